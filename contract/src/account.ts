@@ -1,0 +1,32 @@
+import type { MenuTreeNode } from './rights'
+import type { Call, Flag, Id } from './wire'
+
+/** A store as a short row. */
+export interface StoreRow {
+  id: Id
+  nickname: string
+  avatar: string
+  parent_id: Id | null
+  industry_id: number
+  mobile: string
+}
+
+export interface SignInReply {
+  token: string
+  data: {
+    is_admin: Flag
+    admin_name: string
+    allMenus: MenuTreeNode[]
+    menus: string[]
+    default_store: StoreRow
+  }
+}
+
+export interface AccountCalls {
+  '/login/password': Call<{ account: string; password: string }, SignInReply>
+  '/captcha': Call<undefined, { img: string; key: string }>
+  '/menu/tree': Call<undefined, { menu: MenuTreeNode[] }>
+  '/checkPassword': Call<{ password: string }>
+  /** The service's clock, in Unix seconds. */
+  'GET /datetime': Call<undefined, { timestamp: number }>
+}

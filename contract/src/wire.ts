@@ -1,0 +1,60 @@
+// The form of everything that app and service say to each other.
+
+export type Id = number
+/** An amount: text with two decimals. */
+export type Money = string
+/** Switches travel as numbers. */
+export type Flag = 0 | 1
+
+export interface ApiResponse<T = unknown> {
+  code: number
+  msg: string
+  data: T
+}
+
+/** The codes that mean the same for every call. */
+export const ApiResultCode = {
+  ok: 0,
+  refused: -1,
+  signInAgain: -3,
+  signInExpired: -999,
+  transport: -100001,
+} as const
+
+export interface PageQuery {
+  /** From 1. */
+  page?: number
+  limit?: number
+}
+
+export interface PagedList<T> {
+  list: T[]
+  total: number
+  current_page: number
+}
+
+/**
+ * One call: what is sent and what `data` of the reply holds.
+ * The keys of a calls interface are paths; those answered to GET begin with "GET ".
+ */
+export interface Call<Sent = undefined, Data = null> {
+  sent: Sent
+  data: Data
+}
+
+declare const holds: unique symbol
+/** A record or a list that travels as JSON text inside one field. */
+export type JsonText<T> = string & { readonly [holds]: T }
+
+export function jsonText<T>(value: T): JsonText<T> {
+  return JSON.stringify(value) as unknown as JsonText<T>
+}
+
+export function readJson<T>(text: JsonText<T> | '' | null | undefined, otherwise: T): T {
+  if (!text) return otherwise
+  try {
+    return JSON.parse(text) as T
+  } catch {
+    return otherwise
+  }
+}

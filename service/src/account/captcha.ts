@@ -1,0 +1,27 @@
+import { eq, lt } from 'drizzle-orm'
+import { randomBytes } from 'node:crypto'
+import svgCaptcha from 'svg-captcha'
+import { limit } from '../platform/limits'
+import { captcha } from '../platform/schema'
+import type { Desk, Steps } from '../platform/shop'
+
+const minutes = 5
+
+export async function newCaptcha(steps: Steps<Desk>) {
+  await limit(steps, `captcha ${steps.address}`, 60, 10)
+  const { data, text } = svgCaptcha.create({ size: 4, noise: 2, ignoreChars: '0oO1ilI', width: 150, height: 40, fontSize: 44 })
+  const key = randomBytes(12).toString('hex')
+  await steps.transact(async ({ tx, now }) => {
+    await tx.delete(captcha).where(lt(captcha.expires_at, now()))
+    await tx.insert(captcha).values({ key, answer: text, expires_at: new Date(now().getTime() + minutes * 60_000) })
+  })
+  return { img: `data:image/svg+xml;base64,${Buffer.from(data).toString('base64')}`, key }
+}
+
+/** Whether the riddle was solved. Each one is good for a single try, right or wrong. */
+export async function useCaptcha(steps: Steps<Desk>, key: string, answer: string): Promise<boolean> {
+  return steps.transact(async ({ tx, now }) => {
+    const [found] = await tx.delete(captcha).where(eq(captcha.key, key)).returning()
+    return !!found && found.expires_at > now() && found.answer.toLowerCase() === answer.toLowerCase()
+  })
+}

@@ -1,0 +1,72 @@
+import type { SignInReply, StoreRow } from '@velmora/contract/account'
+import { menuTree } from '@velmora/contract/rights'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, isNull, or } from 'drizzle-orm'
+import type { Tx } from '../platform/database'
+import { forgive, limit } from '../platform/limits'
+import { admin, store } from '../platform/schema'
+import { hashPassword, samePassword, startSession } from '../platform/session'
+import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
+
+/** Compared with when an account does not exist, so that the answer takes as long. */
+const nobody = hashPassword('')
+
+export async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
+  await limit(steps, `sign-in ${sent.account}`, 10, 10)
+  await limit(steps, `sign-in from ${steps.address}`, 100, 10)
+  const found = await steps.transact(({ tx }) => findAccount(tx, sent.account))
+  const right = await samePassword(sent.password, found?.password_hash ?? (await nobody))
+  if (!found) refuse('用户不存在')
+  if (!right) refuse('密码错误')
+  if (found.status !== 1) refuse('该账号已停用，请联系管理员')
+  await forgive(steps, `sign-in ${sent.account}`)
+  return steps.transact(({ tx, now }) => welcome(tx, found.id, now()))
+}
+
+async function findAccount(tx: Tx, account: string) {
+  const [found] = await tx
+    .select()
+    .from(admin)
+    .where(and(or(eq(admin.username, account), and(eq(admin.mobile, account), isNull(admin.deleted_at))), isNull(admin.deleted_at)))
+  return account ? found : undefined
+}
+
+/** Starts a sign-in and answers what the app keeps of it. */
+export async function welcome(tx: Tx, admin_id: Id, now: Date): Promise<SignInReply> {
+  const [found] = await tx.select().from(admin).where(eq(admin.id, admin_id))
+  const who = found!
+  return {
+    token: await startSession(tx, who.id, now),
+    data: {
+      is_admin: who.is_admin === 1 ? 1 : 0,
+      admin_name: who.name,
+      allMenus: menuTree,
+      menus: who.menus,
+      default_store: await storeRow(tx, who.store_id),
+    },
+  }
+}
+
+export async function storeRow(tx: Tx, id: Id): Promise<StoreRow> {
+  const [row] = await tx
+    .select({
+      id: store.id,
+      nickname: store.nickname,
+      avatar: store.avatar,
+      parent_id: store.parent_id,
+      industry_id: store.industry_id,
+      mobile: store.mobile,
+    })
+    .from(store)
+    .where(eq(store.id, id))
+  return row!
+}
+
+/** Refuses unless this is the password of whoever signed in. */
+export async function confirmPassword(steps: Steps<Shop>, { password }: { password: string }): Promise<null> {
+  const who = await steps.transact(async ({ tx, admin: { id } }) => (await tx.select().from(admin).where(eq(admin.id, id)))[0]!)
+  await limit(steps, `password ${who.id}`, 10, 10)
+  if (!(await samePassword(password, who.password_hash))) refuse('密码错误')
+  await forgive(steps, `password ${who.id}`)
+  return null
+}

@@ -1,0 +1,71 @@
+// The shop that a visitor finds: made once, in an empty database, through the areas' own calls.
+import type { ApiResponse } from '@velmora/contract/wire'
+import { and, eq, isNull } from 'drizzle-orm'
+import type { FastifyInstance } from 'fastify'
+import { randomInt } from 'node:crypto'
+import { transact } from '../platform/database'
+import type { Service } from '../platform/http'
+import { admin, store } from '../platform/schema'
+import { hashPassword, samePassword } from '../platform/session'
+import { readSetting, saveSetting } from '../platform/settings'
+
+const account = 'demo'
+
+/** Calls the service as the demo shop's administrator. */
+export type DemoCall = <T>(path: string, body?: Record<string, unknown>) => Promise<T>
+
+/** What each area adds to the shop, in this order. */
+const parts: ((call: DemoCall) => Promise<void>)[] = []
+
+export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {
+  const [any] = await service.db.select({ id: admin.id }).from(admin).limit(1)
+  if (!any) await open(service)
+
+  const password = await renewPassword(service, wanted || String(randomInt(100_000, 1_000_000)))
+  if (!any) {
+    const signIn = await post<{ token: string }>(http, '/login/password', { account, password })
+    for (const part of parts) await part((path, body) => post(http, path, body, signIn.token))
+  }
+  return password ? { account, password } : undefined
+}
+
+async function post<T>(http: FastifyInstance, path: string, body: Record<string, unknown> = {}, token = ''): Promise<T> {
+  const reply = await http.inject({ method: 'POST', url: `/api${path}`, payload: body, headers: { apitoken: token } })
+  const { code, msg, data } = reply.json<ApiResponse<T>>()
+  if (code < 0) throw new Error(`the demo shop cannot be filled: ${path}: ${msg}`)
+  return data
+}
+
+async function open({ db }: Service) {
+  await transact(db, async tx => {
+    const [head] = await tx
+      .insert(store)
+      .values({ nickname: '悦容美容养生馆', number: '0001', industry_id: 2, mobile: '13800000001', contacts: '林悦', contacts_mobile: '13800000001' })
+      .returning()
+    await tx.insert(store).values({
+      parent_id: head!.id,
+      nickname: '悦容·滨江店',
+      number: '0002',
+      industry_id: 2,
+      mobile: '13800000002',
+      contacts: '周敏',
+      contacts_mobile: '13800000002',
+    })
+    await tx.insert(admin).values({ store_id: head!.id, username: account, name: '林悦', mobile: '13800000001', is_admin: 1, password_hash: '' })
+  })
+}
+
+/** A new password at each start, unless somebody has set his own: it is printed and never kept in the clear. */
+async function renewPassword({ db }: Service, password: string): Promise<string> {
+  return transact(db, async tx => {
+    const [who] = await tx.select().from(admin).where(and(eq(admin.username, account), isNull(admin.deleted_at)))
+    if (!who) return ''
+    const shop = { tx, store: who.store_id }
+    const { password_hash } = await readSetting(shop, 'demo', { password_hash: '' })
+    if (who.password_hash !== password_hash) return ''
+    const hash = (await samePassword(password, who.password_hash)) ? who.password_hash : await hashPassword(password)
+    await tx.update(admin).set({ password_hash: hash }).where(eq(admin.id, who.id))
+    await saveSetting(shop, 'demo', { password_hash: hash })
+    return password
+  })
+}

@@ -1,0 +1,32 @@
+import { readConfig } from './platform/config'
+import { startService, type Running } from './service'
+
+function fail(error: unknown): never {
+  const { code, message } = error as NodeJS.ErrnoException
+  console.error(
+    code === 'EADDRINUSE'
+      ? `Port ${process.env.PORT || 8080} is taken: stop what uses it, or set PORT.`
+      : `The service cannot start: ${(message || String((error as AggregateError).errors?.[0] ?? error)).split('\n')[0]}`,
+  )
+  process.exit(1)
+}
+
+let running: Running | undefined
+try {
+  running = await startService(readConfig(), () => fail(new Error('its database has stopped')))
+} catch (error) {
+  fail(error)
+}
+
+console.log(`Velmora is ready: ${running.url}`)
+if (running.demo) console.log(`Sign in as ${running.demo.account}, password ${running.demo.password}`)
+
+let stopping = false
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.on(signal, async () => {
+    if (stopping) return
+    stopping = true
+    await running.stop()
+    process.exit(0)
+  })
+}

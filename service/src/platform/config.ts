@@ -1,0 +1,55 @@
+import { createHash } from 'node:crypto'
+import { statSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const projectDir = resolve(dirname(fileURLToPath(import.meta.url)), '../../..')
+
+export interface Config {
+  host: string
+  port: number
+  /** Uploads, and the service's own database unless `databaseUrl` names another. */
+  dataDir: string
+  databaseUrl: string
+  /** Whether an empty database is filled with the demo shop. */
+  demo: boolean
+  demoPassword: string
+  /** Who sends messages and takes payments: "sandbox" keeps everything on this machine. */
+  outside: string
+  /** A day begins at midnight here, for the service, its SQL and its tests. */
+  timeZone: string
+}
+
+export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
+  const databaseUrl = env.DATABASE_URL ?? ''
+  const port = Number(env.PORT || 8080)
+  if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT must be a number up to 65535, not "${env.PORT}"`)
+  return {
+    host: env.HOST || '127.0.0.1',
+    port,
+    dataDir: env.DATA_DIR ? resolve(env.DATA_DIR) : defaultDataDir(),
+    databaseUrl,
+    demo: env.DEMO ? env.DEMO === '1' : !databaseUrl,
+    demoPassword: env.DEMO_PASSWORD ?? '',
+    outside: env.OUTSIDE || 'sandbox',
+    timeZone: env.TIME_ZONE || 'Asia/Shanghai',
+  }
+}
+
+/** Beside the project, except for root in a folder that only root may enter: the database server never runs as root. */
+function defaultDataDir(): string {
+  if (process.getuid?.() !== 0 || openToAll(projectDir)) return join(projectDir, '.data')
+  return join('/var/lib/velmora', shortHash(projectDir))
+}
+
+/** Whether other users may pass through this folder and all above it. */
+export function openToAll(dir: string): boolean {
+  for (let at = resolve(dir); ; at = dirname(at)) {
+    if (!(statSync(at).mode & 0o001)) return false
+    if (at === dirname(at)) return true
+  }
+}
+
+export function shortHash(text: string): string {
+  return createHash('sha256').update(text).digest('hex').slice(0, 12)
+}

@@ -1,0 +1,54 @@
+import { sql } from 'drizzle-orm'
+import { drizzle, type NodePgDatabase } from 'drizzle-orm/node-postgres'
+import { migrate } from 'drizzle-orm/node-postgres/migrator'
+import { join } from 'node:path'
+import pg from 'pg'
+import { projectDir } from './config'
+
+// Counts and sums of counts are numbers; amounts stay text.
+pg.types.setTypeParser(pg.types.builtins.INT8, Number)
+
+export type Database = NodePgDatabase & { close(): Promise<void> }
+export type Tx = Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0]
+
+export function connect(url: string, size = 20): Database {
+  const pool = new pg.Pool({
+    connectionString: url,
+    max: size,
+    connectionTimeoutMillis: 10_000,
+    options: `-c timezone=${process.env.TZ ?? 'Asia/Shanghai'}`,
+  })
+  // A connection that breaks while idle is replaced by the next query.
+  pool.on('error', () => {})
+  return Object.assign(drizzle(pool), { close: () => pool.end() })
+}
+
+/** Brings the tables up to date; services that start together take turns. */
+export async function migrateDatabase(url: string) {
+  const db = connect(url, 1)
+  try {
+    await db.execute(sql`select pg_advisory_lock(2)`)
+    await migrate(db, { migrationsFolder: join(projectDir, 'service/migrations') })
+  } finally {
+    await db.close()
+  }
+}
+
+const again = new Set(['40001', '40P01'])
+
+/** One transaction, run again after a deadlock. */
+export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>, accessMode: 'read only' | 'read write' = 'read write'): Promise<T> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await db.transaction(run, { accessMode })
+    } catch (error) {
+      if (tries === 5 || !again.has(databaseCode(error))) throw error
+    }
+  }
+}
+
+/** PostgreSQL's code of an error, empty for other errors. */
+export function databaseCode(error: unknown): string {
+  const cause = (error as { cause?: { code?: unknown } }).cause ?? (error as { code?: unknown })
+  return typeof cause.code === 'string' ? cause.code : ''
+}

@@ -1,0 +1,49 @@
+// How what an app sends is read. The phone sends numbers as text at times, and empty text where nothing was typed.
+import { z } from 'zod'
+
+const blank = (value: unknown) => value === '' || value === null || value === undefined
+
+export const wrongNumber = '请输入正确的数值'
+
+const whole = z.coerce.number(wrongNumber).int(wrongNumber)
+const largest = 2 ** 31 - 1
+
+export const id = whole.positive(wrongNumber).max(Number.MAX_SAFE_INTEGER, wrongNumber)
+/** The id of something that need not be chosen: nothing is null. */
+export const optionalId = z.preprocess(value => (blank(value) || value === 0 || value === '0' ? null : value), id.nullable())
+/** How many; nothing counts as 0. */
+export const count = z.preprocess(value => (blank(value) ? 0 : value), whole.min(0, wrongNumber).max(largest, wrongNumber))
+export const flag = z.preprocess(value => (blank(value) ? 0 : value), z.coerce.number().pipe(z.union([z.literal(0), z.literal(1)])))
+
+const amount = (sign: string) =>
+  z.preprocess(
+    value => (blank(value) ? '0' : String(value).trim()),
+    z
+      .string()
+      .regex(new RegExp(`^${sign}\\d{1,10}(\\.\\d{0,2}0*)?$`), wrongNumber)
+      .transform(text => Number(text).toFixed(2)),
+  )
+/** An amount, never negative; nothing counts as 0. */
+export const money = amount('')
+export const signedMoney = amount('-?')
+
+export const text = (max: number, min = 0, message?: string) =>
+  z.preprocess(value => (value === null || value === undefined ? '' : String(value).trim()), z.string().min(min, message).max(max, message))
+
+/** A record or a list inside a text field. */
+export const json = <T extends z.ZodType>(inside: T, otherwise: z.input<T>) =>
+  z.preprocess((value, context) => {
+    if (typeof value !== 'string') return value ?? otherwise
+    if (!value) return otherwise
+    try {
+      return JSON.parse(value)
+    } catch {
+      context.addIssue({ code: 'custom', message: '数据格式有误' })
+      return otherwise
+    }
+  }, inside)
+
+export const page = {
+  page: z.preprocess(value => (blank(value) ? 1 : value), whole.min(1).max(largest)),
+  limit: z.preprocess(value => (blank(value) ? 30 : value), whole.min(1).max(100_000)),
+}

@@ -1,0 +1,39 @@
+// The one door to everybody who is not a shop: message senders, payment providers, reviewers.
+import type { Database } from '../database'
+import { sandbox } from './sandbox'
+
+export interface Message {
+  kind: 'sms' | 'mail' | 'push'
+  /** A phone number, a mail address or a push registration. */
+  to: string
+  text: string
+  /** The code that an SMS carries. */
+  code?: string
+  /** What a push message hands to the app. */
+  extras?: { event: string; data: Record<string, unknown> }
+  attachment?: { name: string; content: Buffer }
+}
+
+export type ChargeStatus = 'waiting' | 'paid' | 'refused' | 'returned'
+
+export type Verdict = 'waiting' | 'approved' | 'refused'
+
+export interface Outside {
+  send(message: Message): Promise<void>
+  payment: {
+    /** Collects from the code on a customer's phone. `reference` is ours: the same one never charges twice. */
+    charge(reference: string, authCode: string, amount: string): Promise<ChargeStatus>
+    status(reference: string): Promise<ChargeStatus>
+    /** Gives everything back, or ends a charge that waits. */
+    giveBack(reference: string): Promise<ChargeStatus>
+  }
+  review: {
+    submit(reference: string, kind: string, text: string): Promise<void>
+    verdict(reference: string): Promise<Verdict>
+  }
+}
+
+export function connectOutside(name: string, db: Database): Outside {
+  if (name !== 'sandbox') throw new Error(`OUTSIDE knows "sandbox" only, not "${name}"`)
+  return sandbox(db)
+}

@@ -1,0 +1,105 @@
+import { sql } from 'drizzle-orm'
+import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { createdAt, flag, id, ref, time } from './columns'
+
+export const store = pgTable(
+  'store',
+  {
+    id: id(),
+    /** The head store of the chain, null for the head store itself. */
+    parent_id: ref(),
+    nickname: text().notNull().default(''),
+    /** The four figures by which a chain tells its stores apart. */
+    number: text().notNull().default(''),
+    industry_id: integer().notNull().default(0),
+    mobile: text().notNull().default(''),
+    avatar: text().notNull().default(''),
+    contacts: text().notNull().default(''),
+    contacts_mobile: text().notNull().default(''),
+    region: text().notNull().default(''),
+    address: text().notNull().default(''),
+    /** What the store shares with the other stores of its chain. */
+    users_switch: flag(1),
+    product_switch: flag(1),
+    card_switch: flag(1),
+    commission_switch: flag(1),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [index().on(t.parent_id)],
+)
+
+/** Everybody who signs in: a store's administrator and its operators. */
+export const admin = pgTable(
+  'admin',
+  {
+    id: id(),
+    store_id: ref().notNull().references(() => store.id),
+    username: text().notNull(),
+    mobile: text().notNull().default(''),
+    name: text().notNull().default(''),
+    password_hash: text().notNull(),
+    is_admin: flag(),
+    /** 1 enabled, 2 disabled. */
+    status: integer().notNull().default(1),
+    /** Ids of the granted menu nodes. */
+    menus: jsonb().$type<string[]>().notNull().default([]),
+    staff_id: ref(),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [
+    uniqueIndex().on(t.username).where(sql`deleted_at is null`),
+    uniqueIndex().on(t.mobile).where(sql`deleted_at is null and mobile <> ''`),
+    index().on(t.store_id),
+  ],
+)
+
+export const session = pgTable(
+  'session',
+  {
+    token_hash: text().primaryKey(),
+    admin_id: ref().notNull().references(() => admin.id),
+    seen_at: time().notNull(),
+    /** Members whose deduction password was accepted during this sign-in. */
+    passed: jsonb().$type<number[]>().notNull().default([]),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.admin_id)],
+)
+
+/** A store's settings, by key. */
+export const settings = pgTable(
+  'settings',
+  { store_id: ref().notNull(), key: text().notNull(), value: jsonb().$type<Record<string, unknown>>().notNull() },
+  t => [primaryKey({ columns: [t.store_id, t.key] })],
+)
+
+/** What was answered to a post that may come again. */
+export const request_keys = pgTable(
+  'request_keys',
+  {
+    store_id: ref().notNull(),
+    admin_id: ref().notNull(),
+    path: text().notNull(),
+    key: text().notNull(),
+    /** A digest of what was posted. */
+    body: text().notNull(),
+    reply: jsonb(),
+    created_at: createdAt(),
+  },
+  t => [primaryKey({ columns: [t.store_id, t.admin_id, t.path, t.key] })],
+)
+
+/** How often somebody tried something that is limited. */
+export const attempts = pgTable('attempts', {
+  key: text().primaryKey(),
+  count: integer().notNull(),
+  until: time().notNull(),
+})
+
+/** When each scheduled job ran last. */
+export const schedule = pgTable('schedule', { name: text().primaryKey(), ran_at: time().notNull() })
+
+/** Picture riddles that wait for their answer. */
+export const captcha = pgTable('captcha', { key: text().primaryKey(), answer: text().notNull(), expires_at: time().notNull() })

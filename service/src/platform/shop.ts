@@ -1,0 +1,64 @@
+// What a call's handler works with.
+import type { Id } from '@velmora/contract/wire'
+import type { Right } from '@velmora/contract/rights'
+import type { Tx } from './database'
+import type { Outside } from './outside'
+
+/** Whoever signed in. */
+export interface Admin {
+  id: Id
+  /** The store the account belongs to, which need not be the current one. */
+  store_id: Id
+  name: string
+  is_admin: number
+  staff_id: Id | null
+}
+
+/** The service before anybody has signed in. */
+export interface Desk {
+  tx: Tx
+  now(): Date
+  /** Runs once the call's transaction has been committed. */
+  after(run: () => Promise<unknown>): void
+  outside: Outside
+}
+
+export interface Shop extends Desk {
+  /** The current store. */
+  store: Id
+  admin: Admin
+  can(right: Right): boolean
+  /** Whether this member's deduction password was accepted during this sign-in. */
+  passed(users_id: Id): boolean
+  /** Identifies the sign-in. */
+  session: string
+}
+
+/** For calls that must keep something whatever comes after, or that ask the outside world between transactions. */
+export interface Steps<S extends Desk> {
+  transact<T>(run: (shop: S) => Promise<T>): Promise<T>
+  outside: Outside
+  now(): Date
+  /** Where the request comes from. */
+  address: string
+}
+
+export class Refusal extends Error {
+  constructor(
+    message: string,
+    readonly code = -1,
+  ) {
+    super(message)
+  }
+}
+
+/** Ends the call, undoes what it did, and shows the user this text. */
+export function refuse(message: string, code?: number): never {
+  throw new Refusal(message, code)
+}
+
+export const noRight = '您无此权限'
+
+export function need(shop: Shop, right: Right) {
+  if (!shop.can(right)) refuse(noRight)
+}

@@ -1,0 +1,138 @@
+// A shop of its own for every test file: a fresh database, a clock that tests move, and the real calls.
+import type { Calls } from '@velmora/contract'
+import { menuTree, type Right } from '@velmora/contract/rights'
+import type { ApiResponse, Call, Id } from '@velmora/contract/wire'
+import { sql } from 'drizzle-orm'
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, inject } from 'vitest'
+import { handlers } from '../areas'
+import { connect, transact } from './database'
+import { openHttp, type Service } from './http'
+import { connectOutside } from './outside'
+import { admin, store } from './schema'
+import { startSession } from './session'
+import type { Shop } from './shop'
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** A connection text with DATABASE in place of the database's name. */
+    postgres: string
+  }
+}
+
+export const template = 'velmora_template'
+
+/** An empty database with all tables. */
+export async function testDatabase(): Promise<string> {
+  const url = (name: string) => inject('postgres').replace('DATABASE', name)
+  const name = `test_${randomBytes(6).toString('hex')}`
+  const server = connect(url('postgres'), 1)
+  await server.execute(sql.raw(`create database ${name} template ${template} strategy file_copy`))
+  await server.close()
+  return url(name)
+}
+
+type Sent<P extends keyof Calls> = Calls[P] extends Call<infer S, unknown> ? { [K in keyof S]?: unknown } : never
+type Data<P extends keyof Calls> = Calls[P] extends Call<never, infer D> ? D : Calls[P] extends Call<infer _, infer D> ? D : never
+
+export interface TestUser {
+  id: Id
+  token: string
+  store: Id
+  /** The whole reply of a call. */
+  reply<P extends keyof Calls>(path: P, sent?: Sent<P>, headers?: Record<string, string>): Promise<ApiResponse<Data<P>>>
+  /** The data of a call that must succeed. */
+  call<P extends keyof Calls>(path: P, sent?: Sent<P>, headers?: Record<string, string>): Promise<Data<P>>
+}
+
+export interface TestShop extends TestUser {
+  service: Service
+  http: ReturnType<typeof openHttp>
+  /** An operator who holds these rights only. */
+  operator(...rights: Right[]): Promise<TestUser>
+  /** The administrator in another store: a new one of this chain, or of somebody else. */
+  branch(): Promise<TestUser>
+  stranger(): Promise<TestUser>
+  /** Runs an area's own function as the administrator, in one transaction. */
+  inside<T>(run: (shop: Shop) => Promise<T>): Promise<T>
+  setTime(time: string): void
+}
+
+export async function testShop(): Promise<TestShop> {
+  const db = connect(await testDatabase(), 8)
+  const dataDir = mkdtempSync(join(tmpdir(), 'velmora-'))
+  let time: Date | undefined
+  const service: Service = { db, outside: connectOutside('sandbox', db), dataDir, now: () => time ?? new Date() }
+  const http = openHttp(service, handlers)
+  await http.ready()
+  afterAll(async () => {
+    await http.close()
+    await db.close()
+    rmSync(dataDir, { recursive: true, force: true })
+  })
+
+  const addStore = async (parent_id: Id | null = null) =>
+    (await db.insert(store).values({ nickname: '测试店', parent_id, industry_id: 2, mobile: '13800000000' }).returning())[0]!.id
+
+  const user = async (store_id: Id, rights?: Right[]): Promise<TestUser> => {
+    const menus = menuTree.flatMap(group => group.children!).filter(item => rights?.includes(item.route as Right)).map(item => String(item.id))
+    const [made] = await db
+      .insert(admin)
+      .values({ store_id, username: randomBytes(6).toString('hex'), name: '测试', password_hash: '', is_admin: rights ? 0 : 1, menus })
+      .returning()
+    return as(made!.id, await transact(db, tx => startSession(tx, made!.id, service.now())), store_id)
+  }
+
+  const as = (id: Id, token: string, store_id: Id): TestUser => {
+    const reply = async (path: string, sent: object = {}, headers: Record<string, string> = {}) => {
+      const get = path.startsWith('GET ')
+      const answer = await http.inject({
+        method: get ? 'GET' : 'POST',
+        url: `/api${get ? path.slice(4) : path}`,
+        ...(get ? { query: sent as Record<string, string> } : { payload: sent }),
+        headers: { apitoken: token, storeid: String(store_id), ...headers },
+      })
+      return answer.json()
+    }
+    return {
+      id,
+      token,
+      store: store_id,
+      reply: reply as TestUser['reply'],
+      call: (async (path: string, sent?: object, headers?: Record<string, string>) => {
+        const { code, msg, data } = await reply(path, sent, headers)
+        if (code !== 0) throw new Error(`${path}: ${code} ${msg}`)
+        return data
+      }) as TestUser['call'],
+    }
+  }
+
+  const home = await user(await addStore())
+  return {
+    ...home,
+    service,
+    http,
+    operator: (...rights) => user(home.store, rights),
+    branch: async () => as(home.id, home.token, await addStore(home.store)),
+    stranger: async () => user(await addStore()),
+    inside: run =>
+      transact(db, async tx => {
+        const shop: Shop = {
+          tx,
+          store: home.store,
+          admin: { id: home.id, store_id: home.store, name: '测试', is_admin: 1, staff_id: null },
+          now: service.now,
+          after: then => void then(),
+          outside: service.outside,
+          can: () => true,
+          passed: () => true,
+          session: '',
+        }
+        return run(shop)
+      }),
+    setTime: text => void (time = new Date(text)),
+  }
+}
