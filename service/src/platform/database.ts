@@ -3,6 +3,7 @@ import { drizzle, type NodePgDatabase } from 'drizzle-orm/node-postgres'
 import { migrate } from 'drizzle-orm/node-postgres/migrator'
 import { join } from 'node:path'
 import pg from 'pg'
+import { builtIn } from '../built-in'
 import { projectDir } from './config'
 
 // Counts and sums of counts are numbers; amounts stay text.
@@ -29,6 +30,7 @@ export async function migrateDatabase(url: string) {
   try {
     await db.execute(sql`select pg_advisory_lock(2)`)
     await migrate(db, { migrationsFolder: join(projectDir, 'service/migrations') })
+    await builtIn(db)
   } finally {
     await db.close()
   }

@@ -1,0 +1,206 @@
+import { sql } from 'drizzle-orm'
+import { check, index, integer, jsonb, numeric, pgTable, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
+import { card_types } from '../cards/schema'
+import { product } from '../items/schema'
+import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
+import { admin } from '../platform/schema'
+import { records } from '../sales/schema'
+
+/** Stands for a count without limit. */
+export const unlimited = 99_999_999
+
+/** The figures that a member's ledger keeps. */
+export type Field = 'money' | 'use_money' | 'money_reward' | 'integral' | 'arrears' | 'consume' | 'number' | 'days'
+
+export const users = pgTable(
+  'users',
+  {
+    id: id(),
+    store_id: storeId(),
+    name: text().notNull().default(''),
+    avatar: text().notNull().default(''),
+    mobile: text().notNull().default(''),
+    /** What he types before a card of his pays. */
+    password_hash: text().notNull().default(''),
+    /** 1 off, 2 on. */
+    password_open: integer().notNull().default(1),
+    is_autograph: integer().notNull().default(1),
+    level_id: ref().references(() => levels.id),
+    /** When the grade ends, null for never. */
+    level_finishtime: time(),
+    parent_id: ref().references((): AnyPgColumn => users.id),
+    /** Stored value; it may be overdrawn. */
+    money: quantity(),
+    /** All stored value that he ever got. */
+    total: money(),
+    /** Until when the stored value is good, null for ever. */
+    valid_date: time(),
+    money_reward: money(),
+    total_reward: money(),
+    integral: count(),
+    total_integral: count(),
+    arrears: money(),
+    consume: money(),
+    /** When he last consumed. */
+    dissipate_date: time(),
+    /** Sales and top-ups of count cards. */
+    users_card_number: count(),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [
+    uniqueIndex().on(t.store_id, t.mobile).where(sql`deleted_at is null and mobile <> ''`),
+    index().on(t.store_id, t.dissipate_date),
+    index().on(t.store_id).where(sql`arrears > 0`),
+    neverNegative(t.total, t.money_reward, t.total_reward, t.integral, t.total_integral, t.arrears, t.consume),
+  ],
+)
+
+/** The cards that members hold. Counts bought singly share one card, and so do all sales of stored value. */
+export const users_card = pgTable(
+  'users_card',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref().notNull().references(() => users.id),
+    card_id: ref().notNull().references(() => card_types.id),
+    card_type: integer().notNull(),
+    /** What is left on all its items together. */
+    surplus_number: count(),
+    use_money: money(),
+    price: money(),
+    /** 1 for ever, 2 until its end. */
+    duration_type: integer().notNull().default(1),
+    end_time: time(),
+    /** Since when its days do not run. */
+    suspend_time: time(),
+    level_id: ref().references(() => levels.id),
+    /** The card type as it was when sold. */
+    card: jsonb().$type<Record<string, unknown>>().notNull().default({}),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [
+    index().on(t.users_id),
+    uniqueIndex('users_card_shared').on(t.users_id, t.card_type).where(sql`card_type in (1, 2)`),
+    check('counts_share_a_card', sql`card_type <> 1 or card_id = 1`),
+    neverNegative(t.surplus_number, t.use_money, t.price),
+  ],
+)
+
+export const users_card_product = pgTable(
+  'users_card_product',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_card_id: ref().notNull().references(() => users_card.id),
+    product_id: ref().notNull().references(() => product.id),
+    number: count(),
+    /** 1 limited, 2 without limit. */
+    number_type: integer().notNull().default(1),
+    created_at: createdAt(),
+  },
+  t => [uniqueIndex().on(t.users_card_id, t.product_id), neverNegative(t.number)],
+)
+
+/** What is left of each credit of counts, stored value or points, and what it cost the customer. */
+export const lots = pgTable(
+  'lots',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref().notNull().references(() => users.id),
+    users_card_id: ref().references(() => users_card.id),
+    users_card_product_id: ref().references(() => users_card_product.id),
+    member_log_id: ref().notNull().references(() => member_log.id),
+    field: text().$type<Field>().notNull(),
+    qty: quantity(),
+    left: quantity(),
+    /** What one count, or one yuan of stored value, cost; gifts cost nothing. */
+    unit_paid: numeric({ precision: 12, scale: 4 }).notNull().default('0'),
+    expire_time: time(),
+    created_at: createdAt(),
+  },
+  t => [
+    index().on(t.users_id, t.field).where(sql`"left" > 0`),
+    index().on(t.member_log_id),
+    index().on(t.expire_time).where(sql`"left" > 0`),
+    check('lots_left', sql`${t.left} between 0 and ${t.qty}`),
+  ],
+)
+
+/** Every change of a member's figures. Rows are only added; a refund marks those that it undid. */
+export const member_log = pgTable(
+  'member_log',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref().notNull().references(() => users.id),
+    users_card_id: ref().references(() => users_card.id),
+    users_card_product_id: ref().references(() => users_card_product.id),
+    record_id: ref().references(() => records.id),
+    admin_id: ref().references(() => admin.id),
+    field: text().$type<Field>().notNull(),
+    type: count(),
+    type_name: text().notNull(),
+    remark: text().notNull().default(''),
+    before: quantity(),
+    value: quantity(),
+    after: quantity(),
+    /** What a debit took from which lots. */
+    lots: jsonb().$type<{ id: number; qty: string }[]>().notNull().default([]),
+    expire_time: time(),
+    refund: flag(),
+    created_at: createdAt(),
+  },
+  t => [
+    index().on(t.users_id, t.field, t.id),
+    index().on(t.record_id),
+    check('member_log_adds_up', sql`${t.after} = ${t.before} + ${t.value} or ${t.after} = ${sql.raw(String(unlimited))}`),
+  ],
+)
+
+/** Grades of members. Rates are times ten: 90 is 10 % off. */
+export const levels = pgTable(
+  'levels',
+  {
+    id: id(),
+    store_id: storeId(),
+    name: text().notNull(),
+    goods_radio: integer().notNull().default(100),
+    service_radio: integer().notNull().default(100),
+    /** For amounts that are typed. */
+    zd_radio: integer().notNull().default(100),
+    /** 1: it does not count where the bill is paid without a card. */
+    zk_switch: flag(),
+    /** Whether members rise to it by what they consume. */
+    self_advance: flag(),
+    money: money(),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [
+    index().on(t.store_id),
+    check('levels_rates', sql`least(${t.goods_radio}, ${t.service_radio}, ${t.zd_radio}) >= 0 and greatest(${t.goods_radio}, ${t.service_radio}, ${t.zd_radio}) <= 100`),
+  ],
+)
+
+/** Items for which a grade has a rate or a price of its own. */
+export const level_items = pgTable(
+  'level_items',
+  {
+    id: id(),
+    store_id: storeId(),
+    level_id: ref().notNull().references(() => levels.id),
+    product_id: ref().notNull().references(() => product.id),
+    /** 0 `radio` holds, 1 `price`. */
+    type: integer().notNull(),
+    radio: integer(),
+    price: numeric({ precision: 12, scale: 2 }),
+    created_at: createdAt(),
+  },
+  t => [
+    uniqueIndex().on(t.level_id, t.product_id),
+    check('level_items_value', sql`case ${t.type} when 0 then ${t.radio} between 0 and 100 else ${t.price} >= 0 end is true`),
+  ],
+)

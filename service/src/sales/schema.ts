@@ -1,0 +1,167 @@
+import { sql } from 'drizzle-orm'
+import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { product } from '../items/schema'
+import { users_coupon } from '../marketing/schema'
+import { users, users_card } from '../members/schema'
+import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
+import { admin } from '../platform/schema'
+
+/** One row for each settled bill. */
+export const records = pgTable(
+  'records',
+  {
+    id: id(),
+    store_id: storeId(),
+    /** None: somebody who is no member. */
+    users_id: ref().references(() => users.id),
+    admin_id: ref().references(() => admin.id),
+    users_card_id: ref().references(() => users_card.id),
+    /** 1 card sale, 2 counts, 3 stored value, 5 paid, 6 repayment, 7 points exchange, 9 card voided, 10 batch of counts. */
+    type: integer().notNull(),
+    /** Of card sales: 1 a new card, 2 counts topped up, 3 stored value topped up. */
+    open_type: count(),
+    type_name: text().notNull().default(''),
+    extra: text().notNull().default(''),
+    order_no: text().notNull().default(''),
+    car_number: text().notNull().default(''),
+    car_order_id: ref(),
+    remark: text().notNull().default(''),
+    images: text().notNull().default(''),
+    autograph: text().notNull().default(''),
+    is_wx_order: flag(),
+    /** The balance paid, overdrawn where it had to be. */
+    use_balance: flag(),
+    refund: flag(),
+    /** The sum of the list prices. */
+    money: money(),
+    /** What was due, less arrears. */
+    real_collect: money(),
+    /** What came in: the same, unless the balance paid it. */
+    income: money(),
+    use_money: money(),
+    send_money: money(),
+    /** Typed. */
+    discount: money(),
+    /** What the grade took off. */
+    level_radio_price: money(),
+    full_minus_discount: money(),
+    full_minus_info: jsonb(),
+    money_reward: money(),
+    /** The card type sold, and the grade that the member had before. */
+    card: jsonb().$type<Record<string, unknown>>(),
+    created_at: createdAt(),
+  },
+  t => [
+    index().on(t.store_id, t.created_at),
+    index().on(t.users_id, t.type, t.id),
+    check('records_type', sql`${t.type} in (1, 2, 3, 5, 6, 7, 9, 10)`),
+    check('records_income', sql`${t.income} <= ${t.real_collect}`),
+    neverNegative(t.money, t.real_collect, t.income, t.use_money, t.send_money, t.discount, t.level_radio_price, t.full_minus_discount, t.money_reward),
+  ],
+)
+
+const record_id = () => ref().notNull().references(() => records.id)
+
+/** The lines of a bill; names, prices and costs are copies. */
+export const record_product = pgTable(
+  'record_product',
+  {
+    id: id(),
+    store_id: storeId(),
+    record_id: record_id(),
+    /** None: an amount that was typed. */
+    product_id: ref().references(() => product.id),
+    /** The card that paid. */
+    users_card_id: ref().references(() => users_card.id),
+    users_coupon_id: ref().references(() => users_coupon.id),
+    name: text().notNull(),
+    attr_name: text().notNull().default(''),
+    addons: text().notNull().default(''),
+    use_number: quantity(),
+    old_product_price: money(),
+    new_product_price: money(),
+    cost: money(),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.record_id), index().on(t.product_id, t.id), neverNegative(t.use_number, t.old_product_price, t.new_product_price, t.cost)],
+)
+
+/** How a bill was paid. */
+export const record_pay = pgTable(
+  'record_pay',
+  {
+    id: id(),
+    store_id: storeId(),
+    record_id: record_id(),
+    payment_id: integer().notNull(),
+    money: money(),
+    /** The charge that it spends. */
+    scan_payments_id: ref().unique().references(() => scan_payments.id),
+    created_at: createdAt(),
+  },
+  t => [
+    uniqueIndex().on(t.record_id, t.payment_id),
+    index().on(t.store_id, t.payment_id, t.id),
+    check('record_pay_method', sql`${t.payment_id} in (1, 2, 3, 4, 5, 6, 7, 8, 10)`),
+    check('record_pay_money', sql`${t.money} > 0`),
+  ],
+)
+
+/** The order or held bill that a bill settled: each is settled once. */
+export const record_source = pgTable(
+  'record_source',
+  { record_id: record_id(), source: text().notNull(), source_id: ref().notNull(), created_at: createdAt() },
+  t => [primaryKey({ columns: [t.source, t.source_id] }), index().on(t.record_id)],
+)
+
+/** Money collected from the code on a customer's phone. */
+export const scan_payments = pgTable(
+  'scan_payments',
+  {
+    id: id(),
+    store_id: storeId(),
+    admin_id: ref().notNull().references(() => admin.id),
+    tradeAmt: money(),
+    /** 0 waiting, 1 paid, 2 failed, 3 returned. */
+    payment_status: integer().notNull().default(0),
+    /** When the phone last asked. */
+    polled_at: time().notNull(),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.polled_at).where(sql`payment_status < 2`), check('scan_payments_money', sql`${t.tradeAmt} > 0`)],
+)
+
+/** Bills put aside to be finished later. */
+export const stash = pgTable(
+  'stash',
+  {
+    id: id(),
+    store_id: storeId(),
+    /** 1 items, 2 a typed amount. */
+    type: integer().notNull(),
+    users_id: ref().references(() => users.id),
+    money: money(),
+    order_no: text().notNull().default(''),
+    car_number: text().notNull().default(''),
+    remark: text().notNull().default(''),
+    order_remark: text().notNull().default(''),
+    products: jsonb().$type<HeldLine[]>().notNull().default([]),
+    /** Those who served, where the bill has no lines. */
+    staffs: jsonb().$type<HeldStaff[]>().notNull().default([]),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.store_id, t.id), neverNegative(t.money)],
+)
+
+export interface HeldStaff {
+  id: number
+  is_zd: 0 | 1
+  self: 0 | 1
+}
+
+export interface HeldLine {
+  product_id: number
+  number: number
+  addons: number[]
+  staffs: HeldStaff[]
+}

@@ -1,0 +1,126 @@
+import { sql } from 'drizzle-orm'
+import { check, index, integer, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { product } from '../items/schema'
+import { createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
+import { records } from '../sales/schema'
+
+export const job = pgTable(
+  'job',
+  { id: id(), store_id: storeId(), name: text().notNull(), created_at: createdAt(), deleted_at: time() },
+  t => [index().on(t.store_id)],
+)
+
+export const staff = pgTable(
+  'staff',
+  {
+    id: id(),
+    store_id: storeId(),
+    job_id: ref().references(() => job.id),
+    name: text().notNull(),
+    avatar: text().notNull().default(''),
+    mobile: text().notNull().default(''),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [index().on(t.store_id)],
+)
+
+/** What each employee earned with a bill. */
+export const commission = pgTable(
+  'commission',
+  {
+    id: id(),
+    store_id: storeId(),
+    record_id: ref().notNull().references(() => records.id),
+    staff_id: ref().notNull().references(() => staff.id),
+    /** None: the whole bill. */
+    product_id: ref().references(() => product.id),
+    /** 2, 4, 6 services for counts, stored value, cash; 3 cards; 5 goods; 7 typed amounts. */
+    scene: integer().notNull(),
+    /** 1 a card paid, 2 cash. */
+    achievement_type: integer().notNull(),
+    is_zd: flag(),
+    self: flag(),
+    number: quantity(),
+    money: money(),
+    achievement: money(),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.staff_id, t.created_at), index().on(t.record_id), neverNegative(t.money, t.achievement)],
+)
+
+/** How selling or serving one thing is rewarded. */
+export const commission_rule = pgTable(
+  'commission_rule',
+  {
+    id: id(),
+    store_id: storeId(),
+    /** 1 goods, 2 services, 3 cards sold, 4 counts topped up, 5 stored value topped up, 6 typed amounts. */
+    type_data: integer().notNull(),
+    /** The item or card type, 0 where there is none. */
+    target_id: ref().notNull().default(0),
+    /** 1 each employee earns all of it, 2 divided among them. */
+    compute_mode: integer().notNull().default(1),
+    /** 1: ratios apply to what is left after the cost. */
+    deduct_data: flag(),
+    /** The cost in percent of the price, null for the item's own cost. */
+    cost_ratio: numeric({ precision: 5, scale: 2 }),
+    created_at: createdAt(),
+  },
+  t => [uniqueIndex().on(t.store_id, t.type_data, t.target_id), check('commission_rule_cost', sql`${t.cost_ratio} > 0 and ${t.cost_ratio} <= 100`)],
+)
+
+const kind = () => integer().notNull().default(1)
+
+/**
+ * A rule's rewards for one job. `type` 1: `radio` percent, 2: `money`.
+ * `zd_` comes on top when the customer asked for the employee, `self_` when he worked alone; the `fkk_` set is for cash.
+ */
+export const commission_rule_job = pgTable(
+  'commission_rule_job',
+  {
+    id: id(),
+    rule_id: ref().notNull().references(() => commission_rule.id, { onDelete: 'cascade' }),
+    job_id: ref().notNull().references(() => job.id),
+    type: kind(),
+    radio: money(),
+    money: money(),
+    zd_type: kind(),
+    zd_radio: money(),
+    zd_money: money(),
+    self_type: kind(),
+    self_radio: money(),
+    self_money: money(),
+    fkk_type: kind(),
+    fkk_radio: money(),
+    fkk_money: money(),
+    fkk_zd_type: kind(),
+    fkk_zd_radio: money(),
+    fkk_zd_money: money(),
+    fkk_self_type: kind(),
+    fkk_self_radio: money(),
+    fkk_self_money: money(),
+  },
+  t => [
+    uniqueIndex().on(t.rule_id, t.job_id),
+    neverNegative(t.radio, t.money, t.zd_radio, t.zd_money, t.self_radio, t.self_money),
+  ],
+)
+
+/** A stage of achievement that raises the commission while a month's achievement lies in it. */
+export const ladder = pgTable(
+  'ladder',
+  {
+    id: id(),
+    store_id: storeId(),
+    /** 1 all achievement counts, 2 that of its kind. */
+    ladder_type: integer().notNull(),
+    /** 1 all, 2 cards, 3 services, 4 goods, 5 typed amounts. */
+    type: integer().notNull(),
+    start: money(),
+    end: money(),
+    radio: money(),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.store_id), neverNegative(t.start, t.radio), check('ladder_stage', sql`${t.end} > ${t.start}`)],
+)
