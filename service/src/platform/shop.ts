@@ -58,6 +58,8 @@ export function refuse(message: string, code?: number): never {
 }
 
 export const noRight = '您无此权限'
+/** Of ids that are not the caller's to use. */
+export const unknown = '数据不存在'
 
 export function need(shop: Shop, right: Right) {
   if (!shop.can(right)) refuse(noRight)

@@ -1,0 +1,106 @@
+import { eq } from 'drizzle-orm'
+import { afterEach, expect, test } from 'vitest'
+import { countCard } from '../built-in'
+import { product } from '../items/schema'
+import type { Shop } from '../platform/shop'
+import { testShop } from '../platform/testing'
+import { audit } from '../sales/audit'
+import { moveMember, sharedCard, undoMovement, type Movement } from './ledger'
+import { paidFor } from './lots'
+import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
+
+const shop = await testShop()
+const { db } = shop.service
+const [service] = await db.insert(product).values({ store_id: shop.store, uuid: 's', type: 2, name: '理发', price: '100' }).returning()
+const item = service!.id
+
+const newMember = async () => (await db.insert(users).values({ store_id: shop.store, name: '王敏' }).returning())[0]!.id
+const figures = async (id: number) => (await db.select().from(users).where(eq(users.id, id)))[0]!
+const move = (users_id: number, field: Field, value: number, more: Partial<Movement> = {}) =>
+  shop.inside(shop => moveMember(shop, { users_id, field, value, type_name: '测试', ...more }))
+const undo = (id: number) =>
+  shop.inside(async shop => undoMovement(shop, (await shop.tx.select().from(member_log).where(eq(member_log.id, id)))[0]!))
+const worth = (users_id: number, field: Field, qty: number, card: number | null = null, product: number | null = null) =>
+  shop.inside(async ({ tx }: Shop) => (await paidFor(tx, { users_id, field, users_card_id: card, users_card_product_id: product }, qty)).toFixed(2))
+
+afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
+
+test('what expires first is spent first, then the oldest, and what it cost is known', async () => {
+  const id = await newMember()
+  await move(id, 'integral', 10)
+  await move(id, 'integral', 20, { expire_time: new Date('2030-01-02') })
+  await move(id, 'integral', 30, { expire_time: new Date('2030-01-01') })
+  const [spent] = await db.select().from(member_log).where(eq(member_log.id, await move(id, 'integral', -55)))
+  expect(spent!.lots.map(lot => Number(lot.qty)).sort()).toEqual([20, 30, 5])
+  expect(await figures(id)).toMatchObject({ integral: 5, total_integral: 60 })
+
+  await move(id, 'money', 1200, { paid: '1000' })
+  await move(id, 'money', 100)
+  expect(await worth(id, 'money', 120)).toBe('100.00')
+  expect(await worth(id, 'money', 1300)).toBe('999.96')
+})
+
+test('a figure never falls below zero, but for a balance that may be overdrawn', async () => {
+  const id = await newMember()
+  const cases: [Field, string][] = [['money', '余额不足'], ['integral', '积分不足'], ['money_reward', '奖励金不足'], ['arrears', '已超过欠款金额']]
+  for (const [field, refusal] of cases) {
+    await move(id, field, 5)
+    await expect(move(id, field, -6)).rejects.toThrow(refusal)
+  }
+  await expect(move(id, 'integral', 0.5)).rejects.toThrow('请输入正确的数值')
+  await move(id, 'money', -30, { overdraw: true })
+  expect(await figures(id)).toMatchObject({ money: '-25.00', total: '5.00', integral: 5 })
+})
+
+test('a top-up covers an overdraft first; taking the debit back fills it up again', async () => {
+  const id = await newMember()
+  await move(id, 'money', 50)
+  const bill = await move(id, 'money', -80, { overdraw: true })
+  const topUp = await move(id, 'money', 100, { paid: '100' })
+  expect(await worth(id, 'money', 70)).toBe('70.00')
+  await undo(bill)
+  expect(await figures(id)).toMatchObject({ money: '150.00', total: '150.00' })
+  await undo(topUp)
+  expect(await figures(id)).toMatchObject({ money: '50.00', total: '50.00' })
+})
+
+test('counts stand on one card for each member; unlimited ones stay unlimited', async () => {
+  const id = await newMember()
+  const card = await shop.inside(shop => sharedCard(shop, id, countCard))
+  await move(id, 'number', 10, { card, item, paid: '500' })
+  const used = await move(id, 'number', -3, { card, item })
+  await expect(move(id, 'number', -8, { card, item })).rejects.toThrow('剩余次数不足')
+  await undo(used)
+  await db.update(users_card).set({ deleted_at: new Date() }).where(eq(users_card.id, card))
+  await move(id, 'number', 2, { card, item })
+  const [held] = await db.select().from(users_card).where(eq(users_card.users_id, id))
+  expect(held).toMatchObject({ surplus_number: 12, deleted_at: null })
+
+  const [own] = await db.insert(users_card).values({ store_id: shop.store, users_id: id, card_id: 2, card_type: 3 }).returning()
+  await move(id, 'number', unlimited, { card: own!.id, item })
+  const one = await move(id, 'number', -2, { card: own!.id, item })
+  const [left] = await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, own!.id))
+  expect(left).toMatchObject({ number: unlimited, number_type: 2 })
+  await undo(one)
+})
+
+test('a refund asks for no points that are gone, and a debt repaid since comes back as stored value', async () => {
+  const id = await newMember()
+  const gained = await move(id, 'integral', 10)
+  const spent = await move(id, 'integral', -8)
+  const owed = await move(id, 'arrears', 100)
+  await move(id, 'arrears', -70)
+  await undo(gained)
+  await undo(owed)
+  expect(await figures(id)).toMatchObject({ integral: 0, total_integral: 0, arrears: '0.00', money: '70.00' })
+  await undo(spent)
+  expect((await figures(id)).integral).toBe(8)
+})
+
+test('two phones that take the last count at once get it once', async () => {
+  const id = await newMember()
+  const card = await shop.inside(shop => sharedCard(shop, id, countCard))
+  await move(id, 'number', 1, { card, item })
+  const tries = await Promise.allSettled([1, 2, 3].map(() => move(id, 'number', -1, { card, item })))
+  expect(tries.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected', 'rejected'])
+})

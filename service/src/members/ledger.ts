@@ -1,0 +1,217 @@
+// The only code that changes what members own and owe.
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, sql } from 'drizzle-orm'
+import { countCard, valueCard } from '../built-in'
+import { wrongNumber } from '../platform/input'
+import { Decimal } from '../platform/money'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { closeLot, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
+import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
+
+export interface Movement {
+  users_id: Id
+  field: Field
+  /** Signed. A credit of `unlimited` counts takes the limit off. */
+  value: Decimal.Value
+  /** The member's card, for figures that cards keep. */
+  card?: Id
+  /** The item on it, unless its items share one count. */
+  item?: Id
+  /** What the customer paid for a credit. */
+  paid?: Money
+  expire_time?: Date
+  type_name: string
+  type?: number
+  record_id?: Id
+  remark?: string
+  /** The balance may fall below zero. */
+  overdraw?: boolean
+  /** When it happened, unless now. */
+  created_at?: Date
+}
+
+const tooLittle: Record<Field, string> = {
+  money: '余额不足',
+  use_money: '余额不足',
+  money_reward: '奖励金不足',
+  integral: '积分不足',
+  arrears: '已超过欠款金额',
+  number: '剩余次数不足',
+  consume: wrongNumber,
+  days: wrongNumber,
+}
+/** Fields of which a refund takes back only what is still there. */
+const forgiven = new Set<Field>(['money_reward', 'integral', 'arrears', 'consume'])
+
+const day = 86_400_000
+const above0 = (figure: Decimal) => Decimal.max(0, figure)
+
+/** Changes one figure, together with its lots and its row in the log; answers the row's id. */
+export async function moveMember(shop: Shop, m: Movement): Promise<Id> {
+  const member = await lockMember(shop, m.users_id)
+  const purse: Purse = {
+    users_id: m.users_id,
+    field: m.field,
+    users_card_id: m.card ?? null,
+    users_card_product_id: m.card && m.item ? await itemOnCard(shop, m.card, m.item) : null,
+  }
+  const before = await lockFigure(shop, member, purse)
+  const value = new Decimal(m.value)
+  const after = reckon(m.field, before, value)
+  if ((m.field === 'number' || m.field === 'integral') && !value.isInteger()) refuse(wrongNumber)
+  const mayOwe = m.field === 'days' || (m.field === 'money' && m.overdraw)
+  if (value.lt(0) && after.lt(0) && !mayOwe) refuse(tooLittle[m.field])
+
+  const lots = await takeFromLots(shop.tx, purse, value.neg())
+  const id = await write(shop, purse, { ...m, before, value, after, total: above0(value), lots })
+  // A credit first covers what is overdrawn: that part is spent at once.
+  if (value.gt(0)) await openLot(shop, purse, { ...m, qty: value, left: Decimal.min(value, above0(after)), member_log_id: id })
+  return id
+}
+
+/** Takes a change back. Points and rewards that are gone are not asked for; debts repaid since then become stored value. */
+export async function undoMovement(shop: Shop, row: typeof member_log.$inferSelect) {
+  const { users_id, field, users_card_id, users_card_product_id } = row
+  const purse: Purse = { users_id, field, users_card_id, users_card_product_id }
+  const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
+  const { type_name, type } = row
+  const record_id = row.record_id ?? undefined
+  const about = { before, type_name, type, record_id, remark: '退单', refund: 1 }
+  await shop.tx.update(member_log).set({ refund: 1 }).where(eq(member_log.id, row.id))
+
+  const value = new Decimal(row.value).neg()
+  const after = reckon(field, before, value)
+  if (value.gt(0)) {
+    const back = after.eq(before) ? value : above0(after).minus(above0(before))
+    const rest = await refillLots(shop.tx, purse, row.lots, back)
+    const id = await write(shop, purse, { ...about, value, after, total: new Decimal(0) })
+    if (rest.gt(0)) await openLot(shop, purse, { qty: rest, left: rest, member_log_id: id })
+    return
+  }
+  const missing = above0(after.neg())
+  if (missing.gt(0) && !forgiven.has(field)) refuse(tooLittle[field])
+  const there = value.plus(missing)
+  const closed = await closeLot(shop.tx, row.id)
+  const lots = await takeFromLots(shop.tx, purse, there.neg().minus(closed))
+  await write(shop, purse, { ...about, value: there, after: after.plus(missing), total: value, lots })
+  if (missing.gt(0) && field === 'arrears') {
+    await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款', record_id })
+  }
+}
+
+/** A count without limit stays so, whatever is used. */
+function reckon(field: Field, before: Decimal, value: Decimal): Decimal {
+  if (field === 'number' && value.gte(unlimited)) return new Decimal(unlimited)
+  if (field === 'number' && before.eq(unlimited) && value.gt(-unlimited)) return before
+  return before.plus(value)
+}
+
+interface Change extends Pick<Movement, 'type_name' | 'type' | 'record_id' | 'remark' | 'expire_time' | 'created_at'> {
+  before: Decimal
+  value: Decimal
+  after: Decimal
+  /** What it adds to all that the member ever got. */
+  total: Decimal
+  lots?: Taken[]
+  refund?: number
+}
+
+async function write(shop: Shop, purse: Purse, change: Change): Promise<Id> {
+  await setFigure(shop, purse, change)
+  const { before, value, after, created_at = shop.now() } = change
+  const [row] = await shop.tx
+    .insert(member_log)
+    .values({
+      ...change,
+      ...purse,
+      store_id: shop.store,
+      admin_id: shop.admin.id,
+      before: before.toFixed(2),
+      value: value.toFixed(2),
+      after: after.toFixed(2),
+      created_at,
+    })
+    .returning({ id: member_log.id })
+  return row!.id
+}
+
+export async function lockMember({ tx }: Shop, id: Id) {
+  const [member] = await tx.select().from(users).where(eq(users.id, id)).for('update')
+  return member ?? refuse(unknown)
+}
+
+async function lockFigure({ tx, now }: Shop, member: typeof users.$inferSelect, purse: Purse): Promise<Decimal> {
+  const { field, users_card_id, users_card_product_id } = purse
+  if (field === 'number' || field === 'use_money' || field === 'days') {
+    const [card] = await tx
+      .select()
+      .from(users_card)
+      .where(and(eq(users_card.id, users_card_id ?? 0), eq(users_card.users_id, member.id)))
+      .for('update')
+    if (!card) refuse(unknown)
+    if (field === 'use_money') return new Decimal(card.use_money)
+    if (field === 'days') return new Decimal((card.end_time?.getTime() ?? now().getTime()) - now().getTime()).div(day).toDecimalPlaces(2)
+    if (!users_card_product_id) return new Decimal(card.surplus_number)
+    const [item] = await tx.select().from(users_card_product).where(eq(users_card_product.id, users_card_product_id))
+    return new Decimal(item!.number)
+  }
+  return new Decimal(member[field])
+}
+
+const totals = { money: users.total, money_reward: users.total_reward, integral: users.total_integral }
+
+async function setFigure(shop: Shop, purse: Purse, { value, after, total }: Change) {
+  const { tx } = shop
+  const { users_id, field, users_card_id, users_card_product_id } = purse
+  if (field === 'number' || field === 'use_money' || field === 'days') {
+    if (users_card_product_id) {
+      await tx
+        .update(users_card_product)
+        .set({ number: after.toNumber(), number_type: after.eq(unlimited) ? 2 : 1 })
+        .where(eq(users_card_product.id, users_card_product_id))
+    }
+    const sum = sql<number>`(select least(sum(number), ${unlimited}) from ${users_card_product} where users_card_id = ${users_card_id})`
+    await tx
+      .update(users_card)
+      .set({
+        ...(field === 'use_money' && { use_money: after.toFixed(2) }),
+        ...(field === 'number' && { surplus_number: users_card_product_id ? sum : after.toNumber() }),
+        ...(field === 'days' && { end_time: new Date(shop.now().getTime() + after.times(day).toNumber()) }),
+        // A credit brings back a card that was thrown away.
+        ...(value.gt(0) && { deleted_at: null }),
+      })
+      .where(eq(users_card.id, users_card_id!))
+    return
+  }
+  const all = field in totals ? totals[field as keyof typeof totals] : undefined
+  await tx
+    .update(users)
+    .set({ [field]: after.toString(), ...(all && { [all.name]: sql`${all} + ${total.toString()}` }) })
+    .where(eq(users.id, users_id))
+  // The phone offers a balance only to those who hold a card for it.
+  if (field === 'money' && value.gt(0)) await sharedCard(shop, users_id, valueCard)
+}
+
+/** The card on which a member's single counts, or his stored value, stand. */
+export async function sharedCard(shop: Shop, users_id: Id, card_id: typeof countCard | typeof valueCard): Promise<Id> {
+  const [card] = await shop.tx
+    .insert(users_card)
+    .values({ store_id: shop.store, users_id, card_id, card_type: card_id, created_at: shop.now() })
+    .onConflictDoUpdate({
+      target: [users_card.users_id, users_card.card_type],
+      targetWhere: sql`card_type in (1, 2)`,
+      set: { deleted_at: null },
+    })
+    .returning({ id: users_card.id })
+  return card!.id
+}
+
+async function itemOnCard(shop: Shop, users_card_id: Id, product_id: Id): Promise<Id> {
+  const { tx, store } = shop
+  await tx.insert(users_card_product).values({ store_id: store, users_card_id, product_id }).onConflictDoNothing()
+  const [item] = await tx
+    .select({ id: users_card_product.id })
+    .from(users_card_product)
+    .where(and(eq(users_card_product.users_card_id, users_card_id), eq(users_card_product.product_id, product_id)))
+  return item!.id
+}

@@ -1,0 +1,95 @@
+// Each credit of counts, stored value or points is a lot: what expires first is spent first, and what it cost stays known.
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, asc, eq, isNull, lt, sql, type SQL } from 'drizzle-orm'
+import type { Tx } from '../platform/database'
+import { Decimal } from '../platform/money'
+import type { Shop } from '../platform/shop'
+import { lots, type Field } from './schema'
+
+/** The figure that lots belong to: a member's, a card's or that of one item on a card. */
+export interface Purse {
+  users_id: Id
+  field: Field
+  users_card_id: Id | null
+  users_card_product_id: Id | null
+}
+
+export type Taken = { id: Id; qty: string }
+
+const hasLots = new Set<Field>(['money', 'use_money', 'integral', 'number'])
+
+const of = ({ users_id, field, users_card_id, users_card_product_id }: Purse): SQL =>
+  and(
+    eq(lots.users_id, users_id),
+    eq(lots.field, field),
+    users_card_id ? eq(lots.users_card_id, users_card_id) : isNull(lots.users_card_id),
+    users_card_product_id ? eq(lots.users_card_product_id, users_card_product_id) : isNull(lots.users_card_product_id),
+  )!
+
+export async function openLot(
+  shop: Shop,
+  { users_id, field, users_card_id, users_card_product_id }: Purse,
+  lot: { qty: Decimal; left: Decimal; paid?: Money; expire_time?: Date; member_log_id: Id; created_at?: Date },
+) {
+  if (!hasLots.has(field)) return
+  await shop.tx.insert(lots).values({
+    store_id: shop.store,
+    ...{ users_id, field, users_card_id, users_card_product_id },
+    member_log_id: lot.member_log_id,
+    qty: lot.qty.toFixed(2),
+    left: lot.left.toFixed(2),
+    unit_paid: new Decimal(lot.paid ?? 0).div(lot.qty).toFixed(4),
+    expire_time: lot.expire_time,
+    created_at: lot.created_at ?? shop.now(),
+  })
+}
+
+/** The lots that pay for so much, with how much each gives. */
+const payers = (purse: Purse, qty: Decimal) => sql`
+  select id, unit_paid, least("left", ${qty.toFixed(2)}::numeric - before) as qty
+  from (
+    select id, unit_paid, "left", sum("left") over (order by expire_time, id) - "left" as before
+    from ${lots} where ${of(purse)} and "left" > 0
+  ) as open
+  where before < ${qty.toFixed(2)}::numeric`
+
+export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal): Promise<Taken[]> {
+  if (!hasLots.has(purse.field) || !qty.gt(0)) return []
+  const { rows } = await tx.execute<{ id: Id; qty: string }>(sql`
+    update ${lots} set "left" = lots."left" - payer.qty from (${payers(purse, qty)}) as payer
+    where lots.id = payer.id returning lots.id, payer.qty`)
+  return rows
+}
+
+/** What the customer once paid for the next so many units. */
+export async function paidFor(tx: Tx, purse: Purse, qty: Decimal.Value): Promise<Decimal> {
+  const { rows } = await tx.execute<{ paid: string }>(sql`
+    select coalesce(sum(qty * unit_paid), 0) as paid from (${payers(purse, new Decimal(qty))}) as payer`)
+  return new Decimal(rows[0]!.paid)
+}
+
+/** Puts a debit back where it came from, then wherever there is room; answers what found none. */
+export async function refillLots(tx: Tx, purse: Purse, taken: Taken[], qty: Decimal): Promise<Decimal> {
+  if (!hasLots.has(purse.field) || !qty.gt(0)) return new Decimal(0)
+  const open = await tx.select().from(lots).where(and(of(purse), lt(lots.left, lots.qty))).orderBy(asc(lots.expire_time), asc(lots.id))
+  const room = new Map(open.map(lot => [lot.id, new Decimal(lot.qty).minus(lot.left)]))
+  let rest = qty
+  const fill = async (id: Id, most: Decimal) => {
+    const space = room.get(id) ?? new Decimal(0)
+    const back = Decimal.min(rest, most, space)
+    if (!back.gt(0)) return
+    await tx.update(lots).set({ left: sql`${lots.left} + ${back.toFixed(2)}` }).where(eq(lots.id, id))
+    room.set(id, space.minus(back))
+    rest = rest.minus(back)
+  }
+  for (const lot of taken) await fill(lot.id, new Decimal(lot.qty))
+  for (const id of room.keys()) await fill(id, rest)
+  return rest
+}
+
+/** Ends the lot of a credit that is undone; answers what was left in it. */
+export async function closeLot(tx: Tx, member_log_id: Id): Promise<Decimal> {
+  const [lot] = await tx.select().from(lots).where(eq(lots.member_log_id, member_log_id))
+  if (lot) await tx.update(lots).set({ qty: '0', left: '0' }).where(eq(lots.id, lot.id))
+  return new Decimal(lot?.left ?? 0)
+}
