@@ -23,10 +23,19 @@ export interface Line {
   /** None: an amount that was typed. */
   product_id?: Id
   number: string
+  /** The labels chosen with it. */
   addons: Id[]
+  /** Of one unit, labels included, as the phone shows it; the amount itself where one was typed. */
   price?: Money
-  /** The price was typed by a person and is kept in every quote. */
-  typed: boolean
+  /** Somebody typed the price, so it is kept. Left out by phones that do not say: then a price that is none of ours was typed. */
+  typed?: boolean
+  /** The list price of the time charge, which no catalogue knows. */
+  charge?: Money
+  /** Paid before: shown, but neither charged nor booked again. */
+  paid?: boolean
+  /** The box set that was chosen to pay it, and whether that is used up by now. */
+  box?: Id
+  close?: boolean
   /** The line of a stored order. */
   item_id?: Id
   staffs: Staff[]
@@ -45,6 +54,12 @@ export interface Bill {
   reward: boolean
   /** The typed discount. */
   discount: Money
+  /** The member pays what anybody pays: the calculator does not price for him. */
+  guest?: boolean
+  /** When the bill was opened: offers of that moment still hold. */
+  created_at?: Date
+  /** A quote puts the best in the place of choices that the bill no longer reaches; a settlement does without. */
+  instead?: 'best'
 }
 
 export interface CardSale {
@@ -81,43 +96,88 @@ export interface Pay {
   info: RecordInfo
 }
 
+/** An offer of the store: so much off a bill that reaches so much. */
 export interface Offer {
   id: Id
   full: Money
   minus: Money
+  start_time: Date | null
+  end_time: Date | null
 }
 
-export interface UsableCoupon {
-  /** The member's coupon. */
+export interface MemberCoupon {
+  /** The member's own coupon, not what it was made from. */
   id: Id
   coupon_id: Id
   name: string
-  type: 1 | 2 | 3 | 4
+  /** 1 full-minus, 2 gift, 3 discount, 4 special price. */
+  type: number
   full: Money
   reduce: Money
   discount: number
   bargain_price: Money
-  product_ids: Id[]
+  validity: number
+  /** What it is good for; nothing named: everything. */
+  products: { id: Id; name: string }[]
   start_time: Date
   expire_time: Date
-  /** What it would take off this bill. */
-  off: Money
+}
+
+export interface Item {
+  id: Id
+  /** 1 goods, 2 service. */
+  type: number
+  name: string
+  attr_name: string
+  image: string
+  price: Money
+  vip_price: Money | null
+  cost: Money
+}
+
+export interface Label {
+  id: Id
+  name: string
+  price: Money
+}
+
+/** A line with one payer: where a card pays only some of its units, a line becomes two. */
+export interface QuoteLine extends Line {
+  /** Its place in the bill. */
+  index: number
+  item?: Item
+  labels: Label[]
+  /** One unit at the list price, and at the price of this bill. */
+  old_price: Money
+  price: Money
+  typed: boolean
+  /** The member's card that pays, and its item whose counts are used; stored value of no card in particular is the card of kind 2. */
+  use_card?: Id
+  use_item?: Id
+  /** The coupon that lowered it. */
+  coupon?: Id
 }
 
 export interface Quote {
-  lines: (Line & { old_price: Money; use_card?: Id; coupon?: Id })[]
+  lines: QuoteLine[]
   /** The sum of the list prices. */
   list: Money
-  /** After the grade or the card's discount. */
+  /** After the grade or the card's discount, without what counts pay. */
   level: Money
-  /** Paid by stored value. */
+  /** What the grade took off. */
+  graded: Money
+  /** Paid by stored value, and by which cards: the one of kind 2 is the balance. */
   used: Money
+  stored: { card: Id; money: Money; left: Money }[]
   /** What stored value leaves. */
   rest: Money
+  /** The coupons spent. */
   coupons: { id: Id; off: Money }[]
-  offer?: Offer
+  /** The store's offer that is applied, and those that the bill reaches. */
+  offer?: Offer & { off: Money }
   offers: Offer[]
-  usable: UsableCoupon[]
+  /** The member's coupons that could lower this bill. */
+  usable: MemberCoupon[]
   reward: Money
   /** Before the typed discount. */
   before: Money
