@@ -1,3 +1,6 @@
+import vue from '@vitejs/plugin-vue'
+import { fileURLToPath } from 'node:url'
+import Icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vitest/config'
 
 const env = { TZ: 'Asia/Shanghai' }
@@ -10,6 +13,21 @@ export default defineConfig({
           name: 'service',
           include: ['contract/src/**/*.test.ts', 'service/src/**/*.test.ts'],
           globalSetup: './service/src/platform/testing-server.ts',
+          env,
+        },
+      },
+      {
+        plugins: [vue(), Icons({ compiler: 'vue3' })],
+        resolve: { alias: { '@': fileURLToPath(new URL('app/src', import.meta.url)) } },
+        test: { name: 'app', include: ['app/src/**/*.test.ts'], environment: 'happy-dom', env },
+      },
+      {
+        test: {
+          name: 'journeys',
+          include: ['journeys/**/*.test.ts'],
+          globalSetup: './journeys/setup.ts',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
           env,
         },
       },

@@ -30,7 +30,7 @@ export async function startService(config: Config, lost: () => void = () => {}):
   await migrateDatabase(url)
 
   const db = connect(url)
-  const service: Service = { db, outside: connectOutside(config.outside, db), dataDir: config.dataDir, now: () => new Date() }
+  const service: Service = { db, outside: connectOutside(config.outside, db), dataDir: config.dataDir, appDir: config.appDir, now: () => new Date() }
   const http = openHttp(service, handlers)
   const demo = config.demo ? await fillDemo(http, service, config.demoPassword) : undefined
   await http.listen({ host: config.host, port: config.port })

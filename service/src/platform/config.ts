@@ -11,6 +11,8 @@ export interface Config {
   /** Uploads, and the service's own database unless `databaseUrl` names another. */
   dataDir: string
   databaseUrl: string
+  /** The built app. */
+  appDir: string | undefined
   /** Whether an empty database is filled with the demo shop. */
   demo: boolean
   demoPassword: string
@@ -29,6 +31,7 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
     port,
     dataDir: env.DATA_DIR ? resolve(env.DATA_DIR) : defaultDataDir(),
     databaseUrl,
+    appDir: env.APP_DIR && resolve(projectDir, env.APP_DIR),
     demo: env.DEMO ? env.DEMO === '1' : !databaseUrl,
     demoPassword: env.DEMO_PASSWORD ?? '',
     outside: env.OUTSIDE || 'sandbox',

@@ -3,11 +3,8 @@ import multipart from '@fastify/multipart'
 import files from '@fastify/static'
 import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
 import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { ZodError } from 'zod'
 import type { AnyHandler, Handlers } from './calls'
-import { projectDir } from './config'
 import { transact, type Database, type Tx } from './database'
 import { claim, keepReply } from './once'
 import type { Outside } from './outside'
@@ -20,6 +17,8 @@ export interface Service {
   db: Database
   outside: Outside
   dataDir: string
+  /** The built app, where this service serves it. */
+  appDir?: string
   now(): Date
 }
 
@@ -68,10 +67,9 @@ export function openHttp(service: Service, handlers: Handlers): FastifyInstance 
     maxAge: '365d',
     setHeaders: reply => void reply.setHeader('X-Content-Type-Options', 'nosniff'),
   })
-  const app = join(projectDir, 'app/dist')
-  if (existsSync(app)) {
+  if (service.appDir) {
     http.register(files, {
-      root: app,
+      root: service.appDir,
       prefix: '/',
       decorateReply: false,
       preCompressed: true,

@@ -8,7 +8,7 @@ import { connect, migrateDatabase } from './database'
 import { startPostgres } from './postgres'
 import { template } from './testing'
 
-export default async function setup(project: TestProject) {
+export async function testServer() {
   const dir = mkdtempSync(join(tmpdir(), 'velmora-test-'))
   chmodSync(dir, 0o711)
   const server = await startPostgres(dir, ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off', 'max_connections=400'])
@@ -20,10 +20,19 @@ export default async function setup(project: TestProject) {
   })
   keeper.unref()
 
+  return { url: server.url, stop: () => void keeper.stdin.end() }
+}
+
+export async function createDatabase(server: { url(database: string): string }, name: string) {
   const db = connect(server.url('postgres'), 1)
-  await db.execute(`create database ${template}`)
+  await db.execute(`create database ${name}`)
   await db.close()
+}
+
+export default async function setup(project: TestProject) {
+  const server = await testServer()
+  await createDatabase(server, template)
   await migrateDatabase(server.url(template))
   project.provide('postgres', server.url('DATABASE'))
-  return () => keeper.stdin.end()
+  return server.stop
 }

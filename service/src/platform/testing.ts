@@ -25,12 +25,12 @@ declare module 'vitest' {
 
 export const template = 'velmora_template'
 
-/** An empty database with all tables. */
-export async function testDatabase(): Promise<string> {
+/** A database of one's own, made like another: an empty one with all tables unless another is named. */
+export async function copyDatabase(like = template): Promise<string> {
   const url = (name: string) => inject('postgres').replace('DATABASE', name)
   const name = `test_${randomBytes(6).toString('hex')}`
   const server = connect(url('postgres'), 1)
-  await server.execute(sql.raw(`create database ${name} template ${template} strategy file_copy`))
+  await server.execute(sql.raw(`create database ${name} template ${like} strategy file_copy`))
   await server.close()
   return url(name)
 }
@@ -62,7 +62,7 @@ export interface TestShop extends TestUser {
 }
 
 export async function testShop(): Promise<TestShop> {
-  const db = connect(await testDatabase(), 8)
+  const db = connect(await copyDatabase(), 8)
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-'))
   let time: Date | undefined
   const service: Service = { db, outside: connectOutside('sandbox', db), dataDir, now: () => time ?? new Date() }

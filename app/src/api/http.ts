@@ -1,0 +1,98 @@
+// The one way to the service.
+import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
+import { hideLoading, showLoading, toast } from '@/platform/feedback'
+import { networkError, watchNetwork } from '@/platform/network'
+import { relaunch } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+
+/** A completed call, or false when the sign-in has expired and the app is on its way to the sign-in screen. */
+export type Reply<T> = { data: ApiResponse<T> } | false
+
+export interface CallOptions {
+  /** Says that the network is slow when no reply has come after half a second. */
+  isLoadding?: true
+  /** Names what a post books, so that it is booked once however often it is sent. */
+  key?: string
+}
+
+/** Where the service is: this page's own origin, unless the build names another for phones. */
+const origin = (import.meta.env.VITE_SERVICE ?? '').replace(/\/+$/, '')
+export const baseURL = `${origin}/api`
+
+const timeout = 60_000
+
+export function signInHeaders(): Record<string, string> {
+  const token = storage.get('user_token')
+  return { ApiToken: token, StoreId: token && String(storage.get('id')) }
+}
+
+// Records hold pictures' addresses without the service's origin, which a phone needs to show them.
+const withOrigin = (text: string) => (origin ? text.replaceAll('"/uploads/', `"${origin}/uploads/`) : text)
+const withoutOrigin = (text: string) => (origin ? text.replaceAll(`${origin}/uploads/`, '/uploads/') : text)
+
+/** Keys of posts whose reply was lost: the same post sent again bears the same key. */
+const unanswered = new Map<string, string>()
+
+const newKey = () => `${storage.get('id')}-${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`
+
+export function post<T>(path: string, body: object = {}, { isLoadding, key }: CallOptions = {}): Promise<Reply<T>> {
+  const text = withoutOrigin(JSON.stringify(body))
+  const post = `${path} ${text}`
+  const named = key ?? unanswered.get(post) ?? newKey()
+  return call<T>(path, { method: 'POST', body: text, headers: { 'Content-Type': 'application/json', 'Request-Key': named } }, isLoadding).then(reply => {
+    if (reply && reply.data.code === ApiResultCode.transport && !key) unanswered.set(post, named)
+    else unanswered.delete(post)
+    return reply
+  })
+}
+
+export function get<T>(path: string, fields: Record<string, unknown> = {}): Promise<Reply<T>> {
+  const query = new URLSearchParams(Object.entries(fields).map(([name, value]) => [name, String(value)])).toString()
+  return call<T>(query ? `${path}?${query}` : path, { method: 'GET' })
+}
+
+async function call<T>(path: string, request: RequestInit, isLoadding?: true): Promise<Reply<T>> {
+  const slow = isLoadding && setTimeout(() => showLoading('网速慢请稍候~', true), 500)
+  let reply: Response | undefined
+  let text = ''
+  try {
+    reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
+      ...request,
+      headers: { ...signInHeaders(), client: 'app', ...request.headers },
+      signal: AbortSignal.timeout(timeout),
+    })
+    text = await reply.text()
+  } catch {
+    // No reply, or one that broke off.
+    reply = undefined
+  }
+  clearTimeout(slow)
+  hideLoading()
+
+  if (!reply?.ok) {
+    watchNetwork()
+    return { data: (reply && parse<T>(text)) || ({ code: ApiResultCode.transport, msg: networkError, data: null } as ApiResponse<T>) }
+  }
+  const data = parse<T>(text) ?? ({ code: ApiResultCode.refused, msg: '', data: null } as ApiResponse<T>)
+  if (data.code === ApiResultCode.signInExpired) {
+    await storage.clear()
+    signInAgain()
+    return false
+  }
+  if (data.code === ApiResultCode.signInAgain) signInAgain()
+  return { data }
+}
+
+function signInAgain() {
+  toast('登录已过期请重新登录！！！')
+  relaunch('/pages/login/login')
+}
+
+function parse<T>(text: string): ApiResponse<T> | undefined {
+  try {
+    const body = JSON.parse(withOrigin(text)) as ApiResponse<T>
+    return { ...body, code: Number(body.code) }
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,58 @@
+import { Capacitor } from '@capacitor/core'
+import { SplashScreen } from '@capacitor/splash-screen'
+import '@vant/touch-emulator'
+import Decimal from 'decimal.js'
+import { createApp } from 'vue'
+import { allMenu, mobile } from './common/permission'
+import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './common/time'
+import App from './App.vue'
+import empty from './components/empty.vue'
+import onloading from './components/onloading.vue'
+import scrollList from './components/scrollList.vue'
+import { Toast } from './platform/feedback'
+import { followHistory } from './platform/history'
+import { relaunch, topScreen } from './platform/stack'
+import { storage } from './platform/storage'
+import './theme.css'
+
+const app = createApp(App)
+const helpers = {
+  $p: allMenu,
+  $decimal: Decimal,
+  $intervalTime: intervalTime,
+  $geDAtaymTime: geDAtaymTime,
+  $geDAtay: geDAtay,
+  $timestampToTime: timestampToTime,
+  $m: mobile,
+  $toast: Toast,
+}
+Object.assign(app.config.globalProperties, helpers)
+const components = { scrollList, onloading, empty }
+for (const [name, component] of Object.entries(components)) app.component(name, component)
+
+declare module 'vue' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the way to tell the compiler
+  interface ComponentCustomProperties extends Helpers {}
+  interface GlobalComponents {
+    scrollList: typeof scrollList
+    onloading: typeof onloading
+    empty: typeof empty
+  }
+}
+type Helpers = typeof helpers
+
+followHistory()
+app.mount('#app')
+void launch()
+
+async function launch() {
+  const signedIn = storage.get('user_token') !== ''
+  if (signedIn) storage.set('openAdShow', false)
+  relaunch(signedIn ? '/pages/tabbar/home/index' : '/pages/login/login')
+  if (Capacitor.isNativePlatform()) await SplashScreen.hide()
+}
+
+document.addEventListener('visibilitychange', () => {
+  if (document.hidden) storage.set('openAdShow', true)
+  else for (const run of topScreen()?.onShow ?? []) run()
+})

@@ -1,0 +1,30 @@
+// Questions that code asks without a place in a template.
+import { showConfirmDialog, showDialog } from 'vant'
+import 'vant/es/dialog/style/index'
+import { h } from 'vue'
+
+/** Whether the user agreed. */
+export function confirmed(message: string, title = '提示', confirmButtonText = '确定'): Promise<boolean> {
+  return showConfirmDialog({ title, message, confirmButtonText }).then(
+    () => true,
+    () => false,
+  )
+}
+
+/** A line of text; empty when the user gave up. */
+export function askText(title: string, placeholder: string): Promise<string> {
+  let text = ''
+  const input = () =>
+    h('input', {
+      class: 'asked',
+      placeholder,
+      autofocus: true,
+      onInput: (event: Event) => (text = (event.target as HTMLInputElement).value),
+      // Scanners that stand for a keyboard end a code with Enter.
+      onKeyup: (event: KeyboardEvent) => event.key === 'Enter' && (event.target as HTMLElement).closest('.van-dialog')?.querySelector<HTMLElement>('.van-dialog__confirm')?.click(),
+    })
+  return showDialog({ title, message: input, showCancelButton: true }).then(
+    () => text,
+    () => '',
+  )
+}

@@ -1,0 +1,36 @@
+// The back button of the browser and of the phone goes back one screen. On the first screen it leaves the app.
+import { App } from '@capacitor/app'
+import { Capacitor } from '@capacitor/core'
+import { back, onStackChange, screens } from './stack'
+
+/** How far the browser's history stands above its first entry; it follows the number of screens. */
+let position = 0
+/** A step back in the history has been asked for and has not happened yet. */
+let moving = false
+
+const height = () => Math.max(screens.length - 1, 0)
+
+function follow() {
+  if (moving) return
+  if (position > height()) {
+    moving = true
+    history.go(height() - position)
+  }
+  while (!moving && position < height()) history.pushState({ position: ++position }, '')
+}
+
+export function followHistory() {
+  if (Capacitor.isNativePlatform()) {
+    void App.addListener('backButton', () => (screens.length > 1 ? back() : void App.exitApp()))
+    return
+  }
+  // After a reload the entries of before are still there.
+  position = history.state?.position ?? 0
+  window.addEventListener('popstate', event => {
+    position = event.state?.position ?? 0
+    if (moving) moving = false
+    else if (position < height()) back(height() - position)
+    follow()
+  })
+  onStackChange(follow)
+}

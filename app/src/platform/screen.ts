@@ -1,0 +1,126 @@
+// What a screen's code works with: its state on the stack, the screens beneath, and everything that ends with it.
+import type { ApiResponse } from '@velmora/contract/wire'
+import { inject, onMounted, onUnmounted, provide, reactive, ref, type InjectionKey, type Reactive, type Ref } from 'vue'
+import type { Reply } from '@/api/http'
+import { open, screens, topScreen, back, type Params, type Screen } from './stack'
+import type { PagePath } from './pages'
+
+const key: InjectionKey<Screen> = Symbol('screen')
+
+export const provideScreen = (screen: Screen) => provide(key, screen)
+
+/** The screen that a component stands on. */
+export function thisScreen(): Screen {
+  const screen = inject(key)
+  if (!screen) throw new Error('only a component on a screen can ask for it')
+  return screen
+}
+
+/** What the screen was opened with. */
+export function useQuery<T extends Params>(): Partial<T> {
+  return thisScreen().query as Partial<T>
+}
+
+/** The screen's state record. Screens above find it here, with the methods that they may call. */
+export function useScreen<State extends object>(state: State): Reactive<State> {
+  const record = reactive(state)
+  thisScreen().state = record
+  return record
+}
+
+/** Which fields a picker fills in on the screen beneath: each picker adds its line beside its code. */
+export interface Pickers {}
+
+/** Opens a picker for a screen that has what it fills in. */
+export function pick<Path extends keyof Pickers & PagePath>(_host: Partial<Pickers[Path]>, path: Path, params: Params = {}) {
+  open(path, params)
+}
+
+/** The state record of a screen beneath, to fill in. A field may be lacking, so what it holds is tested before it is called. */
+export function screenBeneath<Path extends keyof Pickers>(steps = 1, from: Screen = thisScreen()): Partial<Pickers[Path]> {
+  return (screens[screens.indexOf(from) - steps]?.state ?? {}) as Partial<Pickers[Path]>
+}
+
+/** Runs each time the screen comes to the front, the first time included. */
+export function onShow(run: () => void) {
+  const screen = thisScreen()
+  screen.onShow.add(run)
+  onMounted(() => topScreen() === screen && run())
+  onUnmounted(() => screen.onShow.delete(run))
+}
+
+export function onHide(run: () => void) {
+  const screen = thisScreen()
+  screen.onHide.add(run)
+  onUnmounted(() => screen.onHide.delete(run))
+}
+
+/**
+ * Waits for a call's reply on behalf of this screen.
+ * What follows never runs once the screen has closed or the sign-in has ended.
+ */
+export function useAsk() {
+  let open = true
+  onUnmounted(() => (open = false))
+  return <T>(call: Promise<Reply<T>>): Promise<ApiResponse<T>> =>
+    new Promise(resolve => void call.then(reply => open && reply && resolve(reply.data)))
+}
+
+/** Timers that end with the screen. */
+export function useTimers() {
+  const running = new Set<ReturnType<typeof setTimeout>>()
+  onUnmounted(() => running.forEach(clearTimeout))
+  const stop = (timer?: ReturnType<typeof setTimeout>) => {
+    if (timer === undefined) return
+    clearTimeout(timer)
+    running.delete(timer)
+  }
+  const after = (ms: number, run: () => void) => {
+    const timer = setTimeout(() => {
+      running.delete(timer)
+      run()
+    }, ms)
+    running.add(timer)
+    return timer
+  }
+  const every = (ms: number, run: () => void) => {
+    const timer = setInterval(run, ms)
+    running.add(timer)
+    return timer
+  }
+  return { after, every, stop }
+}
+
+/** Goes back after a while, so that a message can be read. It waits while another screen covers this one. */
+export function useBackAfter() {
+  const screen = thisScreen()
+  const { after } = useTimers()
+  return (ms: number, steps = 1) =>
+    after(ms, () => {
+      if (topScreen() === screen) return back(steps)
+      const goes = () => {
+        screen.onShow.delete(goes)
+        back(steps)
+      }
+      screen.onShow.add(goes)
+    })
+}
+
+/** Lets an action run once at a time: a second tap before the end does nothing. */
+export function useBusy(): { busy: Ref<boolean>; once: <A extends unknown[]>(run: (...args: A) => Promise<unknown>) => (...args: A) => Promise<void> } {
+  const busy = ref(false)
+  return {
+    busy,
+    once:
+      run =>
+      async (...args) => {
+        if (busy.value) return
+        busy.value = true
+        try {
+          await run(...args)
+        } finally {
+          busy.value = false
+        }
+      },
+  }
+}

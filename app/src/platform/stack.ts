@@ -1,0 +1,94 @@
+// The screens that are open, the lowest first. All stay mounted, with their rows and scroll position; the last one is seen.
+import { shallowReactive } from 'vue'
+import { isPage, type PagePath } from './pages'
+
+export type Params = Record<string, unknown>
+
+export interface Screen {
+  readonly id: number
+  readonly path: PagePath
+  /** What it was opened with: a copy of its own. */
+  readonly query: Params
+  /** What screens above may fill in and call: its state record. */
+  state: object | undefined
+  readonly onShow: Set<() => void>
+  readonly onHide: Set<() => void>
+}
+
+export const screens: Screen[] = shallowReactive([])
+
+export const topScreen = () => screens.at(-1)
+
+let lastId = 0
+
+function makeScreen(path: PagePath, params: Params): Screen {
+  // A copy, so that an edit that is given up changes nothing beneath.
+  const query = JSON.parse(JSON.stringify(params)) as Params
+  return { id: ++lastId, path, query, state: undefined, onShow: new Set(), onHide: new Set() }
+}
+
+/** Called after every change of the stack. */
+const watchers = new Set<() => void>()
+export function onStackChange(run: () => void) {
+  watchers.add(run)
+}
+
+const missing = new Set<(path: string) => void>()
+/** Called when a screen is wanted that does not exist. */
+export function onPageNotFound(run: (path: string) => void) {
+  missing.add(run)
+}
+
+function change(keep: number, next?: Screen) {
+  const before = topScreen()
+  screens.splice(keep, screens.length - keep, ...(next ? [next] : []))
+  const now = topScreen()
+  if (before && before !== now && screens.includes(before)) for (const run of before.onHide) run()
+  // A new screen announces itself when it is ready.
+  if (now && now !== before && now !== next) for (const run of now.onShow) run()
+  for (const run of watchers) run()
+}
+
+/** Where a path written in a text leads, seen from the screen that holds the text. */
+export function resolvePath(path: string, from = topScreen()?.path ?? '/'): string {
+  return new URL(path, `http://app${from}`).pathname
+}
+
+function enter(path: string, params: Params, keep: () => number): boolean {
+  if (!isPage(path)) {
+    for (const run of missing) run(path)
+    return false
+  }
+  change(keep(), makeScreen(path, params))
+  return true
+}
+
+export function open(path: PagePath, params: Params = {}): boolean {
+  return enter(path, params, () => screens.length)
+}
+
+export function replace(path: PagePath, params: Params = {}): boolean {
+  return enter(path, params, () => Math.max(screens.length - 1, 0))
+}
+
+/** Closes everything and begins anew with this screen. */
+export function relaunch(path: PagePath, params: Params = {}): boolean {
+  return enter(path, params, () => 0)
+}
+
+/** Opens what a text names: a path, relative to the current screen's folder unless it begins with "/", and its query. */
+export function openLink(link: string): boolean {
+  const [path = '', query = ''] = link.split(/\?(.*)/s)
+  return enter(resolvePath(path), Object.fromEntries(new URLSearchParams(query)), () => screens.length)
+}
+
+/** Goes back, at most to the first screen. */
+export function back(steps = 1) {
+  if (screens.length > 1) change(Math.max(screens.length - steps, 1))
+}
+
+/** How many screens down the nearest screen of a path lies; 0 is the current one, -1 none. */
+export function depthOf(path: PagePath): number {
+  const index = screens.findLastIndex(screen => screen.path === path)
+  return index < 0 ? -1 : screens.length - 1 - index
+}

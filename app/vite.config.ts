@@ -1,0 +1,51 @@
+import { VantResolver } from '@vant/auto-import-resolver'
+import vue from '@vitejs/plugin-vue'
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { brotliCompressSync, gzipSync } from 'node:zlib'
+import type { Plugin as PostcssPlugin } from 'postcss'
+import Icons from 'unplugin-icons/vite'
+import Components from 'unplugin-vue-components/vite'
+import { defineConfig, type Plugin } from 'vite'
+
+/** Lengths in "rpx": 750 to the width of the app. */
+const rpx: PostcssPlugin = {
+  postcssPlugin: 'rpx',
+  Declaration(declaration) {
+    if (declaration.value.includes('rpx')) declaration.value = declaration.value.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--rpx))')
+  },
+}
+
+/** Leaves compressed copies beside the files, which the service sends as they are. */
+const compress: Plugin = {
+  name: 'compress',
+  apply: 'build',
+  writeBundle({ dir: dist = '' }) {
+    for (const name of readdirSync(dist, { recursive: true, encoding: 'utf8' })) {
+      const file = join(dist, name)
+      if (!/\.(js|css|html|svg|json)$/.test(name) || !statSync(file).isFile()) continue
+      const content = readFileSync(file)
+      writeFileSync(`${file}.br`, brotliCompressSync(content))
+      writeFileSync(`${file}.gz`, gzipSync(content))
+    }
+  },
+}
+
+export default defineConfig({
+  root: fileURLToPath(new URL('.', import.meta.url)),
+  plugins: [
+    vue(),
+    Components({ dirs: [], resolvers: [VantResolver()], dts: 'src/vant.d.ts' }),
+    Icons({ compiler: 'vue3' }),
+    compress,
+  ],
+  resolve: { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } },
+  css: { postcss: { plugins: [rpx] } },
+  // Discovering it later would reload the page at the first start.
+  optimizeDeps: { exclude: ['vant'] },
+  build: { target: 'es2020', chunkSizeWarningLimit: 1000 },
+  server: {
+    proxy: Object.fromEntries(['/api', '/uploads', '/sandbox'].map(path => [path, process.env.SERVICE ?? 'http://127.0.0.1:8080'])),
+  },
+})

@@ -1,0 +1,54 @@
+// A person at the counter: a phone-sized browser on a service with the demo shop.
+import { chromium, type Page } from 'playwright-core'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, inject } from 'vitest'
+import { copyDatabase } from '../service/src/platform/testing'
+import { readConfig } from '../service/src/platform/config'
+import { startService } from '../service/src/service'
+
+const password = 'journey'
+
+export interface Person {
+  page: Page
+  url: string
+  /** The screen that is seen: others lie beneath it. */
+  screen: ReturnType<Page['locator']>
+  signIn(): Promise<void>
+}
+
+export async function person(): Promise<Person> {
+  const dataDir = mkdtempSync(join(tmpdir(), 'velmora-journey-'))
+  cpSync(inject('demoFiles'), dataDir, { recursive: true })
+  const service = await startService({
+    ...readConfig({ APP_DIR: process.env.APP_DIR, DEMO: '1', DEMO_PASSWORD: password }),
+    port: 0,
+    dataDir,
+    databaseUrl: await copyDatabase('demo'),
+  })
+  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM, args: ['--lang=zh-CN'] })
+  afterAll(async () => {
+    await browser.close()
+    await service.stop()
+    rmSync(dataDir, { recursive: true, force: true })
+  })
+
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN' })
+  const page = await context.newPage()
+  page.setDefaultTimeout(10_000)
+  const screen = page.locator('.screen:visible')
+  return {
+    page,
+    url: service.url,
+    screen,
+    async signIn() {
+      await page.goto(service.url)
+      await screen.getByPlaceholder('账号/手机号').fill('demo')
+      await screen.getByPlaceholder('密码').fill(password)
+      await screen.getByText('勾选即表示同意').tap()
+      await screen.getByRole('button', { name: '登 录' }).tap()
+      await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
+    },
+  }
+}

@@ -1,0 +1,34 @@
+// Builds the app into a folder named after its sources, so that a running service keeps the one it serves.
+import { createHash, randomUUID } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+
+const sources = ['app/src', 'app/public', 'app/index.html', 'app/vite.config.ts', 'contract/src', 'package-lock.json']
+
+function* filesOf(path) {
+  if (!statSync(path).isDirectory()) return yield path
+  for (const name of readdirSync(path).sort()) yield* filesOf(join(path, name))
+}
+
+export async function buildApp() {
+  const hash = createHash('sha256').update(process.env.VITE_SERVICE ?? '')
+  for (const source of sources) for (const file of filesOf(source)) hash.update(file).update(readFileSync(file))
+  const dir = join('app/dist', hash.digest('hex').slice(0, 16))
+  if (existsSync(dir)) return dir
+
+  const part = join('app/dist', `part-${randomUUID()}`)
+  const { build } = await import('vite')
+  await build({ configFile: 'app/vite.config.ts', logLevel: 'error', build: { outDir: join(process.cwd(), part), emptyOutDir: true } })
+  try {
+    renameSync(part, dir)
+  } catch {
+    // Another build of the same sources was faster.
+    rmSync(part, { recursive: true, force: true })
+  }
+  const yesterday = Date.now() - 86_400_000
+  for (const name of readdirSync('app/dist')) {
+    const old = join('app/dist', name)
+    if (old !== dir && statSync(old).mtimeMs < yesterday) rmSync(old, { recursive: true, force: true })
+  }
+  return dir
+}

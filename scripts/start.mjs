@@ -1,0 +1,7 @@
+import './install.mjs'
+
+const { buildApp } = await import('./build.mjs')
+process.env.APP_DIR = await buildApp()
+const { register } = await import('tsx/esm/api')
+register()
+await import('../service/src/main.ts')
