@@ -1,4 +1,5 @@
 import type { AccountCalls } from './account'
+import type { PaymentCalls } from './sales'
 
 /** Every call that app and service know by type. */
-export interface Calls extends AccountCalls {}
+export interface Calls extends AccountCalls, PaymentCalls {}

@@ -4,7 +4,7 @@ import { and, eq, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../built-in'
 import { wrongNumber } from '../platform/input'
 import { Decimal } from '../platform/money'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { refuse, unknown, type Books } from '../platform/shop'
 import { closeLot, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
@@ -47,7 +47,7 @@ const day = 86_400_000
 const above0 = (figure: Decimal) => Decimal.max(0, figure)
 
 /** Changes one figure, together with its lots and its row in the log; answers the row's id. */
-export async function moveMember(shop: Shop, m: Movement): Promise<Id> {
+export async function moveMember(shop: Books, m: Movement): Promise<Id> {
   const member = await lockMember(shop, m.users_id)
   const purse: Purse = {
     users_id: m.users_id,
@@ -70,7 +70,7 @@ export async function moveMember(shop: Shop, m: Movement): Promise<Id> {
 }
 
 /** Takes a change back. Points and rewards that are gone are not asked for; debts repaid since then become stored value. */
-export async function undoMovement(shop: Shop, row: typeof member_log.$inferSelect) {
+export async function undoMovement(shop: Books, row: typeof member_log.$inferSelect) {
   const { users_id, field, users_card_id, users_card_product_id } = row
   const purse: Purse = { users_id, field, users_card_id, users_card_product_id }
   const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
@@ -116,7 +116,7 @@ interface Change extends Pick<Movement, 'type_name' | 'type' | 'record_id' | 're
   refund?: number
 }
 
-async function write(shop: Shop, purse: Purse, change: Change): Promise<Id> {
+async function write(shop: Books, purse: Purse, change: Change): Promise<Id> {
   await setFigure(shop, purse, change)
   const { before, value, after, created_at = shop.now() } = change
   const [row] = await shop.tx
@@ -135,12 +135,12 @@ async function write(shop: Shop, purse: Purse, change: Change): Promise<Id> {
   return row!.id
 }
 
-export async function lockMember({ tx }: Shop, id: Id) {
+export async function lockMember({ tx }: Pick<Books, 'tx'>, id: Id) {
   const [member] = await tx.select().from(users).where(eq(users.id, id)).for('update')
   return member ?? refuse(unknown)
 }
 
-async function lockFigure({ tx, now }: Shop, member: typeof users.$inferSelect, purse: Purse): Promise<Decimal> {
+async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect, purse: Purse): Promise<Decimal> {
   const { field, users_card_id, users_card_product_id } = purse
   if (field === 'number' || field === 'use_money' || field === 'days') {
     const [card] = await tx
@@ -160,7 +160,7 @@ async function lockFigure({ tx, now }: Shop, member: typeof users.$inferSelect, 
 
 const totals = { money: users.total, money_reward: users.total_reward, integral: users.total_integral }
 
-async function setFigure(shop: Shop, purse: Purse, { value, after, total }: Change) {
+async function setFigure(shop: Books, purse: Purse, { value, after, total }: Change) {
   const { tx } = shop
   const { users_id, field, users_card_id, users_card_product_id } = purse
   if (field === 'number' || field === 'use_money' || field === 'days') {
@@ -193,7 +193,7 @@ async function setFigure(shop: Shop, purse: Purse, { value, after, total }: Chan
 }
 
 /** The card on which a member's single counts, or his stored value, stand. */
-export async function sharedCard(shop: Shop, users_id: Id, card_id: typeof countCard | typeof valueCard): Promise<Id> {
+export async function sharedCard(shop: Books, users_id: Id, card_id: typeof countCard | typeof valueCard): Promise<Id> {
   const [card] = await shop.tx
     .insert(users_card)
     .values({ store_id: shop.store, users_id, card_id, card_type: card_id, created_at: shop.now() })
@@ -206,7 +206,7 @@ export async function sharedCard(shop: Shop, users_id: Id, card_id: typeof count
   return card!.id
 }
 
-async function itemOnCard(shop: Shop, users_card_id: Id, product_id: Id): Promise<Id> {
+async function itemOnCard(shop: Books, users_card_id: Id, product_id: Id): Promise<Id> {
   const { tx, store } = shop
   await tx.insert(users_card_product).values({ store_id: store, users_card_id, product_id }).onConflictDoNothing()
   const [item] = await tx

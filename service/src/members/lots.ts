@@ -3,7 +3,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, isNull, lt, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database'
 import { Decimal } from '../platform/money'
-import type { Shop } from '../platform/shop'
+import type { Books } from '../platform/shop'
 import { lots, type Field } from './schema'
 
 /** The figure that lots belong to: a member's, a card's or that of one item on a card. */
@@ -27,7 +27,7 @@ const of = ({ users_id, field, users_card_id, users_card_product_id }: Purse): S
   )!
 
 export async function openLot(
-  shop: Shop,
+  shop: Books,
   { users_id, field, users_card_id, users_card_product_id }: Purse,
   lot: { qty: Decimal; left: Decimal; paid?: Money; expire_time?: Date; member_log_id: Id; created_at?: Date },
 ) {

@@ -122,7 +122,10 @@ async function answer(service: Service, handler: AnyHandler, path: string, reque
         return reply
       },
       handler.writes ? 'read write' : 'read only',
-    )
+    ).catch(async error => {
+      if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
+      throw error
+    })
     for (const run of after) run().catch(error => console.error(`after ${path}:`, error))
     return reply
   }

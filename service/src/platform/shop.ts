@@ -34,6 +34,11 @@ export interface Shop extends Desk {
   session: string
 }
 
+/** What a change of the books needs to know. Nobody has signed in where the clock makes it. */
+export interface Books extends Pick<Shop, 'tx' | 'store' | 'now'> {
+  admin: { id: Id | null }
+}
+
 /** For calls that must keep something whatever comes after, or that ask the outside world between transactions. */
 export interface Steps<S extends Desk> {
   transact<T>(run: (shop: S) => Promise<T>): Promise<T>
@@ -47,6 +52,8 @@ export class Refusal extends Error {
   constructor(
     message: string,
     readonly code = -1,
+    /** What is written all the same, once the call has been undone. */
+    readonly keep?: (tx: Tx) => Promise<unknown>,
   ) {
     super(message)
   }

@@ -126,9 +126,11 @@ export const scan_payments = pgTable(
     payment_status: integer().notNull().default(0),
     /** When the phone last asked. */
     polled_at: time().notNull(),
+    /** Since when nothing more is to be done with it: it was spent, refused, or the customer has his money back. */
+    done_at: time(),
     created_at: createdAt(),
   },
-  t => [index().on(t.polled_at).where(sql`payment_status < 2`), check('scan_payments_money', sql`${t.tradeAmt} > 0`)],
+  t => [index().on(t.store_id, t.admin_id).where(sql`done_at is null`), check('scan_payments_money', sql`${t.tradeAmt} > 0`)],
 )
 
 /** Bills put aside to be finished later. */
