@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, numeric, pgTable, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
+import type { SoldCard } from '../cards/sold'
 import { product } from '../items/schema'
 import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
 import { admin } from '../platform/schema'
@@ -76,7 +77,7 @@ export const users_card = pgTable(
     suspend_time: time(),
     level_id: ref().references(() => levels.id),
     /** The card type as it was when sold. */
-    card: jsonb().$type<Record<string, unknown>>().notNull().default({}),
+    card: jsonb().$type<Partial<SoldCard>>().notNull().default({}),
     created_at: createdAt(),
     deleted_at: time(),
   },

@@ -1,23 +1,32 @@
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull, or } from 'drizzle-orm'
+import { and, eq, isNull, or, sql, type SQL } from 'drizzle-orm'
+import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import { store } from './schema'
 import type { Shop } from './shop'
 
 const switches = {
-  users: store.users_switch,
-  product: store.product_switch,
-  card: store.card_switch,
-  commission: store.commission_switch,
+  users: 'users_switch',
+  product: 'product_switch',
+  card: 'card_switch',
+  commission: 'commission_switch',
+} as const
+
+type Caller = Pick<Shop, 'tx' | 'store'>
+
+const own = alias(store, 'own')
+
+function stores(shop: Caller, what: keyof typeof switches) {
+  const shares = switches[what]
+  const head = sql`coalesce(${own.parent_id}, ${own.id})`
+  const sharing = and(eq(own[shares], 1), eq(store[shares], 1), isNull(store.deleted_at), or(eq(store.id, head), eq(store.parent_id, head)))
+  return shop.tx.select({ id: store.id }).from(own).innerJoin(store, or(eq(store.id, own.id), sharing)).where(eq(own.id, shop.store))
 }
 
 /** The stores whose rows this store may use: itself and, while it shares, the stores of its chain that share too. */
-export async function visible(shop: Pick<Shop, 'tx' | 'store'>, what: keyof typeof switches): Promise<Id[]> {
-  const [own] = await shop.tx.select({ parent_id: store.parent_id, shares: switches[what] }).from(store).where(eq(store.id, shop.store))
-  if (!own?.shares) return [shop.store]
-  const head = own.parent_id ?? shop.store
-  const chain = await shop.tx
-    .select({ id: store.id })
-    .from(store)
-    .where(and(or(eq(store.id, head), eq(store.parent_id, head)), eq(switches[what], 1), isNull(store.deleted_at)))
-  return chain.map(row => row.id)
+export async function visible(shop: Caller, what: keyof typeof switches): Promise<Id[]> {
+  return (await stores(shop, what)).map(row => row.id)
 }
+
+/** The same as a condition: the row belongs to such a store, or is built in for all. */
+export const isVisible = (shop: Caller, what: keyof typeof switches, store_id: PgColumn): SQL =>
+  sql`(${store_id} = 0 or ${store_id} in ${stores(shop, what)})`

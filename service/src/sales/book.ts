@@ -45,5 +45,5 @@ export interface Card {
   prices: Map<Id, OwnPrice>
   /** Each item has its own counts, except that those of kind 7 share the card's. */
   surplus_number: number
-  items: { id: Id; product_id: Id; number: number; number_type: number }[]
+  items: { product_id: Id; number: number; number_type: number }[]
 }

@@ -3,7 +3,7 @@ import type { Id } from '@velmora/contract/wire'
 import { asMoney, Decimal } from '../platform/money'
 import type { Card } from './book'
 import { amount, cardPrice, type Row } from './rows'
-import type { Bill, Quote } from './types'
+import type { Bill, Payer, Quote } from './types'
 
 /** Kinds whose counts pay by themselves, in this order; box sets pay only where one was chosen. */
 const byThemselves = [3, 1, 7]
@@ -27,14 +27,17 @@ export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
       if (!units.gt(0)) continue
       count.purse.left -= units.toNumber()
       rest = rest.minus(units)
-      paid.push({ ...row, number: units, settled: true, use_card: count.card.id, use_item: count.id })
+      const { id, card_type } = count.card
+      paid.push({ ...row, number: units, settled: true, use_card: { id, card_type, item: card_type === 7 ? undefined : count.product_id } })
     }
     return rest.gt(0) || !paid.length ? [...paid, { ...row, number: rest, free: rest.floor().toNumber() }] : paid
   })
 }
 
+/** A card that pays with stored value. */
+export const payer = ({ id, card_type }: Card): Payer => ({ id, card_type })
+
 interface Count {
-  id: Id
   product_id: Id
   card: Card
   purse: { left: number }
@@ -42,8 +45,7 @@ interface Count {
 
 function countsOn(card: Card): Count[] {
   const shared = { left: card.surplus_number }
-  return card.items.map(({ id, product_id, number, number_type }) => ({
-    id,
+  return card.items.map(({ product_id, number, number_type }) => ({
     product_id,
     card,
     purse: card.card_type === 7 ? shared : { left: number_type === 2 ? Infinity : number },
@@ -73,7 +75,7 @@ export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']]
       if (!units.gt(0)) continue
       purse.left = purse.left.minus(each.times(units))
       rest = rest.minus(units.times(size))
-      parts.push({ ...row, number: units.times(size), use_card: purse.card.id })
+      parts.push({ ...row, number: units.times(size), use_card: payer(purse.card) })
     }
     return rest.gt(0) ? [...parts, { ...row, number: rest }] : parts
   })

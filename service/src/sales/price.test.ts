@@ -39,7 +39,7 @@ function circumstances(text: string) {
   const card = (card_type: number, given: Partial<Card>) =>
     member.cards.push({ id: member.cards.length + 1, card_type, end_time: null, use_money: '0', discount: 100, prices: new Map(), surplus_number: 0, items: [], ...given })
   const counts = (type: number, number: string, names: string) =>
-    card(type, { surplus_number: Number(number), items: [...names].map((name, at) => ({ id: (member.cards.length + 1) * 10 + at, product_id: idOf(name), number: Number(number), number_type: 1 })) })
+    card(type, { surplus_number: Number(number), items: [...names].map(name => ({ product_id: idOf(name), number: Number(number), number_type: 1 })) })
 
   const meanings: [RegExp, (...words: string[]) => unknown][] = [
     [/^([WXYZ])$/, name => Object.assign((book.member = member), { grade: grades[name as 'X'] })],
@@ -144,6 +144,6 @@ test.each([
   ['300.00',            'Y, car, 50% card 200',                             '150.00 card 1',                                  '0.00'],
 ])('%s for %s: %s', (bought, given, units, due) => {
   const quoted = quote(bought, given)
-  const told = quoted.lines.map(line => [line.number === '1' ? '' : line.number, line.item?.name, line.price, line.use_card && `card ${line.use_card}`].filter(Boolean).join(' '))
+  const told = quoted.lines.map(line => [line.number === '1' ? '' : line.number, line.item?.name, line.price, line.use_card && `card ${line.use_card.id}`].filter(Boolean).join(' '))
   expect([told.join(', '), quoted.due]).toEqual([units, due])
 })

@@ -3,9 +3,9 @@
 import type { Id } from '@velmora/contract/wire'
 import { asMoney, cents, Decimal, sum } from '../platform/money'
 import type { Book } from './book'
-import { payByCounts, payByUnits } from './paying-cards'
+import { payByCounts, payByUnits, payer } from './paying-cards'
 import { amount, couponPrice, isFor, listed, onLine, unitPrice, type Row } from './rows'
-import type { Bill, MemberCoupon, Quote, QuoteLine, Want } from './types'
+import type { Bill, MemberCoupon, Payer, Quote, QuoteLine, Want } from './types'
 
 export function priceBill(bill: Bill, book: Book): Quote {
   const quote = reckon(bill, book)
@@ -17,13 +17,13 @@ function reckon(bill: Bill, book: Book): Quote {
   const member = bill.guest ? undefined : book.member
   const cards = member?.cards ?? []
   // Stored value pays a bill as a whole, with one card; elsewhere cards pay line by line.
-  const payer = bill.from === 'stored' ? cards.find(card => (bill.card === 'balance' ? card.card_type === 2 : card.id === bill.card)) : undefined
+  const chosen = bill.from === 'stored' ? cards.find(card => (bill.card === 'balance' ? card.card_type === 2 : card.id === bill.card)) : undefined
   const coupons = (member?.coupons ?? []).filter(coupon => bill.from !== 'stored' || !onLine(coupon))
 
   let rows = bill.lines.map((line, index) => listed(line, index, book))
   const list = total(rows.filter(row => !row.line.paid), row => row.list.times(row.number))
 
-  rows = payByCounts(rows, bill, cards).map(row => (row.settled ? row : { ...row, ...unitPrice(row, bill, member, payer) }))
+  rows = payByCounts(rows, bill, cards).map(row => (row.settled ? row : { ...row, ...unitPrice(row, bill, member, chosen) }))
 
   const spent = [...lowerLines(rows, coupons, 2, bill.gift, bill), ...lowerLines(rows, coupons, 4, bill.special, bill)]
 
@@ -32,9 +32,9 @@ function reckon(bill: Bill, book: Book): Quote {
   const open = rows.filter(row => !row.settled)
   const unpaid = open.filter(row => !row.use_card)
   let rest = total(unpaid, amount)
-  const money = payer ? Decimal.min(rest, payer.use_money) : new Decimal(0)
-  if (payer && money.gt(0)) {
-    stored = [{ card: payer.id, money: asMoney(money), left: asMoney(new Decimal(payer.use_money).minus(money)) }]
+  const money = Decimal.min(rest, chosen?.use_money ?? 0)
+  if (chosen && money.gt(0)) {
+    stored = [{ card: chosen.id, money: asMoney(money), left: asMoney(new Decimal(chosen.use_money).minus(money)) }]
     rest = rest.minus(money)
   }
 
@@ -49,7 +49,7 @@ function reckon(bill: Bill, book: Book): Quote {
   const reward = bill.reward && member ? Decimal.min(member.money_reward, afterOffer) : new Decimal(0)
   const before = afterOffer.minus(reward)
   return {
-    lines: rows.map((row, place) => quoteLine(row, bill, stored.length ? payer?.id : undefined, rows[place - 1]?.index === row.index)),
+    lines: rows.map((row, place) => quoteLine(row, bill, stored.length && chosen ? payer(chosen) : undefined, rows[place - 1]?.index === row.index)),
     list: asMoney(list),
     level: asMoney(total(open, row => row.price.times(row.number))),
     graded: asMoney(Decimal.max(0, total(open, row => row.graded.times(row.number)))),
@@ -119,8 +119,8 @@ function split(rows: Row[], row: Row): Row {
   return unit
 }
 
-function quoteLine(row: Row, bill: Bill, payer: Id | undefined, continued: boolean): QuoteLine {
-  const { line, index, item, labels, coupon, use_card = row.settled ? undefined : payer, use_item } = row
+function quoteLine(row: Row, bill: Bill, paysAll: Payer | undefined, continued: boolean): QuoteLine {
+  const { line, index, item, labels, coupon, use_card = row.settled ? undefined : paysAll } = row
   // What is settled keeps the price that was shown.
   const shown = row.settled && (line.paid || line.typed !== false) ? (line.price ?? row.list) : row.price
   return {
@@ -136,6 +136,5 @@ function quoteLine(row: Row, bill: Bill, payer: Id | undefined, continued: boole
     staffs: continued ? line.staffs.map(staff => ({ ...staff, money: staff.money && '0.00', achievement: staff.achievement && '0.00' })) : line.staffs,
     coupon,
     use_card,
-    use_item,
   }
 }

@@ -2,7 +2,7 @@
 import type { Id } from '@velmora/contract/wire'
 import { cents, Decimal, sum } from '../platform/money'
 import type { Book, Card, Grade, Member, OwnPrice } from './book'
-import type { Bill, Item, Label, Line, MemberCoupon } from './types'
+import type { Bill, Item, Label, Line, MemberCoupon, Payer } from './types'
 
 /** Units of one line that have the same price and the same payer. */
 export interface Row {
@@ -24,8 +24,7 @@ export interface Row {
   coupon?: Id
   /** Paid before, or by counts: no money is due for it. */
   settled: boolean
-  use_card?: Id
-  use_item?: Id
+  use_card?: Payer
 }
 
 const zero = new Decimal(0)

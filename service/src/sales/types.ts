@@ -141,6 +141,13 @@ export interface Label {
   price: Money
 }
 
+/** A member's card that pays: with stored value (kind 2, which is the balance, and 4), else with counts, of one item unless all share them. */
+export interface Payer {
+  id: Id
+  card_type: number
+  item?: Id
+}
+
 /** A line with one payer: where a card pays only some of its units, a line becomes two. */
 export interface QuoteLine extends Line {
   /** Its place in the bill. */
@@ -151,9 +158,7 @@ export interface QuoteLine extends Line {
   old_price: Money
   price: Money
   typed: boolean
-  /** The member's card that pays, and its item whose counts are used; stored value of no card in particular is the card of kind 2. */
-  use_card?: Id
-  use_item?: Id
+  use_card?: Payer
   /** The coupon that lowered it. */
   coupon?: Id
 }

@@ -1,0 +1,7 @@
+// The settings that bills depend on.
+import { readSetting, saveSetting } from '../platform/settings'
+import type { Shop } from '../platform/shop'
+
+/** Whether coupons may be spent on a bill that a card pays in part. */
+export const couponScope = async (shop: Shop) => (await readSetting(shop, 'coupon_scope', { scope: 1 })).scope === 1
+export const setCouponScope = (shop: Shop, scope: 0 | 1) => saveSetting(shop, 'coupon_scope', { scope })
