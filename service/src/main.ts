@@ -1,12 +1,13 @@
 import { readConfig } from './platform/config'
 import { startService, type Running } from './service'
 
+/** One line that says what to do, and no more. */
 function fail(error: unknown): never {
-  const { code, message } = error as NodeJS.ErrnoException
+  const { cause = error } = error as Error
+  const { code, message, errors } = cause as NodeJS.ErrnoException & AggregateError
+  const reason = (message || String(errors?.[0]?.message ?? code ?? cause)).split('\n')[0]
   console.error(
-    code === 'EADDRINUSE'
-      ? `Port ${process.env.PORT || 8080} is taken: stop what uses it, or set PORT.`
-      : `The service cannot start: ${(message || String((error as AggregateError).errors?.[0] ?? error)).split('\n')[0]}`,
+    code === 'EADDRINUSE' ? `Port ${process.env.PORT || 8080} is taken: stop what uses it, or set PORT.` : `The service cannot start: ${reason}`,
   )
   process.exit(1)
 }
