@@ -1,5 +1,6 @@
 import type { AccountCalls } from './account'
+import type { MemberCalls } from './members'
 import type { PaymentCalls } from './sales'
 
 /** Every call that app and service know by type. */
-export interface Calls extends AccountCalls, PaymentCalls {}
+export interface Calls extends AccountCalls, MemberCalls, PaymentCalls {}

@@ -50,7 +50,7 @@ afterAll(async () => {
 
 test('nothing confirmed is lost by a kill, and a second service leaves the first one alone', { timeout: 60_000 }, async () => {
   const port = await freePort()
-  const call = async (path: string, body: object, headers = {}) =>
+  const call = async (path: string, body: object, headers = {}): Promise<any> =>
     (await fetch(`http://127.0.0.1:${port}/api${path}`, { method: 'POST', body: JSON.stringify(body), headers: { 'Content-Type': 'application/json', ...headers } })).json()
   const first = await start({ PORT: String(port) })
   expect(first.code).toBeUndefined()
