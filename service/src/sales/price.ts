@@ -130,6 +130,7 @@ function quoteLine(row: Row, bill: Bill, paysAll: Payer | undefined, continued: 
     labels,
     number: row.number.toString(),
     old_price: asMoney(row.list),
+    level_price: asMoney(shown),
     price: asMoney(coupon && couponsShow.has(bill.from) ? row.price.minus(row.off) : shown),
     typed: row.typed,
     // Amounts typed for the staff of a line count once, however many cards pay it.

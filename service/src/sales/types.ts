@@ -154,8 +154,9 @@ export interface QuoteLine extends Line {
   index: number
   item?: Item
   labels: Label[]
-  /** One unit at the list price, and at the price of this bill. */
+  /** One unit at the list price, at that of the grade or card, and as shown: with its coupon, where a checkout shows that. */
   old_price: Money
+  level_price: Money
   price: Money
   typed: boolean
   use_card?: Payer

@@ -1,0 +1,170 @@
+// What those who served a bill earn, by the rules of their jobs, by what the customer paid for his cards, and by their month so far.
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, gt, inArray, lte, or, sql } from 'drizzle-orm'
+import { product } from '../items/schema'
+import { lots, users_card, users_card_product } from '../members/schema'
+import { Decimal, sum } from '../platform/money'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { isVisible } from '../platform/visible'
+import { records } from '../sales/schema'
+import type { QuoteLine, Staff } from '../sales/types'
+import { earnings, type Rule } from './earnings'
+import { commission as booked, commission_rule, commission_rule_job, ladder, staff } from './schema'
+import { commissionSettings } from './settings'
+
+/** Something that staff are rewarded for. */
+export interface Work {
+  /** 1 goods, 2 services, 3 a card sold, 4 counts topped up, 5 stored value topped up, 6 a typed amount, or a service of a box set. */
+  rule: 1 | 2 | 3 | 4 | 5 | 6 | 'box'
+  /** The item, or the card type. */
+  id?: Id
+  /** Of one unit: at the list price, and before coupons. */
+  list: Money
+  price: Money
+  number: string
+  /** The member's card that pays. */
+  card?: Id
+  staffs: Staff[]
+}
+
+/** What those who served a line are rewarded for. */
+export const workOf = ({ box, item, old_price, level_price, number, use_card, staffs }: QuoteLine): Work => ({
+  rule: box ? 'box' : !item ? 6 : item.type === 1 ? 1 : 2,
+  id: item?.id,
+  list: old_price,
+  price: level_price,
+  number,
+  card: use_card?.id,
+  staffs,
+})
+
+/** Answers the staff of each work with `money` and `achievement`. To be asked before cards are charged: what is left on them counts. */
+export async function commission(shop: Shop, work: Work[]): Promise<Staff[][]> {
+  const people = work.flatMap(one => one.staffs.map(({ staff_id }) => staff_id))
+  if (!people.length) return work.map(() => [])
+  const settings = await commissionSettings(shop)
+  const jobs = await jobsOf(shop, people)
+  const rules = await rulesOf(shop, work)
+  const stage = await stagesOf(shop, people)
+  const cards = await cardsOf(shop, work)
+  const paid = settings.royalty_method_cck && cards.size ? await pricesPaid(shop, [...cards.values()]) : () => undefined
+
+  return work.map(one => {
+    const card = cards.get(one.card ?? 0)
+    const isCount = card && card.card_type !== 2 && card.card_type !== 4
+    const byList = settings.royalty_method === 1 || (isCount && card.card_type !== 7)
+    const found = rules.get(`${one.rule} ${one.id ?? 0}`)
+    return earnings(
+      {
+        base: (card && paid(one, card)) ?? new Decimal(byList ? one.list : one.price),
+        cost: found?.cost ?? '0',
+        number: one.number,
+        cash: one.card === undefined && (one.rule === 1 || one.rule === 2 || one.rule === 6),
+        staffs: one.staffs.map(person => ({ ...person, job_id: jobs.get(person.staff_id)!, stage: stage(person.staff_id, one.rule) })),
+      },
+      one.rule === 'box' ? boxRule(card) : found,
+      settings,
+    )
+  })
+}
+
+async function jobsOf(shop: Shop, ids: Id[]) {
+  const found = await shop.tx
+    .select({ id: staff.id, job_id: staff.job_id })
+    .from(staff)
+    .where(and(inArray(staff.id, ids), isVisible(shop, 'commission', staff.store_id)))
+  if (found.length < new Set(ids).size) refuse(unknown)
+  return new Map(found.map(({ id, job_id }) => [id, job_id]))
+}
+
+/** The rules for goods, services, cards and amounts; of two for the same thing, this store's own holds. */
+async function rulesOf(shop: Shop, work: Work[]) {
+  const wanted = work.flatMap(({ rule, id = 0 }) => (rule === 'box' ? [] : and(eq(commission_rule.type_data, rule), eq(commission_rule.target_id, id))))
+  const rows = await shop.tx
+    .select({ rule: commission_rule, job: commission_rule_job, cost: product.cost })
+    .from(commission_rule)
+    .innerJoin(commission_rule_job, eq(commission_rule_job.rule_id, commission_rule.id))
+    .leftJoin(product, and(eq(product.id, commission_rule.target_id), lte(commission_rule.type_data, 2)))
+    .where(and(or(...wanted), isVisible(shop, 'commission', commission_rule.store_id)))
+    .orderBy(sql`${commission_rule.store_id} <> ${shop.store}`, commission_rule.id)
+
+  const rules = new Map<string, Rule & { id: Id; cost: Money | null }>()
+  for (const { rule, job, cost } of rows) {
+    const key = `${rule.type_data} ${rule.target_id}`
+    if (!rules.has(key)) rules.set(key, { ...rule, cost, jobs: new Map() })
+    if (rules.get(key)!.id === rule.id) rules.get(key)!.jobs.set(job.job_id, job)
+  }
+  return rules
+}
+
+type HeldCard = typeof users_card.$inferSelect
+
+async function cardsOf({ tx }: Shop, work: Work[]): Promise<Map<Id, HeldCard>> {
+  const ids = work.flatMap(({ card }) => card ?? [])
+  const cards = ids.length ? await tx.select().from(users_card).where(inArray(users_card.id, ids)) : []
+  return new Map(cards.map(card => [card.id, card]))
+}
+
+/** A box set brings amounts of its own for each job. */
+function boxRule(card: HeldCard | undefined): Rule {
+  const { compute_mode = 1, job_set = [] } = card?.card ?? {}
+  return { compute_mode, deduct_data: 0, cost_ratio: null, jobs: new Map(job_set.map(job => [job.job_id, job])) }
+}
+
+/** What the customer once paid for what a card gives now. Each work uses up what the one before left. */
+async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
+  const rows = await tx
+    .select({ lot: lots, item: users_card_product })
+    .from(lots)
+    .leftJoin(users_card_product, eq(users_card_product.id, lots.users_card_product_id))
+    .where(and(gt(lots.left, '0'), inArray(lots.users_id, cards.map(card => card.users_id)), inArray(lots.field, ['money', 'use_money', 'number'])))
+    .orderBy(lots.expire_time, lots.id)
+  const open = rows.map(({ lot, item }) => ({ ...lot, item, left: new Decimal(lot.left) }))
+
+  return ({ id, price, number }: Work, card: HeldCard): Decimal | undefined => {
+    const stored = card.card_type === 2 || card.card_type === 4
+    const purse = open.filter(lot =>
+      card.card_type === 2
+        ? lot.field === 'money' && lot.users_id === card.users_id
+        : lot.users_card_id === card.id && (stored || card.card_type === 7 || lot.item?.product_id === id),
+    )
+    if (!Number(number) || purse.some(lot => lot.item?.number_type === 2)) return
+    let rest = new Decimal(number).times(stored ? price : 1)
+    let paid = new Decimal(0)
+    for (const lot of purse) {
+      const used = Decimal.min(rest, lot.left)
+      lot.left = lot.left.minus(used)
+      rest = rest.minus(used)
+      paid = paid.plus(used.times(lot.unit_paid))
+    }
+    // What stored value does not cover is paid in full.
+    return paid.plus(stored ? rest : rest.times(price)).div(number)
+  }
+}
+
+/** Which achievement a work counts as, of 2 cards, 3 services, 4 goods and 5 typed amounts. */
+const kinds = { 1: 4, 2: 3, 3: 2, 4: 2, 5: 2, 6: 5 }
+const kindOfScene = sql<number>`case ${booked.scene} when 3 then 2 when 5 then 4 when 7 then 5 else 3 end`
+
+/** What a month's achievement so far adds to a commission, in percent. */
+async function stagesOf({ tx, store, now }: Shop, people: Id[]) {
+  const stages = await tx.select().from(ladder).where(eq(ladder.store_id, store))
+  const achieved = stages.length
+    ? await tx
+        .select({ staff_id: booked.staff_id, kind: kindOfScene, sum: sql<string>`sum(${booked.achievement})` })
+        .from(booked)
+        .innerJoin(records, eq(records.id, booked.record_id))
+        .where(and(inArray(booked.staff_id, people), sql`${booked.created_at} >= date_trunc('month', ${now().toISOString()}::timestamptz)`, eq(records.refund, 0)))
+        .groupBy(booked.staff_id, kindOfScene)
+    : []
+
+  return (staff_id: Id, rule: Work['rule']): Money => {
+    if (rule === 'box') return '0'
+    const sumOf = (type: number) => sum(achieved.filter(row => row.staff_id === staff_id && (type === 1 || row.kind === type)).map(row => row.sum))
+    const stage = stages.find(({ ladder_type, type, start, end }) => {
+      const applies = ladder_type === 1 ? type === 1 : type === kinds[rule]
+      return applies && sumOf(type).gte(start) && sumOf(type).lt(end)
+    })
+    return stage?.radio ?? '0'
+  }
+}
