@@ -1,31 +1,112 @@
+import type { JobCommissionRow } from '@velmora/contract/items'
+import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, numeric, pgTable, text } from 'drizzle-orm/pg-core'
-import { count, createdAt, id, money, neverNegative, ref, storeId, time } from '../platform/columns'
+import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/columns'
+import { searchable } from '../platform/search'
 
-/** What the store sells, one row for each specification: rows of one item share their uuid. */
+/** The categories by which items are listed. */
+export const product_class = pgTable(
+  'product_class',
+  {
+    id: id(),
+    store_id: storeId(),
+    /** 1 goods, 2 services. */
+    type: integer().notNull(),
+    name: text().notNull(),
+    /** Smaller ones come first. */
+    sort: count(),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [index().on(t.store_id, t.sort, t.id)],
+)
+
+/** What goods are counted in. */
+export const product_unit = pgTable(
+  'product_unit',
+  {
+    id: id(),
+    store_id: storeId(),
+    name: text().notNull(),
+    /** 1 goods, 2 services, null for both. */
+    type: integer(),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [index().on(t.store_id)],
+)
+
+/**
+ * What the store sells, one row for each specification. Rows of one item share their uuid and whatever belongs to the
+ * item as a whole. A specification that is given up is deleted like an item: cards and bills still name it.
+ */
 export const product = pgTable(
   'product',
   {
     id: id(),
     store_id: storeId(),
     uuid: text().notNull(),
+
+    // of the specification
+    /** Its values, joined by "-". */
+    attr_name: text().notNull().default(''),
+    /** Its place among the item's specifications, from 0. */
+    place: count(),
+    bar_code: text().notNull().default(''),
+    price: money(),
+    /** What every member pays, null for no such price. */
+    vip_price: numeric({ precision: 12, scale: 2 }),
+    cost: money(),
+    /** Points that it costs, 0 when it is not to be had for points. */
+    integral: count(),
+    /** Whether the online mall offers it. */
+    shop_on: flag(),
+
+    // of the item
     /** 1 goods, 2 service. */
     type: integer().notNull(),
     name: text().notNull(),
-    images: jsonb().$type<string[]>().notNull().default([]),
-    attr_name: text().notNull().default(''),
+    /** The name as an index finds it. */
+    search: searchable(),
+    /** The names of what its specifications differ in, joined by ",". */
     attr_title: text().notNull().default(''),
-    bar_code: text().notNull().default(''),
-    /** Points that it costs, 0 when it is not to be had for points. */
-    integral: count(),
-    price: money(),
-    cost: money(),
-    /** What every member pays, null for no such price. */
-    vip_price: numeric({ precision: 12, scale: 2 }),
+    /** Of goods without such names: their size, or what else is to be said of them. */
+    specs: text().notNull().default(''),
+    class_id: ref().references(() => product_class.id),
+    unit_id: ref().references(() => product_unit.id),
     label_group_id: ref().references(() => label_group.id),
+    images: jsonb().$type<string[]>().notNull().default([]),
+    details_images: jsonb().$type<string[]>().notNull().default([]),
+    describe: text().notNull().default(''),
+    /** Smaller ones come first, those without it last. */
+    sort: integer(),
+    /** 1 when the online mall names no price. */
+    wx_price_type: flag(),
+    freight_id: ref(),
+    /** Minutes that a service takes. */
+    duration: count(),
+    /** Days after which a customer is asked how he is. */
+    after_service: count(),
+    /** Days between two services. */
+    nursing_cycle: count(),
+    /** 1 for goods with services in the box: how many, and whether they are counted (1) or go on until the box is used up (2). */
+    is_taohe: flag(),
+    taohe_num: count(),
+    number_type: integer().notNull().default(1),
+    /** What those who serve a box earn, and whether each earns all of it (1) or they share it (2). */
+    job_set: jsonb().$type<JobCommissionRow[]>().notNull().default([]),
+    compute_mode: integer().notNull().default(1),
+
     created_at: createdAt(),
     deleted_at: time(),
   },
-  t => [index().on(t.store_id, t.uuid), index().on(t.store_id, t.bar_code), neverNegative(t.integral, t.price, t.cost, t.vip_price)],
+  t => [
+    index().on(t.store_id, t.uuid),
+    index().on(t.store_id, t.bar_code),
+    index().on(t.store_id, t.sort, t.created_at.desc(), t.uuid, t.place).where(sql`deleted_at is null`),
+    index().using('gin', t.search),
+    neverNegative(t.integral, t.price, t.cost, t.vip_price),
+  ],
 )
 
 export const label_group = pgTable(
