@@ -33,6 +33,9 @@ export interface PagedList<T> {
   current_page: number
 }
 
+/** A list that comes in one piece. */
+export type WholeList<T> = { all: T[] } | { list: T[] }
+
 /**
  * One call: what is sent and what `data` of the reply holds.
  * The keys of a calls interface are paths; those answered to GET begin with "GET ".

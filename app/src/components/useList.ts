@@ -1,7 +1,7 @@
-import { ApiResultCode, type ApiResponse, type PagedList } from '@velmora/contract/wire'
+import { ApiResultCode, type ApiResponse, type PagedList, type WholeList } from '@velmora/contract/wire'
 import { reactive, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
 import type { Reply } from '@/api/http'
-import { useAsk, useTimers } from '@/platform/screen'
+import { onShow, useAsk, useTimers } from '@/platform/screen'
 import type { ListOption } from './scrollList.vue'
 
 /** How long a list waits for a reply before it shows that it loads. */
@@ -12,14 +12,18 @@ interface Page {
   limit: number
 }
 
+type Rows<Row> = PagedList<Row> | WholeList<Row>
+
 interface Options<Data, Row> extends ListOption {
-  /** Where the rows are, for replies that hold them elsewhere than in `list`. */
-  rows?: (data: Data) => { list: Row[]; total: number; current_page: number }
+  /** Where the rows are, for replies that hold them elsewhere than in `list` or `all`. */
+  rows?: (data: Data) => Rows<Row>
   /** After which failures the same page is asked for again. */
   retry?: 'always' | 'transport' | 'never'
   success?: (reply: ApiResponse) => boolean
   /** Called with each page's reply, for figures that come beside the rows. */
   loaded?: (data: Data, page: number) => void
+  /** Asks anew each time the screen comes to the front. */
+  onShow?: true
 }
 
 interface ScrollList extends ComponentPublicInstance {
@@ -32,8 +36,9 @@ interface ScrollList extends ComponentPublicInstance {
  * The rows of a `scroll-list`: bind `list.bind` to it and draw `list.rows`.
  * A reply to an older question never joins the rows of a newer one.
  */
-export function useList<Row, Data = PagedList<Row>>(question: (page: Page) => Promise<Reply<Data>>, options: Options<Data, Row> = {}) {
-  const { rows: rowsOf = data => data as PagedList<Row>, retry = 'always', success = reply => reply.code >= 0, loaded, ...option } = options
+export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise<Reply<Data>>, options: Options<Data, Row> = {}) {
+  const { rows: rowsOf = data => data as Rows<Row>, retry = 'always', success = reply => reply.code >= 0, loaded, onShow: fresh, ...option } = options
+  if (fresh) option.auto = false
   const ask = useAsk()
   const timers = useTimers()
   const rows = ref([]) as Ref<Row[]>
@@ -71,12 +76,17 @@ export function useList<Row, Data = PagedList<Row>>(question: (page: Page) => Pr
     data_loading.value = false
     if (!good) return
     const found = rowsOf(reply.data)
-    rows.value = page.page === 1 ? found.list : [...rows.value, ...found.list]
-    total.value = found.total
+    const more = 'all' in found ? found.all : found.list
+    rows.value = page.page === 1 ? more : [...rows.value, ...more]
+    total.value = ('total' in found && found.total) || rows.value.length
     loaded?.(reply.data, page.page)
     if (page.page === 1) list.value?.getnoEmpty()
-    list.value?.loadSuccess({ list: rows.value, total: found.total, current_page: Number(found.current_page) || page.page })
+    show(('current_page' in found && Number(found.current_page)) || page.page)
   }
+
+  const show = (current_page: number) => list.value?.loadSuccess({ list: rows.value, total: total.value, current_page })
+  const reload = () => load({ page: 1, limit: option.limit ?? 30 })
+  if (fresh) onShow(() => void reload())
 
   return reactive({
     rows,
@@ -84,7 +94,15 @@ export function useList<Row, Data = PagedList<Row>>(question: (page: Page) => Pr
     data_loading,
     load,
     /** After a search, a filter or a change: everything from the first page. */
-    reload: () => load({ page: 1, limit: option.limit ?? 30 }),
+    reload,
+    /** Takes out a row that no longer exists. */
+    drop(row: Row) {
+      rows.value = rows.value.filter(other => other !== row)
+      total.value--
+      // Later pages have moved up by one.
+      if (rows.value.length < total.value) void reload()
+      else show(1)
+    },
     bind: reactive({
       ref: (instance: unknown) => void (list.value = instance as ScrollList),
       option,
@@ -93,3 +111,5 @@ export function useList<Row, Data = PagedList<Row>>(question: (page: Page) => Pr
     }),
   })
 }
+
+export type List<Row> = ReturnType<typeof useList<Row>>
