@@ -1,7 +1,9 @@
 import type { AccountCalls } from './account'
-import type { ItemCalls } from './items'
+import type { CategoryCalls, ItemCalls, LabelCalls, UnitCalls } from './items'
 import type { MemberCalls } from './members'
 import type { PaymentCalls } from './sales'
+import type { JobCalls, StaffCalls } from './staff'
 
 /** Every call that app and service know by type. */
-export interface Calls extends AccountCalls, ItemCalls, MemberCalls, PaymentCalls {}
+export interface Calls
+  extends AccountCalls, CategoryCalls, ItemCalls, JobCalls, LabelCalls, MemberCalls, PaymentCalls, StaffCalls, UnitCalls {}

@@ -1,4 +1,4 @@
-import type { Call, Flag, Id, JsonText, Money, PagedList, PageQuery } from './wire'
+import type { Call, Flag, Id, JsonText, Money, PagedList, PageQuery, WholeList } from './wire'
 
 /** 1 goods, 2 services. */
 export type ProductKind = 1 | 2
@@ -172,4 +172,28 @@ export interface ItemCalls {
   '/product/barcode': Call<undefined, { barcode: string }>
   /** Puts specifications on the online mall's shelf, or takes their items off it. */
   '/product/shopon': Call<{ ids: JsonText<Id[]>; status: Flag }>
+}
+
+/** The labels of one question, as they are saved. */
+export interface LabelTitleForm {
+  title: string
+  labels: { name: string; price: Money }[]
+}
+
+export interface CategoryCalls {
+  '/class/all': Call<{ type?: ProductKind }, WholeList<ProductCategory>>
+  '/class/post': Call<{ id?: Id; name: string; sort?: number; type: ProductKind }>
+  '/class/del': Call<{ id: Id }>
+}
+
+export interface UnitCalls {
+  '/unit/all': Call<{ type?: ProductKind }, WholeList<ProductUnit>>
+  '/unit/post': Call<{ id?: Id; name: string; type?: ProductKind }>
+  '/unit/del': Call<{ id: Id }>
+}
+
+export interface LabelCalls {
+  '/product/label/list': Call<undefined, { list: ProductLabelGroup[] }>
+  '/product/label/form': Call<{ id?: Id; name: string; titles: JsonText<LabelTitleForm[]> }>
+  '/product/label/delete': Call<{ id: Id }>
 }

@@ -34,7 +34,9 @@ export interface PagedList<T> {
 }
 
 /** A list that comes in one piece. */
-export type WholeList<T> = { all: T[] } | { list: T[] }
+export interface WholeList<T> {
+  all: T[]
+}
 
 /**
  * One call: what is sent and what `data` of the reply holds.

@@ -1,13 +1,18 @@
 import account from './account/calls'
+import categories from './items/categories'
+import labels from './items/labels'
+import units from './items/units'
 import { expirePoints } from './members/expiry'
 import type { Handlers } from './platform/calls'
 import type { Job } from './platform/schedule'
 import { tidy } from './platform/tidy'
 import { returnCharges } from './sales/charge'
 import payment from './sales/payment'
+import positions from './staff/jobs'
+import staff from './staff/staff'
 
 /** Every area's calls. */
-export const handlers: Handlers = { ...account, ...payment }
+export const handlers: Handlers = { ...account, ...categories, ...labels, ...units, ...payment, ...positions, ...staff }
 
 /** Whatever areas do by the clock. */
 export const jobs: Job[] = [tidy, returnCharges, expirePoints]

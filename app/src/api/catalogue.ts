@@ -541,6 +541,13 @@ export const StaffQueueApi = {
   staffPrizePost: posts('/staff/prize/post'),
 }
 
+/** What can be added to items. */
+export const ProductLabelApi = {
+  getTagAll: posts('/product/label/list'),
+  tagPost: posts('/product/label/form'),
+  tagDel: posts('/product/label/delete'),
+}
+
 /** Room bills and reports. */
 export const RoomReportApi = {
   consumeCardList: posts('/room/consume/cardList'),

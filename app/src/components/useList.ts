@@ -12,7 +12,7 @@ interface Page {
   limit: number
 }
 
-type Rows<Row> = PagedList<Row> | WholeList<Row>
+type Rows<Row> = PagedList<Row> | Pick<PagedList<Row>, 'list'> | WholeList<Row>
 
 interface Options<Data, Row> extends ListOption {
   /** Where the rows are, for replies that hold them elsewhere than in `list` or `all`. */

@@ -12,17 +12,23 @@ export function useRecordForm() {
   const ask = useAsk()
   const screen = thisScreen()
   const backAfter = useBackAfter()
-  const state = reactive({ loaded: true, failed: false, busy: false, again: () => {} })
+  const state = reactive({
+    /** Whether the fields can be changed and saved now. */
+    open: true,
+    failed: false,
+    busy: false,
+    again: () => {},
+  })
 
   /** Fills the fields with what the service holds. While that fails, the user can only try again or leave. */
   async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
     state.again = () => void load(question, fill)
-    state.loaded = state.failed = false
+    state.open = state.failed = false
     const { code, data } = await ask(question())
     state.failed = code < 0
     if (state.failed) return
     fill(data)
-    state.loaded = true
+    state.open = true
   }
 
   /** Sends the record; the answer is whether that worked. The user reads `done`, or what the service says. */
@@ -40,9 +46,9 @@ export function useRecordForm() {
     beneath?.load?.({ page: 1, limit: 30 })
   }
 
-  /** Goes back, later if there is a message to read. Nothing can be sent meanwhile. */
+  /** Goes back, later if there is a message to read. */
   function leave(ms = 0, steps = 1) {
-    state.busy = true
+    state.open = false
     if (ms) backAfter(ms, steps)
     else back(steps)
   }

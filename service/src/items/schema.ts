@@ -122,9 +122,12 @@ export const labels = pgTable(
     id: id(),
     store_id: storeId(),
     label_group_id: ref().notNull().references(() => label_group.id),
+    /** The question that it answers. */
     title: text().notNull(),
     name: text().notNull(),
     price: money(),
+    /** Its place in the group, from 0. */
+    place: count(),
     created_at: createdAt(),
     deleted_at: time(),
   },

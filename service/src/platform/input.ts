@@ -11,6 +11,8 @@ const largest = 2 ** 31 - 1
 export const id = whole.positive(wrongNumber).max(Number.MAX_SAFE_INTEGER, wrongNumber)
 /** The id of something that need not be chosen: nothing is null. */
 export const optionalId = z.preprocess(value => (blank(value) || value === 0 || value === '0' ? null : value), id.nullable())
+/** A field that need not be sent: empty text stands for nothing. */
+export const maybe = <T extends z.ZodType>(inside: T) => z.preprocess(value => (blank(value) ? undefined : value), inside.optional())
 /** How many; nothing counts as 0. */
 export const count = z.preprocess(value => (blank(value) ? 0 : value), whole.min(0, wrongNumber).max(largest, wrongNumber))
 export const flag = z.preprocess(value => (blank(value) ? 0 : value), z.coerce.number().pipe(z.union([z.literal(0), z.literal(1)])))
@@ -29,6 +31,9 @@ export const signedMoney = amount('-?')
 
 export const text = (max: number, min = 0, message?: string) =>
   z.preprocess(value => (value === null || value === undefined ? '' : String(value).trim()), z.string().min(min, message).max(max, message))
+
+/** A day as "2027-01-31"; nothing is null. */
+export const day = z.preprocess(value => (blank(value) ? null : value), z.iso.date('日期有误').nullable())
 
 /** A record or a list inside a text field. */
 export const json = <T extends z.ZodType>(inside: T, otherwise: z.input<T>) =>

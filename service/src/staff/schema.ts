@@ -1,12 +1,31 @@
 import { sql } from 'drizzle-orm'
-import { check, index, integer, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { check, date, index, integer, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
 import { createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
 import { records } from '../sales/schema'
 
+/** Rates that were agreed before there were commission rules: kept on record, no longer reckoned with. */
+const oldRates = () => ({
+  goods_commission: text().notNull().default(''),
+  card_commission: text().notNull().default(''),
+  service_commission: text().notNull().default(''),
+})
+
 export const job = pgTable(
   'job',
-  { id: id(), store_id: storeId(), name: text().notNull(), created_at: createdAt(), deleted_at: time() },
+  {
+    id: id(),
+    store_id: storeId(),
+    name: text().notNull(),
+    ...oldRates(),
+    /** 2 when one rate held for everything, 1 when not. */
+    all_open: integer().notNull().default(1),
+    all_goods_commission: text().notNull().default(''),
+    all_card_commission: text().notNull().default(''),
+    all_service_commission: text().notNull().default(''),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
   t => [index().on(t.store_id)],
 )
 
@@ -19,6 +38,27 @@ export const staff = pgTable(
     name: text().notNull(),
     avatar: text().notNull().default(''),
     mobile: text().notNull().default(''),
+    /** 1 a man, 2 a woman, 0 not said. */
+    gender: integer().notNull().default(0),
+    job_number: text().notNull().default(''),
+    /** What he earns each month before commission. */
+    salary: numeric({ precision: 12, scale: 2 }),
+    entry_date: date(),
+    birthday_date: date(),
+    /** Pictures of his identity card. */
+    id_back: text().notNull().default(''),
+    id_front: text().notNull().default(''),
+    /** What customers may read of him, and what only the shop may. */
+    synopsis: text().notNull().default(''),
+    remarks: text().notNull().default(''),
+    ...oldRates(),
+    /** 2 when he had rates of his own, 1 when not. */
+    alone_commission: integer().notNull().default(1),
+    /** Whether customers may book him. */
+    is_subscribe: flag(1),
+    /** Whether he clocks in, and for which shift: 1 early or only, 2 middle, 3 evening, 0 any. */
+    is_attendance: flag(),
+    work_type: integer().notNull().default(0),
     created_at: createdAt(),
     deleted_at: time(),
   },

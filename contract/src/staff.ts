@@ -1,0 +1,67 @@
+import type { Call, Flag, Id, Money, PagedList, PageQuery, WholeList } from './wire'
+
+interface OldRates {
+  goods_commission: string
+  card_commission: string
+  service_commission: string
+}
+
+/** A position: what its holders earn is set for all of them. */
+export interface JobRecord extends OldRates {
+  id: Id
+  name: string
+  all_open: 1 | 2
+  all_goods_commission: string
+  all_card_commission: string
+  all_service_commission: string
+}
+
+/** What lists and pickers show of an employee. */
+export interface StaffRow {
+  id: Id
+  name: string
+  avatar: string
+  mobile: string
+  job_id: Id | null
+  job: Pick<JobRecord, 'id' | 'name'> | null
+  job_number: string
+  /** Whether customers may book him. */
+  is_subscribe: Flag
+  /** Whether he clocks in, and for which shift: 1 early or only, 2 middle, 3 evening, 0 any. */
+  is_attendance: Flag
+  work_type: 0 | 1 | 2 | 3
+}
+
+export interface StaffRecord extends StaffRow, OldRates {
+  /** 1 a man, 2 a woman, 0 not said. */
+  gender: 0 | 1 | 2
+  salary: Money | null
+  entry_date: string | null
+  birthday_date: string | null
+  id_back: string
+  id_front: string
+  synopsis: string
+  remarks: string
+  alone_commission: 1 | 2
+}
+
+/** An employee as he is saved: what is not sent stays as it is. */
+export interface StaffForm extends Partial<Omit<StaffRecord, 'job' | 'entry_date' | 'birthday_date'>> {
+  entry_time?: string | null
+  birthday?: string | null
+}
+
+export interface JobCalls {
+  '/job': Call<undefined, { list: JobRecord[] }>
+  '/job/info': Call<{ id: Id }, { job: JobRecord }>
+  '/job/post': Call<Partial<JobRecord>>
+  '/job/del': Call<{ id: Id }>
+}
+
+export interface StaffCalls {
+  '/staff': Call<PageQuery, PagedList<StaffRow>>
+  '/staff/all': Call<undefined, WholeList<StaffRow>>
+  '/staff/info': Call<{ id: Id }, { staff: StaffRecord }>
+  '/staff/post': Call<StaffForm>
+  '/staff/del': Call<{ id: Id }>
+}

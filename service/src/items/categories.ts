@@ -1,0 +1,32 @@
+// The categories by which items are listed.
+import type { CategoryCalls, ProductCategory, ProductKind } from '@velmora/contract/items'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq } from 'drizzle-orm'
+import { z } from 'zod'
+import { calls } from '../platform/calls'
+import { count, id, maybe, text } from '../platform/input'
+import { deleteRow, ownRows, saveRow } from '../platform/rows'
+import type { Shop } from '../platform/shop'
+import { kind } from './kind'
+import { product_class } from './schema'
+
+async function categoriesOf(shop: Shop, { type }: { type?: ProductKind }) {
+  const { id, name, sort } = product_class
+  const all = await shop.tx
+    .select({ id, name, sort, type: product_class.type })
+    .from(product_class)
+    .where(and(ownRows(shop, product_class, 'product'), type && eq(product_class.type, type)))
+    .orderBy(sort, id)
+  return { all: all as ProductCategory[] }
+}
+
+async function saveCategory(shop: Shop, { id, ...category }: { id?: Id; name: string; sort?: number; type: ProductKind }) {
+  await saveRow(shop, product_class, id, category, 'product')
+  return null
+}
+
+export default calls<CategoryCalls>({
+  '/class/all': { input: z.object({ type: maybe(kind) }), run: categoriesOf },
+  '/class/post': { writes: true, input: z.object({ id: maybe(id), name: text(20, 1, '请输入分类名称'), sort: count, type: kind }), run: saveCategory },
+  '/class/del': { writes: true, input: z.object({ id }), run: (shop, category) => deleteRow(shop, product_class, category.id, 'product') },
+})

@@ -1,0 +1,78 @@
+// The people who work in a store.
+import type { StaffCalls, StaffForm, StaffRecord, StaffRow } from '@velmora/contract/staff'
+import type { PagedList } from '@velmora/contract/wire'
+import { and, asc, eq, getTableColumns } from 'drizzle-orm'
+import { z } from 'zod'
+import { calls } from '../platform/calls'
+import { day, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
+import { pageOf } from '../platform/lists'
+import { deleteRow, ownRows, saveRow } from '../platform/rows'
+import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { job, staff } from './schema'
+
+const { store_id: _, created_at: __, deleted_at: ___, ...record } = getTableColumns(staff)
+const { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type } = record
+const held = { id: job.id, name: job.name }
+/** Pay, identity cards and the like are for the employee's own page. */
+const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, job: held }
+
+const rowsOf = (shop: Shop) => shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff)).$dynamic()
+
+async function staffInfo(shop: Shop, sent: { id: number }) {
+  const [found] = await shop.tx
+    .select({ ...record, job: held })
+    .from(staff)
+    .leftJoin(job, eq(job.id, staff.job_id))
+    .where(and(ownRows(shop, staff), eq(staff.id, sent.id)))
+  return { staff: (found ?? refuse(unknown)) as StaffRecord }
+}
+
+async function saveStaff(shop: Shop, { id, entry_time: entry_date, birthday: birthday_date, ...fields }: StaffForm) {
+  need(shop, id ? 'editStuff' : 'addStuff')
+  if (!id && !(fields.name && fields.mobile && fields.job_id)) refuse('请填写姓名、手机和岗位')
+  if (fields.job_id) {
+    const [known] = await shop.tx.select({ id: job.id }).from(job).where(and(ownRows(shop, job, 'commission'), eq(job.id, fields.job_id)))
+    if (!known) refuse(unknown)
+  }
+  await saveRow(shop, staff, id, { ...fields, entry_date, birthday_date })
+  return null
+}
+
+const picture = text(500)
+const rate = text(20)
+const form = z
+  .object({
+    name: text(30, 1, '请输入姓名'),
+    mobile: text(20, 1, '请输入正确手机号码'),
+    job_id: optionalId,
+    avatar: picture,
+    id_back: picture,
+    id_front: picture,
+    job_number: text(20),
+    salary: z.preprocess(value => (value === '' ? null : value), money.nullable()),
+    gender: z.preprocess(value => Number(value ?? 0), z.literal([0, 1, 2])),
+    entry_time: day,
+    birthday: day,
+    synopsis: text(100_000),
+    remarks: text(100_000),
+    goods_commission: rate,
+    card_commission: rate,
+    service_commission: rate,
+    alone_commission: z.literal([1, 2]),
+    is_subscribe: flag,
+    is_attendance: flag,
+    work_type: z.preprocess(value => Number(value ?? 0), z.literal([0, 1, 2, 3])),
+  })
+  .partial()
+  .extend({ id: maybe(id) })
+
+export default calls<StaffCalls>({
+  '/staff': {
+    input: z.object(page),
+    run: async (shop, sent) => (await pageOf(rowsOf(shop), shop.tx.$count(staff, ownRows(shop, staff)), [asc(staff.id)], sent)) as PagedList<StaffRow>,
+  },
+  '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
+  '/staff/info': { input: z.object({ id }), run: staffInfo },
+  '/staff/post': { writes: true, input: form, run: saveStaff },
+  '/staff/del': { writes: true, right: 'deleteStuff', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, staff, id) },
+})
