@@ -23,7 +23,7 @@ test('employees: what a form sends is changed and nothing else; lists tell nothi
   await shop.call('/job/post', { name: '店长' })
   const job_id = (await jobs())[0]!.id
   expect(await shop.reply('/staff/post', { name: '何雨', mobile: '1' })).toMatchObject({ code: -1 })
-  await shop.call('/staff/post', { id: '', name: '何雨', mobile: '1', job_id, job_name: '店长', salary: '', birthday: '1995-06-15', entry_time: '', gender: '2', work_type: '' })
+  await shop.call('/staff/post', { id: '', name: '何雨', mobile: '1', job_id, salary: '', birthday: '1995-06-15', entry_time: '', gender: '2', work_type: '' })
   const { list, total } = await shop.call('/staff', { page: 1, limit: 30 })
   const { id } = list[0]!
   expect([total, list[0]!.job]).toEqual([1, { id: job_id, name: '店长' }])
