@@ -86,10 +86,10 @@ export interface SkuRow {
 }
 
 export interface ProductRecord extends SkuRow {
-  /** The lowest price among the item's specifications. */
+  /** The lowest price of what the row stands for. */
   min_price: Money
-  /** After a search by barcode: the specification that was found. */
-  attr_names?: string
+  /** After a search by barcode: the specification that bears it. */
+  attr_names: string
 }
 
 export interface ProductQuery extends PageQuery {
@@ -105,23 +105,22 @@ export interface ProductQuery extends PageQuery {
   shop_on?: Flag
 }
 
-/** An item as it is saved. Fields that are not sent stay as they are. */
-export interface ProductForm {
-  /** The item, or one of its specifications; a new item without them. */
+/** An item as it is saved: fields that are not sent stay as they are. */
+export interface ProductForm extends Partial<SpecForm> {
+  /** A new item without it, and without `id`. */
   uuid?: string
-  id?: Id
   type?: ProductKind
   name?: string
   images?: JsonText<string[]>
   details_images?: JsonText<string[]>
   specs?: string
-  class_id?: Id
-  unit_id?: Id
-  label_group_id?: Id
+  class_id?: Id | null
+  unit_id?: Id | null
+  label_group_id?: Id | null
   describe?: string
-  sort?: number
+  sort?: number | null
   wx_price_type?: Flag
-  freight_id?: Id
+  freight_id?: Id | null
   duration?: number
   after_service?: number
   nursing_cycle?: number
@@ -130,36 +129,25 @@ export interface ProductForm {
   number_type?: 1 | 2
   job_set?: JsonText<JobCommissionRow[]>
   compute_mode?: 1 | 2
-
-  // The one specification of an item that has no others.
-  attr_name?: string
-  price?: Money
-  vip_price?: Money
-  cost?: Money
-  bar_code?: string
-  integral?: number
-  /** The stock, and what it was when the form was loaded: only the difference is booked. */
-  stock?: string
-  old_stock?: string
-
-  /** What several specifications differ in, and all of them: those left out are given up. */
+  /** What several specifications differ in, and all of them: one that is left out is given up. */
   attr_title?: string
   attrs?: JsonText<SpecForm[]>
 }
 
 export interface SpecForm {
   id?: Id
-  attr_name: string
-  price: Money
-  vip_price?: Money
+  attr_name?: string
+  price?: Money
+  vip_price?: Money | null
   cost?: Money
   bar_code?: string
   integral?: number
+  /** The stock, and what it was when the form was loaded: only the difference is booked. */
   stock?: string
   old_stock?: string
 }
 
-export interface ItemCalls {
+export interface ProductCalls {
   '/product': Call<ProductQuery, PagedList<ProductRecord>>
   /** All specifications of an item, in order. */
   '/product/info': Call<{ uuid: string }, SkuRow[]>

@@ -1,6 +1,7 @@
 import account from './account/calls'
 import categories from './items/categories'
 import labels from './items/labels'
+import products from './items/products'
 import units from './items/units'
 import { expirePoints } from './members/expiry'
 import type { Handlers } from './platform/calls'
@@ -12,7 +13,7 @@ import positions from './staff/jobs'
 import staff from './staff/staff'
 
 /** Every area's calls. */
-export const handlers: Handlers = { ...account, ...categories, ...labels, ...units, ...payment, ...positions, ...staff }
+export const handlers: Handlers = { ...account, ...categories, ...labels, ...products, ...units, ...payment, ...positions, ...staff }
 
 /** Whatever areas do by the clock. */
 export const jobs: Job[] = [tidy, returnCharges, expirePoints]

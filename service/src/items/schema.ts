@@ -1,4 +1,5 @@
-import type { JobCommissionRow } from '@velmora/contract/items'
+import type { JobCommissionRow, ProductKind } from '@velmora/contract/items'
+import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, numeric, pgTable, text } from 'drizzle-orm/pg-core'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/columns'
@@ -60,11 +61,11 @@ export const product = pgTable(
     /** Points that it costs, 0 when it is not to be had for points. */
     integral: count(),
     /** Whether the online mall offers it. */
-    shop_on: flag(),
+    shop_on: flag().$type<Flag>(),
 
     // of the item
     /** 1 goods, 2 service. */
-    type: integer().notNull(),
+    type: integer().$type<ProductKind>().notNull(),
     name: text().notNull(),
     /** The name as an index finds it. */
     search: searchable(),
@@ -81,7 +82,7 @@ export const product = pgTable(
     /** Smaller ones come first, those without it last. */
     sort: integer(),
     /** 1 when the online mall names no price. */
-    wx_price_type: flag(),
+    wx_price_type: flag().$type<Flag>(),
     freight_id: ref(),
     /** Minutes that a service takes. */
     duration: count(),
@@ -90,12 +91,12 @@ export const product = pgTable(
     /** Days between two services. */
     nursing_cycle: count(),
     /** 1 for goods with services in the box: how many, and whether they are counted (1) or go on until the box is used up (2). */
-    is_taohe: flag(),
+    is_taohe: flag().$type<Flag>(),
     taohe_num: count(),
-    number_type: integer().notNull().default(1),
+    number_type: integer().$type<1 | 2>().notNull().default(1),
     /** What those who serve a box earn, and whether each earns all of it (1) or they share it (2). */
     job_set: jsonb().$type<JobCommissionRow[]>().notNull().default([]),
-    compute_mode: integer().notNull().default(1),
+    compute_mode: integer().$type<1 | 2>().notNull().default(1),
 
     created_at: createdAt(),
     deleted_at: time(),

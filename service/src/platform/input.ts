@@ -13,6 +13,10 @@ export const id = whole.positive(wrongNumber).max(Number.MAX_SAFE_INTEGER, wrong
 export const optionalId = z.preprocess(value => (blank(value) || value === 0 || value === '0' ? null : value), id.nullable())
 /** A field that need not be sent: empty text stands for nothing. */
 export const maybe = <T extends z.ZodType>(inside: T) => z.preprocess(value => (blank(value) ? undefined : value), inside.optional())
+/** A figure that must be given. */
+export const filled = <T extends z.ZodType>(inside: T, message: string) => z.unknown().refine(value => !blank(value), message).pipe(inside)
+/** A figure that need not be given: nothing is null. */
+export const orNull = <T extends z.ZodType>(inside: T) => z.preprocess(value => (blank(value) ? null : value), inside.nullable())
 /** How many; nothing counts as 0. */
 export const count = z.preprocess(value => (blank(value) ? 0 : value), whole.min(0, wrongNumber).max(largest, wrongNumber))
 export const flag = z.preprocess(value => (blank(value) ? 0 : value), z.coerce.number().pipe(z.union([z.literal(0), z.literal(1)])))

@@ -1,0 +1,86 @@
+// What the store sells, as screens read it.
+import type { ProductLabelGroup, ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items'
+import type { Id, Money, PagedList } from '@velmora/contract/wire'
+import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
+import { pageOf } from '../platform/lists'
+import { contains } from '../platform/search'
+import { refuse, type Shop } from '../platform/shop'
+import { visible } from '../platform/visible'
+import { stock } from '../stock/schema'
+import { product, product_class, product_unit } from './schema'
+
+const { store_id, search, place, created_at, deleted_at, ...fields } = getTableColumns(product)
+const order = [sql`${product.sort} asc nulls last`, desc(created_at), asc(product.uuid), asc(place)]
+
+/** What this store sells today; built-in rows are no part of it. */
+export const onSale = async (shop: Shop): Promise<SQL> => and(isNull(deleted_at), inArray(store_id, await visible(shop, 'product')))!
+
+function recordsOf(shop: Shop, where?: SQL) {
+  return shop.tx
+    .select({
+      ...fields,
+      image: sql<string>`coalesce(${product.images}->>0, '')`,
+      cost: shop.can('seeProductCost') ? product.cost : sql<null>`null`,
+      stock: sql<number>`coalesce(${stock.stock}, 0)::float8`,
+      class_id: product_class.id,
+      class: { id: product_class.id, name: product_class.name },
+      unit_id: product_unit.id,
+      unit: { id: product_unit.id, name: product_unit.name },
+    })
+    .from(product)
+    .leftJoin(stock, and(eq(stock.product_id, product.id), eq(stock.store_id, shop.store)))
+    .leftJoin(product_class, and(eq(product_class.id, product.class_id), isNull(product_class.deleted_at)))
+    .leftJoin(product_unit, and(eq(product_unit.id, product.unit_id), isNull(product_unit.deleted_at)))
+    .where(where)
+    .$dynamic()
+}
+
+async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop, rows: Row[]) {
+  const groups = new Map<Id, ProductLabelGroup>()
+  return rows.map(row => ({ ...row, label_group: (row.label_group_id && groups.get(row.label_group_id)) || null }))
+}
+
+/** The catalogue, page by page. Merged, an item is one row; a barcode finds the very specification that bears it. */
+export async function listProducts(shop: Shop, query: ProductQuery): Promise<PagedList<ProductRecord>> {
+  const { name, mergeAttrs, shop_on } = query
+  const shown = mergeAttrs ? eq(place, 0) : undefined
+  const where = and(
+    await onSale(shop),
+    query.type ? eq(product.type, query.type) : undefined,
+    query.class_id ? eq(product.class_id, query.class_id) : undefined,
+    query.integral ? gt(product.integral, 0) : undefined,
+    shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
+    name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
+  )
+  const { list, ...page } = await pageOf(recordsOf(shop, where), shop.tx.$count(product, where), order, query)
+  const lowest = mergeAttrs ? await lowestPrices(shop, list.map(row => row.uuid)) : new Map<string, Money>()
+  const records = (await withLabels(shop, list)).map(row => {
+    const scanned = !!name && row.bar_code === name
+    return { ...row, min_price: (!scanned && lowest.get(row.uuid)) || row.price, attr_names: scanned ? row.attr_name : '' }
+  })
+  return { list: records, ...page }
+}
+
+async function lowestPrices(shop: Shop, uuids: string[]) {
+  const prices = await shop.tx
+    .select({ uuid: product.uuid, price: min(product.price) })
+    .from(product)
+    .where(and(await onSale(shop), inArray(product.uuid, uuids)))
+    .groupBy(product.uuid)
+  return new Map(prices.map(row => [row.uuid, row.price!]))
+}
+
+export async function productInfo(shop: Shop, { uuid }: { uuid: string }): Promise<SkuRow[]> {
+  const rows = await recordsOf(shop, and(await onSale(shop), eq(product.uuid, uuid))).orderBy(place)
+  return rows.length ? withLabels(shop, rows) : refuse('该项目商品已删除')
+}
+
+export async function productByCode(shop: Shop, { code }: { code: string }): Promise<{ product: SkuRow | null }> {
+  const rows = code ? await recordsOf(shop, and(await onSale(shop), eq(product.bar_code, code))).orderBy(...order).limit(1) : []
+  return { product: (await withLabels(shop, rows))[0] ?? null }
+}
+
+export async function allProductIds(shop: Shop): Promise<{ ids: Id[] }> {
+  const rows = await shop.tx.select({ id: product.id }).from(product).where(await onSale(shop)).orderBy(...order)
+  return { ids: rows.map(row => row.id) }
+}

@@ -1,0 +1,107 @@
+import { jsonText } from '@velmora/contract/wire'
+import { expect, test } from 'vitest'
+import { testShop } from '../platform/testing'
+import { audit } from '../sales/audit'
+import { moveStock } from '../stock/ledger'
+
+const shop = await testShop()
+
+const add = async (item: object) => (await shop.call('/product/post', { type: 1, price: '10', ...item })).uuid
+const one = async (uuid: string) => (await shop.call('/product/info', { uuid }))[0]!
+const names = async (query: object) => (await shop.call('/product', query)).list.map(row => [row.name, row.attr_name].join(' ').trim())
+
+const shirt = (...attrs: object[]) => ({ name: '工作服', attr_title: '颜色,尺码', attrs: jsonText(attrs) })
+
+test('a specification keeps its id while it stays, and is given up when it is left out', async () => {
+  const uuid = await add(shirt({ attr_name: '红-S', price: 68, stock: 5 }, { attr_name: '红-M', price: 70 }, { attr_name: '蓝-S', price: 66 }))
+  const [redS, redM, blueS] = await shop.call('/product/info', { uuid })
+  expect([redS, redM, blueS].map(row => [row!.attr_name, row!.price, row!.stock])).toEqual([['红-S', '68.00', 5], ['红-M', '70.00', 0], ['蓝-S', '66.00', 0]])
+
+  // Typed again without its id, renamed, left out, and new.
+  await shop.call('/product/post', { uuid, ...shirt({ attr_name: '蓝-M', price: 60 }, { attr_name: '红-S', price: 69 }, { id: blueS!.id, attr_name: '青-S', price: 65 }) })
+  const after = await shop.call('/product/info', { uuid })
+  expect(after.map(row => [row.attr_name, row.price])).toEqual([['蓝-M', '60.00'], ['红-S', '69.00'], ['青-S', '65.00']])
+  expect(after.map(row => row.id).slice(1)).toEqual([redS!.id, blueS!.id])
+  expect(after[1]!.stock).toBe(5)
+
+  const shelf = (ids: number[], status: number) => shop.call('/product/shopon', { ids: jsonText(ids), status })
+  await shelf([redM!.id, redS!.id], 1)
+  expect((await shop.call('/product/info', { uuid })).map(row => row.shop_on)).toEqual([0, 1, 0])
+  await expect(shelf([redM!.id], 1)).rejects.toThrow('已删除')
+  await shelf([blueS!.id], 0)
+  expect(await names({ shop_on: 1 })).toEqual([])
+  await shop.call('/product/del', { uuid })
+})
+
+test('the stock changes by what was typed, not by what was sold meanwhile', async () => {
+  const uuid = await add({ name: '洗发水', stock: 10 })
+  const { id, stock } = await one(uuid)
+  await shop.inside(shop => moveStock(shop, [{ product_id: id, num: '-3', type_name: '销售', source: 'record', source_id: 1 }], { sale: true }))
+  await shop.call('/product/post', { uuid, name: '洗发水', stock, old_stock: stock })
+  expect((await one(uuid)).stock).toBe(7)
+  await shop.call('/product/post', { uuid, stock: '12.5', old_stock: stock })
+  expect((await one(uuid)).stock).toBe(9.5)
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('the catalogue is found by kind, name and barcode, an item in one row', async () => {
+  const { uuid } = await one(await add({ ...shirt({ attr_name: '红-S', price: 68, bar_code: '6901' }, { attr_name: '红-M', price: 60, bar_code: '6902' }), name: '围裙Pro' }))
+  await add({ name: '护理', type: 2, sort: 1, integral: 200 })
+  await add({ name: '头发护理', type: 2, sort: '' })
+  expect(await names({ type: 2 })).toEqual(['护理', '头发护理'])
+  expect(await names({ name: '护理', integral: 1 })).toEqual(['护理'])
+  expect(await names({ name: '裙p' })).toEqual(['围裙Pro 红-S', '围裙Pro 红-M'])
+  expect(await names({ name: '发理' })).toEqual([])
+  expect(await names({ page: 2, limit: 2, mergeAttrs: 1, type: 0 })).toHaveLength(2)
+
+  const [whole, ...rest] = (await shop.call('/product', { name: '围裙', mergeAttrs: 1 })).list
+  expect([whole, rest]).toMatchObject([{ uuid, price: '68.00', min_price: '60.00', attr_names: '' }, []])
+  const [scanned] = (await shop.call('/product', { name: '6902', mergeAttrs: 1 })).list
+  expect(scanned).toMatchObject({ uuid, price: '60.00', min_price: '60.00', attr_name: '红-M', attr_names: '红-M' })
+  expect((await shop.call('/product/info/code', { code: '6902' })).product?.id).toBe(scanned!.id)
+  expect((await shop.call('/product/info/code', { code: '69' })).product).toBeNull()
+  expect((await shop.call('/product/all/id')).ids).toHaveLength((await shop.call('/product')).total)
+})
+
+test('each right is asked for, and a cost is kept from those who may not see it', async () => {
+  const uuid = await add({ name: '精油', cost: 30, describe: '50ml' })
+  const reader = await shop.operator()
+  const editor = await shop.operator('editProduct')
+  const adder = await shop.operator('addProduct')
+  await expect(editor.call('/product/post', { type: 1, name: '新', price: 1 })).rejects.toThrow('您无此权限')
+  await expect(adder.call('/product/post', { uuid, price: 1 })).rejects.toThrow('您无此权限')
+  await expect(adder.call('/product/del', { uuid })).rejects.toThrow('您无此权限')
+  await expect(editor.call('/product/shopon', { ids: '[1]', status: 1 })).rejects.toThrow('您无此权限')
+  expect((await reader.call('/product/info', { uuid }))[0]!.cost).toBeNull()
+
+  await editor.call('/product/post', { uuid, price: 99, cost: '' })
+  expect(await one(uuid)).toMatchObject({ price: '99.00', cost: '30.00', describe: '50ml' })
+})
+
+test('a chain shares its catalogue, each store with its own stock; other shops see nothing', async () => {
+  const uuid = await add({ name: '面膜', stock: 3 })
+  const branch = await shop.branch()
+  expect((await branch.call('/product/info', { uuid }))[0]!.stock).toBe(0)
+  const stranger = await shop.stranger()
+  await expect(stranger.call('/product/post', { uuid, name: '偷' })).rejects.toThrow('已删除')
+  expect((await stranger.call('/product')).total).toBe(0)
+})
+
+test.each([
+  ['no name', { name: ' ' }, '请输入名称'],
+  ['no price', { price: '' }, '请填写销售价格'],
+  ['a negative price', { price: -1 }, '请输入正确的数值'],
+  ['a box without services', { is_taohe: 1 }, '请输入服务次数'],
+  ['a category of nobody', { class_id: 999 }, '数据不存在'],
+  ['specifications that cannot be told apart', shirt({ attr_name: '红-S', price: 1 }, { attr_name: '红-S', price: 2 }), '已有相同规格值'],
+  ['a value with the sign that joins them', shirt({ attr_name: '红-S-长', price: 1 }), '规格值不能包含'],
+  ['one of them without a price', shirt({ attr_name: '红-S', price: 1 }, { attr_name: '红-M' }), '请填写销售价格'],
+])('%s is refused', async (_, item, message) => {
+  await expect(add({ name: '有误', ...item })).rejects.toThrow(message)
+})
+
+test('a barcode is made with its check digit', async () => {
+  const { barcode } = await shop.call('/product/barcode')
+  expect(barcode).toMatch(/^20\d{11}$/)
+  expect([...barcode].reduce((sum, digit, i) => sum + Number(digit) * (i % 2 ? 3 : 1), 0) % 10).toBe(0)
+})

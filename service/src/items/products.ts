@@ -1,0 +1,65 @@
+import type { ProductCalls } from '@velmora/contract/items'
+import { z } from 'zod'
+import { calls } from '../platform/calls'
+import { count, filled, flag, id, json, maybe, money, optionalId, orNull, page, signedMoney, text } from '../platform/input'
+import { kind } from './kind'
+import { allProductIds, listProducts, productByCode, productInfo } from './catalogue'
+import { deleteProduct, newBarcode, putOnShelf, saveProduct } from './save'
+
+const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
+const uuid = text(36, 1)
+const pictures = json(z.array(text(500)), [])
+
+const price = filled(money, '请填写销售价格')
+
+const specification = z.object({
+  id: maybe(id),
+  attr_name: text(200),
+  price,
+  vip_price: orNull(money),
+  cost: money,
+  bar_code: text(50),
+  integral: count,
+  stock: signedMoney,
+  old_stock: signedMoney,
+})
+
+const item = specification.extend({
+  uuid: maybe(uuid),
+  type: kind,
+  name: text(100, 1, '请输入名称'),
+  images: pictures,
+  details_images: pictures,
+  specs: text(100),
+  class_id: optionalId,
+  unit_id: optionalId,
+  label_group_id: optionalId,
+  describe: text(5000),
+  sort: orNull(count),
+  wx_price_type: flag,
+  freight_id: optionalId,
+  duration: count,
+  after_service: count,
+  nursing_cycle: count,
+  is_taohe: flag,
+  taohe_num: count,
+  number_type: maybe(oneOrTwo),
+  job_set: json(z.array(z.object({ job_id: id, money, zd_money: money })), []),
+  compute_mode: maybe(oneOrTwo),
+  attr_title: text(200),
+  attrs: maybe(json(z.array(specification.partial().extend({ price })).min(1, '请添加至少一个规格'), [])),
+})
+
+export default calls<ProductCalls>({
+  '/product': {
+    input: z.object({ ...page, type: maybe(z.coerce.number().pipe(z.literal([0, 1, 2]))), class_id: maybe(id), name: text(100).optional(), mergeAttrs: flag, integral: flag, shop_on: maybe(flag) }),
+    run: listProducts,
+  },
+  '/product/info': { input: z.object({ uuid }), run: productInfo },
+  '/product/info/code': { input: z.object({ code: text(100) }), run: productByCode },
+  '/product/all/id': { run: allProductIds },
+  '/product/post': { writes: true, input: item.partial(), run: saveProduct },
+  '/product/del': { writes: true, right: 'editProduct', input: z.object({ uuid }), run: deleteProduct },
+  '/product/barcode': { run: newBarcode },
+  '/product/shopon': { writes: true, right: 'productShelves', input: z.object({ ids: json(z.array(id).min(1), []), status: flag }), run: putOnShelf },
+})

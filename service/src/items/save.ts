@@ -1,0 +1,166 @@
+// Adds, changes and deletes what the store sells.
+import type { ProductForm, SpecForm } from '@velmora/contract/items'
+import type { Flag, Id } from '@velmora/contract/wire'
+import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
+import { randomInt, randomUUID } from 'node:crypto'
+import type { Read } from '../platform/calls'
+import { Decimal } from '../platform/money'
+import { pieces } from '../platform/search'
+import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { isVisible } from '../platform/visible'
+import { moveStock } from '../stock/ledger'
+import { stock } from '../stock/schema'
+import { onSale } from './catalogue'
+import { label_group, product, product_class, product_unit } from './schema'
+
+type Row = typeof product.$inferSelect
+type NewRow = typeof product.$inferInsert
+
+/**
+ * With `attrs` the item gets exactly these specifications. One that stays keeps its id, since cards and bills refer to
+ * it; one that is left out is given up.
+ */
+export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<{ uuid: string }> {
+  const { uuid, id, attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock, attrs, ...item } = form
+  const before = uuid || id ? await lockItem(shop, uuid, id) : []
+  need(shop, before.length ? 'editProduct' : 'addProduct')
+  await checkReferences(shop, item)
+
+  const shared = { ...itemOf(before[0]), store_id: before[0]?.store_id ?? shop.store, uuid: before[0]?.uuid ?? randomUUID(), ...given(item) }
+  const { name, type } = shared
+  if (!name || !type) refuse('请输入名称')
+  if (shared.is_taohe && shared.number_type !== 2 && !shared.taohe_num) refuse('请输入服务次数')
+  if (attrs) checkNames(shared.attr_title ?? '', attrs)
+
+  const only: SpecForm = { attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock }
+  const specs: { old?: Row; spec: SpecForm }[] = attrs
+    ? matched(before, attrs)
+    : before.length
+      ? before.map(old => ({ old, spec: old.id === (id ?? before[0]!.id) ? only : {} }))
+      : [{ spec: only }]
+
+  const ids = await upsert(
+    shop,
+    specs.map(({ old, spec }, place) => {
+      const { id: _, stock: _stock, old_stock: _old, cost, ...fields } = spec
+      return {
+        ...old,
+        ...shared,
+        ...given(fields),
+        name,
+        type,
+        search: pieces(name),
+        place,
+        price: spec.price ?? old?.price ?? refuse('请输入销售价格'),
+        // Whoever may not see a cost was not shown the one that he sends back.
+        cost: old && !shop.can('seeProductCost') ? old.cost : (cost ?? old?.cost),
+      }
+    }),
+  )
+  const givenUp = before.filter(row => !ids.includes(row.id)).map(row => row.id)
+  if (givenUp.length) await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, givenUp))
+  if (type === 1) await bookStock(shop, specs.map(({ spec }, i) => ({ ...spec, id: ids[i]! })), before.length ? '编辑商品' : '新增商品')
+  return { uuid: shared.uuid }
+}
+
+async function lockItem(shop: Shop, uuid: string | undefined, id: Id | undefined): Promise<Row[]> {
+  const item = uuid ? eq(product.uuid, uuid) : sql`${product.uuid} = (select uuid from product where id = ${id!})`
+  const rows = await shop.tx.select().from(product).where(and(item, await onSale(shop))).orderBy(asc(product.place)).for('update')
+  return rows.length ? rows : refuse('该项目商品已删除')
+}
+
+/** What the specifications of an item share. */
+function itemOf(row: Row | undefined): Partial<NewRow> {
+  if (!row) return {}
+  const { id, attr_name, place, bar_code, price, vip_price, cost, integral, shop_on, ...item } = row
+  return item
+}
+
+/** The fields that were sent. */
+const given = <T extends object>(fields: T) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as { [K in keyof T]?: Exclude<T[K], undefined> }
+
+async function checkReferences(shop: Shop, item: Pick<ProductForm, 'class_id' | 'unit_id' | 'label_group_id'>) {
+  for (const [table, id] of [[product_class, item.class_id], [product_unit, item.unit_id], [label_group, item.label_group_id]] as const) {
+    if (id && !(await shop.tx.$count(table, and(eq(table.id, id), isVisible(shop, 'product', table.store_id))))) refuse(unknown)
+  }
+}
+
+/** Screens take the joined texts apart again. */
+function checkNames(attr_title: string, specs: SpecForm[]) {
+  const names = specs.map(spec => spec.attr_name ?? '')
+  const values = attr_title.split(',').length
+  if (names.some(name => name.split('-').length !== values)) refuse('规格名不能包含“,”，规格值不能包含“-”')
+  if (new Set(names).size < names.length) refuse('已有相同规格值')
+}
+
+/** A specification is known by its id, or by its values when these were taken away and typed again. */
+function matched(before: Row[], specs: SpecForm[]) {
+  const named = new Set(specs.map(spec => spec.id))
+  return specs.map(spec => ({
+    spec,
+    old: before.find(row => row.id === spec.id) ?? before.find(row => !named.has(row.id) && row.attr_name === spec.attr_name),
+  }))
+}
+
+const columns = Object.entries(getTableColumns(product)).filter(([key]) => key !== 'id')
+const overwrite = Object.fromEntries(columns.map(([key, column]) => [key, sql`excluded.${sql.identifier(column.name)}`]))
+
+/** Their ids, in order. */
+async function upsert(shop: Shop, rows: NewRow[]): Promise<Id[]> {
+  const ids: Id[] = []
+  // A statement takes 65535 values.
+  for (let from = 0; from < rows.length; from += 1000) {
+    const saved = await shop.tx
+      .insert(product)
+      .values(rows.slice(from, from + 1000))
+      .onConflictDoUpdate({ target: product.id, set: overwrite })
+      .returning({ id: product.id, place: product.place })
+    for (const row of saved) ids[row.place] = row.id
+  }
+  return ids
+}
+
+/** Only what the user changed: goods may have been sold since he opened the form. */
+async function bookStock(shop: Shop, specs: (SpecForm & { id: Id })[], type_name: string) {
+  const typed = specs.filter(spec => spec.stock !== undefined)
+  const ids = typed.map(spec => spec.id)
+  const now = await shop.tx.select().from(stock).where(and(eq(stock.store_id, shop.store), inArray(stock.product_id, ids)))
+  const counted = new Map(now.map(row => [row.product_id, row.stock]))
+  const changes = typed.map(({ id, stock, old_stock }) => ({
+    product_id: id,
+    num: new Decimal(stock!).minus(old_stock ?? counted.get(id) ?? 0).toFixed(2),
+    type_name,
+    source: 'product',
+    source_id: id,
+  }))
+  await moveStock(shop, changes.filter(change => Number(change.num)))
+}
+
+export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Promise<null> {
+  const rows = await lockItem(shop, uuid, undefined)
+  await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, rows.map(row => row.id)))
+  return null
+}
+
+/** What goes on the shelf goes there by itself; what is taken off goes with its whole item. */
+export async function putOnShelf(shop: Shop, { ids, status }: { ids: Id[]; status: Flag }): Promise<null> {
+  const named = inArray(product.id, ids)
+  const items = shop.tx.select({ uuid: product.uuid }).from(product).where(named)
+  const changed = await shop.tx
+    .update(product)
+    .set({ shop_on: status })
+    .where(and(await onSale(shop), status ? named : inArray(product.uuid, items)))
+    .returning({ id: product.id })
+  return changed.length ? null : refuse('该项目商品已删除')
+}
+
+/** A number of the kind that shops may give out themselves, with its check digit. */
+export async function newBarcode(shop: Shop): Promise<{ barcode: string }> {
+  for (;;) {
+    const digits = `20${String(randomInt(10 ** 10)).padStart(10, '0')}`
+    const sum = [...digits].reduce((total, digit, i) => total + Number(digit) * (i % 2 ? 3 : 1), 0)
+    const barcode = `${digits}${(10 - (sum % 10)) % 10}`
+    if (!(await shop.tx.$count(product, eq(product.bar_code, barcode)))) return { barcode }
+  }
+}
