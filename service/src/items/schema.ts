@@ -104,7 +104,7 @@ export const product = pgTable(
   t => [
     index().on(t.store_id, t.uuid),
     index().on(t.store_id, t.bar_code),
-    index().on(t.store_id, t.sort, t.created_at.desc(), t.uuid, t.place).where(sql`deleted_at is null`),
+    index().on(t.store_id, t.sort, t.created_at.desc().nullsFirst(), t.uuid, t.place).where(sql`deleted_at is null`),
     index().using('gin', t.search),
     neverNegative(t.integral, t.price, t.cost, t.vip_price),
   ],
