@@ -1,5 +1,5 @@
 // What the store sells, as screens read it.
-import type { ProductLabelGroup, ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items'
+import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items'
 import type { Id, Money, PagedList } from '@velmora/contract/wire'
 import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
 import { pageOf } from '../platform/lists'
@@ -7,6 +7,7 @@ import { contains } from '../platform/search'
 import { refuse, type Shop } from '../platform/shop'
 import { visible } from '../platform/visible'
 import { stock } from '../stock/schema'
+import { labelGroups } from './labels'
 import { product, product_class, product_unit } from './schema'
 
 const { store_id, search, place, created_at, deleted_at, ...fields } = getTableColumns(product)
@@ -36,8 +37,9 @@ function recordsOf(shop: Shop, where?: SQL) {
 }
 
 async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop, rows: Row[]) {
-  const groups = new Map<Id, ProductLabelGroup>()
-  return rows.map(row => ({ ...row, label_group: (row.label_group_id && groups.get(row.label_group_id)) || null }))
+  const ids = rows.flatMap(row => row.label_group_id ?? [])
+  const groups = ids.length ? await labelGroups(shop, ids) : []
+  return rows.map(row => ({ ...row, label_group: groups.find(group => group.id === row.label_group_id) ?? null }))
 }
 
 /** The catalogue, page by page. Merged, an item is one row; a barcode finds the very specification that bears it. */

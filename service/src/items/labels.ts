@@ -1,7 +1,7 @@
 // What a customer may add to an item, for its price.
 import type { LabelCalls, LabelTitleForm, ProductLabelGroup } from '@velmora/contract/items'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull } from 'drizzle-orm'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { calls } from '../platform/calls'
 import { id, json, maybe, money, text } from '../platform/input'
@@ -9,12 +9,13 @@ import { deleteRow, ownRows, saveRow } from '../platform/rows'
 import type { Shop } from '../platform/shop'
 import { label_group, labels } from './schema'
 
-async function labelGroups(shop: Shop): Promise<ProductLabelGroup[]> {
+/** All groups, or those named. */
+export async function labelGroups(shop: Shop, ids?: Id[]): Promise<ProductLabelGroup[]> {
   const rows = await shop.tx
     .select({ group: { id: label_group.id, name: label_group.name }, title: labels.title, label: { id: labels.id, name: labels.name, price: labels.price } })
     .from(label_group)
     .innerJoin(labels, and(eq(labels.label_group_id, label_group.id), isNull(labels.deleted_at)))
-    .where(ownRows(shop, label_group, 'product'))
+    .where(and(ownRows(shop, label_group, 'product'), ids && inArray(label_group.id, ids)))
     .orderBy(label_group.id, labels.place)
   const groups = new Map<Id, ProductLabelGroup>()
   for (const { group, title, label } of rows) {

@@ -63,6 +63,19 @@ test('the catalogue is found by kind, name and barcode, an item in one row', asy
   expect((await shop.call('/product/all/id')).ids).toHaveLength((await shop.call('/product')).total)
 })
 
+test('an item comes with its category, its unit and what can be added to it', async () => {
+  await shop.call('/class/post', { name: '洗护', type: 1 })
+  await shop.call('/unit/post', { name: '瓶' })
+  await shop.call('/product/label/form', { name: '香型', titles: jsonText([{ title: '香型', labels: [{ name: '玫瑰', price: '2' }] }]) })
+  const [[category], [unit], [group]] = [(await shop.call('/class/all')).all, (await shop.call('/unit/all')).all, (await shop.call('/product/label/list')).list]
+  const uuid = await add({ name: '沐浴露', class_id: category!.id, unit_id: unit!.id, label_group_id: group!.id })
+  const whole = { class: { name: '洗护' }, unit: { name: '瓶' }, label_group: group }
+  expect(await one(uuid)).toMatchObject(whole)
+  expect((await shop.call('/product', { class_id: category!.id })).list).toMatchObject([whole])
+  await shop.call('/class/del', { id: category!.id })
+  expect(await one(uuid)).toMatchObject({ class_id: null, class: null })
+})
+
 test('each right is asked for, and a cost is kept from those who may not see it', async () => {
   const uuid = await add({ name: '精油', cost: 30, describe: '50ml' })
   const reader = await shop.operator()

@@ -5,9 +5,9 @@ import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { randomInt, randomUUID } from 'node:crypto'
 import type { Read } from '../platform/calls'
 import { Decimal } from '../platform/money'
+import { ownRows } from '../platform/rows'
 import { pieces } from '../platform/search'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
-import { isVisible } from '../platform/visible'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
 import { onSale } from './catalogue'
@@ -82,7 +82,7 @@ const given = <T extends object>(fields: T) =>
 
 async function checkReferences(shop: Shop, item: Pick<ProductForm, 'class_id' | 'unit_id' | 'label_group_id'>) {
   for (const [table, id] of [[product_class, item.class_id], [product_unit, item.unit_id], [label_group, item.label_group_id]] as const) {
-    if (id && !(await shop.tx.$count(table, and(eq(table.id, id), isVisible(shop, 'product', table.store_id))))) refuse(unknown)
+    if (id && !(await shop.tx.$count(table, and(eq(table.id, id), ownRows(shop, table, 'product'))))) refuse(unknown)
   }
 }
 
