@@ -11,7 +11,7 @@ import onloading from './components/onloading.vue'
 import scrollList from './components/scrollList.vue'
 import { Toast } from './platform/feedback'
 import { followHistory } from './platform/history'
-import { relaunch, topScreen } from './platform/stack'
+import { openLink, relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
 import './theme.css'
 
@@ -49,6 +49,8 @@ async function launch() {
   const signedIn = storage.get('user_token') !== ''
   if (signedIn) storage.set('openAdShow', false)
   relaunch(signedIn ? '/pages/tabbar/home/index' : '/pages/login/login')
+  // An address such as /#/pages/tabbar/home/stock/warehousing opens that screen.
+  if (signedIn && location.hash.startsWith('#/')) openLink(location.hash.slice(1))
   if (Capacitor.isNativePlatform()) await SplashScreen.hide()
 }
 
