@@ -3,6 +3,11 @@ import type { Call, Flag, Id, JsonText, Money, PagedList, PageQuery } from './wi
 /** A switch that travels as 1 for off and 2 for on. */
 export type OnOff = 1 | 2
 
+/** A phone number with its middle hidden; anything else as it is. */
+export function hideMobile(number: string): string {
+  return number.replace(/(\d{3})\d{4}(\d{4})/, '$1****$2')
+}
+
 /** Nothing is chosen while it is empty. */
 export interface Named {
   id?: Id
@@ -87,8 +92,12 @@ export interface MemberQuery extends PageQuery {
   consume_ten?: Flag
   is_zero?: Flag
   is_delete?: Flag
-  /** Only those who have something to consume. */
+  /** Asked for by checkouts. It leaves nobody out: who has no card may buy one. */
   for_consume?: Flag
+  /** Those who were brought by somebody; those who brought somebody; those whom this member brought. */
+  is_son?: Flag
+  is_parent?: Flag
+  parent_id?: Id
   /** Kinds of cards, joined by ",". */
   card_type?: string
   user_level?: string
@@ -157,15 +166,66 @@ export interface MemberForm {
   password?: string
   is_autograph?: OnOff
   level_id?: Id | null
-  level_finishtime?: string
+  level_finishtime?: string | null
   parent_id?: Id | null
   car_number?: string
   /** Further plates, joined by ",". */
   car_numbers?: string
-  insure_expire?: string
+  insure_expire?: string | null
   insure_remind?: number
   field?: JsonText<FieldValue[]>
   cars?: JsonText<VehicleForm[]>
+}
+
+/** 1 return visit, 2 next service, 3 birthday, 4 insurance, 6 maintenance, 8 compulsory and 9 commercial insurance of a vehicle, 10 its inspection. */
+export type ReminderKind = 1 | 2 | 3 | 4 | 6 | 8 | 9 | 10
+
+/** What there is to remind of one member, by kind. */
+export interface MemberReminderRow {
+  users: Pick<MemberRecord, 'id' | 'avatar' | 'name' | 'mobile'>
+  type: ReminderKind
+  count: number
+  dissipate_date: string
+  remark: string
+}
+
+export interface MemberReminder {
+  id: Id
+  type: ReminderKind
+  product: { name: string } | null
+  /** In Unix seconds. */
+  users: { birthday: number; insure_expire: number }
+  card: { card_type: number } | null
+  card_name: string
+  warning_time: number
+}
+
+/** What the staff noted about a member. */
+export interface FollowUpRecord {
+  id: Id
+  content: string
+  images_arr: string[]
+  created_at: string
+}
+
+/** Goods that a member has in the store's keeping. */
+export interface DepositBalance {
+  number: number
+  product: DepositedProduct & { id: Id; image: string; price: Money }
+}
+
+export interface DepositedProduct {
+  name: string
+  attr_name: string
+}
+
+export interface DepositHistoryEntry {
+  /** 1 left, 2 taken out. */
+  type: 1 | 2
+  product: DepositedProduct
+  number: number
+  remark: string
+  created_at: string
 }
 
 export interface MemberCalls {
@@ -181,4 +241,20 @@ export interface MemberCalls {
   '/users/field/post/one': Call<{ id?: Id | null; name: string; type?: number }, CustomField>
   '/users/field/del': Call<{ id: Id }>
   '/users/cars': Call<{ user_id: Id }, VehicleRecord[]>
+
+  '/users/warning/count': Call<undefined, { count: number }>
+  /** `status` 0 to be done, 1 done. */
+  '/users/warning/list1': Call<PageQuery & { status?: Flag }, PagedList<MemberReminderRow>>
+  '/users/warning/list2': Call<PageQuery & { users_id: Id }, PagedList<MemberReminder>>
+  '/users/warning/clear': Call<{ id: Id; remark?: string }>
+  '/users/warning/clearAll': Call
+
+  '/users/track/all': Call<{ users_id: Id }, { all: FollowUpRecord[] }>
+  '/users/track/info': Call<{ id: Id }, FollowUpRecord>
+  '/users/track/post': Call<{ users_id: Id; id?: Id | null; content?: string; images?: string }>
+  '/users/track/del': Call<{ id: Id }>
+
+  '/stash/index': Call<{ user_id: Id }, DepositBalance[]>
+  '/stash/form': Call<{ user_id: Id; type: 1 | 2; products: JsonText<{ id: Id; number: string }[]>; remark?: string }>
+  '/stash/history': Call<PageQuery & { user_id: Id }, PagedList<DepositHistoryEntry>>
 }

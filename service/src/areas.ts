@@ -3,7 +3,9 @@ import categories from './items/categories'
 import labels from './items/labels'
 import products from './items/products'
 import units from './items/units'
+import members from './members/calls'
 import { expirePoints } from './members/expiry'
+import { remind } from './members/warnings'
 import type { Handlers } from './platform/calls'
 import type { Job } from './platform/schedule'
 import { tidy } from './platform/tidy'
@@ -13,7 +15,17 @@ import positions from './staff/jobs'
 import staff from './staff/staff'
 
 /** Every area's calls. */
-export const handlers: Handlers = { ...account, ...categories, ...labels, ...products, ...units, ...payment, ...positions, ...staff }
+export const handlers: Handlers = {
+  ...account,
+  ...categories,
+  ...labels,
+  ...products,
+  ...units,
+  ...members,
+  ...payment,
+  ...positions,
+  ...staff,
+}
 
 /** Whatever areas do by the clock. */
-export const jobs: Job[] = [tidy, returnCharges, expirePoints]
+export const jobs: Job[] = [tidy, returnCharges, expirePoints, remind]

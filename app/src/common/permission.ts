@@ -1,3 +1,4 @@
+import { hideMobile } from '@velmora/contract/members'
 import type { Right } from '@velmora/contract/rights'
 import { storage } from '@/platform/storage'
 
@@ -10,9 +11,7 @@ export function allMenu(right: Right): number {
 export const may = (right: Right) => allMenu(right) !== -1
 
 /** A phone number with its middle hidden; anything else as it is. */
-export function mobile(number: string | null | undefined): string {
-  return (number ?? '').replace(/(\d{3})\d{4}(\d{4})/, '$1****$2')
-}
+export const mobile = (number: string | null | undefined): string => hideMobile(number ?? '')
 
 /** The number as this user may see it. */
 export const shownMobile = (number: string | null | undefined) => (may('mobile') ? (number ?? '') : mobile(number))

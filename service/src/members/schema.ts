@@ -1,10 +1,11 @@
 import { sql } from 'drizzle-orm'
-import { check, index, integer, jsonb, numeric, pgTable, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
+import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
 import type { SoldCard } from '../cards/sold'
 import { product } from '../items/schema'
 import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
 import { admin } from '../platform/schema'
+import { searchable } from '../platform/search'
 import { records } from '../sales/schema'
 
 /** Stands for a count without limit. */
@@ -21,6 +22,20 @@ export const users = pgTable(
     name: text().notNull().default(''),
     avatar: text().notNull().default(''),
     mobile: text().notNull().default(''),
+    card_number: text().notNull().default(''),
+    gender: text().notNull().default(''),
+    /** YYYY-MM-DD; lunar where `birthday_type` is 1. */
+    birthday: text().notNull().default(''),
+    birthday_type: flag(),
+    remark: text().notNull().default(''),
+    /** Set once he has bound himself to the store's service account. */
+    openid: text().notNull().default(''),
+    car_number: text().notNull().default(''),
+    /** Further plates, joined by ",". */
+    car_numbers: text().notNull().default(''),
+    insure_expire: time(),
+    /** Days before that date on which to remind. */
+    insure_remind: integer().notNull().default(30),
     /** What he types before a card of his pays. */
     password_hash: text().notNull().default(''),
     /** 1 off, 2 on. */
@@ -51,10 +66,22 @@ export const users = pgTable(
   },
   t => [
     uniqueIndex().on(t.store_id, t.mobile).where(sql`deleted_at is null and mobile <> ''`),
+    index().on(t.store_id, t.id).where(sql`deleted_at is null`),
     index().on(t.store_id, t.dissipate_date),
     index().on(t.store_id).where(sql`arrears > 0`),
     neverNegative(t.total, t.money_reward, t.total_reward, t.integral, t.total_integral, t.arrears, t.consume),
   ],
+)
+
+/** What members are found by: a table of its own, since their figures change with every bill. */
+export const users_search = pgTable(
+  'users_search',
+  {
+    users_id: ref().primaryKey().references(() => users.id, { onDelete: 'cascade' }),
+    words: text().notNull(),
+    search: searchable(),
+  },
+  t => [index().using('gin', t.search)],
 )
 
 /** The cards that members hold. Counts bought singly share one card, and so do all sales of stored value. */
@@ -204,4 +231,116 @@ export const level_items = pgTable(
     uniqueIndex().on(t.level_id, t.product_id),
     check('level_items_value', sql`case ${t.type} when 0 then ${t.radio} between 0 and 100 else ${t.price} >= 0 end is true`),
   ],
+)
+
+/** Fields that a store added to its members (`type` 1), car orders (2) or vehicles (3). */
+export const users_field = pgTable(
+  'users_field',
+  { id: id(), store_id: storeId(), name: text().notNull(), type: integer().notNull(), created_at: createdAt() },
+  t => [index().on(t.store_id, t.type)],
+)
+
+export const users_field_value = pgTable(
+  'users_field_value',
+  {
+    field_id: ref().notNull().references(() => users_field.id, { onDelete: 'cascade' }),
+    /** The member, car order or vehicle, by the field's type. */
+    owner_id: ref().notNull(),
+    value: text().notNull(),
+  },
+  t => [primaryKey({ columns: [t.owner_id, t.field_id] }), index().on(t.field_id)],
+)
+
+export const users_cars = pgTable(
+  'users_cars',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref().notNull().references(() => users.id),
+    license: text().notNull(),
+    model: text().notNull().default(''),
+    vin: text().notNull().default(''),
+    vin_image: text().notNull().default(''),
+    engine_no: text().notNull().default(''),
+    /** Ends of the compulsory and the commercial insurance, and the next inspection. */
+    jiaoqiangxian: date(),
+    shangyexian: date(),
+    nianjian: date(),
+    images: jsonb().$type<string[]>().notNull().default([]),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [index().on(t.users_id)],
+)
+
+/** Reminders of members, each raised once. */
+export const users_warning = pgTable(
+  'users_warning',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref().notNull().references(() => users.id),
+    /** 1 return visit, 2 next service, 3 birthday, 4 insurance, 6 maintenance, 8 compulsory and 9 commercial insurance of a vehicle, 10 its inspection. */
+    type: integer().notNull(),
+    /** The vehicle or service that it is about, 0 for the member himself. */
+    source_id: ref().notNull().default(0),
+    product_id: ref().references(() => product.id),
+    /** The card that paid for the last service. */
+    users_card_id: ref().references(() => users_card.id),
+    warning_time: time().notNull(),
+    /** What was noted when it was handled. */
+    remark: text().notNull().default(''),
+    done_at: time(),
+    created_at: createdAt(),
+    /** Cleared: it is kept so that it is not raised again. */
+    deleted_at: time(),
+  },
+  t => [
+    uniqueIndex().on(t.users_id, t.type, t.source_id, t.warning_time),
+    index().on(t.store_id).where(sql`done_at is null and deleted_at is null`),
+  ],
+)
+
+/** What the staff noted about a member. */
+export const users_track = pgTable(
+  'users_track',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref().notNull().references(() => users.id),
+    admin_id: ref().references(() => admin.id),
+    content: text().notNull(),
+    images: jsonb().$type<string[]>().notNull().default([]),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.users_id)],
+)
+
+/** Goods that a member left in the store. They are his: the store's stock does not know them. */
+export const deposit = pgTable(
+  'deposit',
+  {
+    store_id: storeId(),
+    users_id: ref().notNull().references(() => users.id),
+    product_id: ref().notNull().references(() => product.id),
+    number: quantity(),
+  },
+  t => [primaryKey({ columns: [t.users_id, t.product_id] }), neverNegative(t.number)],
+)
+
+export const deposit_log = pgTable(
+  'deposit_log',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref().notNull().references(() => users.id),
+    product_id: ref().notNull().references(() => product.id),
+    admin_id: ref().references(() => admin.id),
+    /** 1 left, 2 taken out. */
+    type: integer().notNull(),
+    number: quantity(),
+    remark: text().notNull().default(''),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.users_id, t.id), check('deposit_log_number', sql`${t.number} > 0`)],
 )

@@ -1,5 +1,6 @@
 // How what an app sends is read. The phone sends numbers as text at times, and empty text where nothing was typed.
 import { z } from 'zod'
+import { dateText, readTime, timeText } from './dates'
 
 const blank = (value: unknown) => value === '' || value === null || value === undefined
 
@@ -36,8 +37,15 @@ export const signedMoney = amount('-?')
 export const text = (max: number, min = 0, message?: string) =>
   z.preprocess(value => (value === null || value === undefined ? '' : String(value).trim()), z.string().min(min, message).max(max, message))
 
-/** A day as "2027-01-31"; nothing is null. */
-export const day = z.preprocess(value => (blank(value) ? null : value), z.iso.date('日期有误').nullable())
+const dated = (write: (time: Date) => string) =>
+  z.preprocess((value, context) => {
+    const time = readTime(value)
+    if (time === undefined) context.addIssue({ code: 'custom', message: '日期有误' })
+    return time ? write(time) : null
+  }, z.string().nullable())
+/** A day as "2027-01-31", a moment as "2027-01-31 08:30:00", however they were written; nothing is null. */
+export const day = dated(dateText)
+export const moment = dated(timeText)
 
 /** A record or a list inside a text field. */
 export const json = <T extends z.ZodType>(inside: T, otherwise: z.input<T>) =>

@@ -1,0 +1,87 @@
+// Goods that members leave in the store's keeping. They are theirs, so the stock does not change.
+import type { DepositBalance, DepositHistoryEntry } from '@velmora/contract/members'
+import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, desc, eq, gt, inArray, isNull, sql } from 'drizzle-orm'
+import { product } from '../items/schema'
+import { timeText } from '../platform/dates'
+import { pageOf } from '../platform/lists'
+import { Decimal, sum } from '../platform/money'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { isVisible } from '../platform/visible'
+import { lockMember } from './ledger'
+import { findMember } from './record'
+import { deposit, deposit_log } from './schema'
+
+export async function depositsOf(shop: Shop, { user_id }: { user_id: Id }): Promise<DepositBalance[]> {
+  await findMember(shop, user_id)
+  const rows = await shop.tx
+    .select({ number: deposit.number, product })
+    .from(deposit)
+    .innerJoin(product, eq(product.id, deposit.product_id))
+    .where(and(eq(deposit.users_id, user_id), gt(deposit.number, '0')))
+    .orderBy(product.name, product.id)
+  return rows.map(({ number, product: { id, name, attr_name, images, price } }) => ({
+    number: Number(number),
+    product: { id, name, attr_name, image: images[0] ?? '', price },
+  }))
+}
+
+export interface Deposit {
+  user_id: Id
+  type: 1 | 2
+  products: { id: Id; number: string }[]
+  remark?: string
+}
+
+export async function bookDeposit(shop: Shop, { user_id, type, products, remark = '' }: Deposit): Promise<null> {
+  const { tx, store, admin, now } = shop
+  if (!products.length) refuse('请选择商品')
+  await findMember(shop, user_id)
+  await lockMember(shop, user_id)
+  const numbers = new Map<Id, Decimal>()
+  for (const { id, number } of products) numbers.set(id, sum([numbers.get(id) ?? 0, number]))
+
+  const ids = [...numbers.keys()]
+  const known = await tx
+    .select({ id: product.id })
+    .from(product)
+    .where(and(inArray(product.id, ids), eq(product.type, 1), type === 1 ? and(isNull(product.deleted_at), isVisible(shop, 'product', product.store_id)) : undefined))
+  if (known.length < ids.length) refuse(unknown)
+  const held = await tx.select().from(deposit).where(and(eq(deposit.users_id, user_id), inArray(deposit.product_id, ids)))
+  for (const [id, number] of numbers) {
+    if (type === 2 && number.gt(held.find(row => row.product_id === id)?.number ?? 0)) refuse('剩余数量不足')
+  }
+
+  const rows = [...numbers].map(([product_id, number]) => ({ store_id: store, users_id: user_id, product_id, number: number.toFixed(2) }))
+  await tx
+    .insert(deposit)
+    .values(rows)
+    .onConflictDoUpdate({
+      target: [deposit.users_id, deposit.product_id],
+      set: { number: type === 1 ? sql`${deposit.number} + excluded.number` : sql`${deposit.number} - excluded.number` },
+    })
+  await tx.insert(deposit_log).values(rows.map(row => ({ ...row, type, remark, admin_id: admin.id, created_at: now() })))
+  return null
+}
+
+export async function depositHistory(shop: Shop, { user_id, ...page }: PageQuery & { user_id: Id }): Promise<PagedList<DepositHistoryEntry>> {
+  await findMember(shop, user_id)
+  const of = eq(deposit_log.users_id, user_id)
+  const rows = shop.tx
+    .select({ log: deposit_log, product: { name: product.name, attr_name: product.attr_name } })
+    .from(deposit_log)
+    .innerJoin(product, eq(product.id, deposit_log.product_id))
+    .where(of)
+    .$dynamic()
+  const found = await pageOf(rows, shop.tx.$count(deposit_log, of), [desc(deposit_log.id)], page)
+  return {
+    ...found,
+    list: found.list.map(({ log, product }) => ({
+      type: log.type === 1 ? 1 : 2,
+      product,
+      number: Number(log.number),
+      remark: log.remark,
+      created_at: timeText(log.created_at),
+    })),
+  }
+}

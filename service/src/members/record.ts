@@ -1,0 +1,96 @@
+// A member as phones see him.
+import { hideMobile, type MemberRecord } from '@velmora/contract/members'
+import type { Id } from '@velmora/contract/wire'
+import { and, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { users_coupon } from '../marketing/schema'
+import { dateText, seconds, timeText } from '../platform/dates'
+import { store } from '../platform/schema'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { isVisible } from '../platform/visible'
+import { levels, users, users_card, users_cars } from './schema'
+
+/** A member of this store or of those that share theirs with it. */
+export async function findMember(shop: Shop, id: Id) {
+  const [member] = await shop.tx
+    .select()
+    .from(users)
+    .where(and(eq(users.id, id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+  return member ?? refuse(unknown)
+}
+
+/** The number as this account may see it. */
+export const shownMobile = (shop: Shop, mobile: string) => (shop.can('mobile') ? mobile : hideMobile(mobile))
+
+const day = 86_400_000
+
+/** What is left until a moment, in words. */
+export function remaining(end: Date | null, now: Date): string {
+  if (!end) return '永久'
+  const days = Math.ceil((end.getTime() - now.getTime()) / day)
+  return days > 0 ? `${days}天` : '已过期'
+}
+
+/** All plates of a member, joined by ",": his own ones and those of his vehicles. */
+export const platesOf = sql<string>`concat_ws(',', nullif(${users.car_number}, ''), nullif(${users.car_numbers}, ''),
+  (select string_agg(license, ',' order by id) from ${users_cars} where users_id = ${users.id} and deleted_at is null))`
+
+const referrer = alias(users, 'referrer')
+
+/** The records of these members, the newest first. */
+export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord[]> {
+  if (!ids.length) return []
+  const now = shop.now()
+  const rows = await shop.tx
+    .select({
+      user: users,
+      store: { id: store.id, number: store.number },
+      level: { id: levels.id, name: levels.name },
+      parent: { id: referrer.id, name: referrer.name },
+      coupon_number: sql<number>`(select count(*) from ${users_coupon}
+        where users_id = ${users.id} and used_at is null and deleted_at is null and expire_time > ${now.toISOString()}::timestamptz)`,
+      plates: platesOf,
+      holds: sql<boolean>`exists (select from ${users_card} where users_id = ${users.id} and deleted_at is null)`,
+    })
+    .from(users)
+    .innerJoin(store, eq(store.id, users.store_id))
+    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at)))
+    .leftJoin(referrer, eq(referrer.id, users.parent_id))
+    .where(inArray(users.id, ids))
+    .orderBy(desc(users.id))
+  return rows.map(({ user, store, level, parent, plates, coupon_number, holds }) => {
+    const { password_hash: _, deleted_at: __, ...kept } = user
+    const lunar = user.birthday_type === 1 && user.birthday
+    return {
+      ...kept,
+      store,
+      mobile: shownMobile(shop, user.mobile),
+      gender: user.gender as MemberRecord['gender'],
+      birthday_type: user.birthday_type ? 1 : 0,
+      birthday_date: user.birthday,
+      lunar_birthday: lunar ? user.birthday.replace(/^(\d+)-(\d+)-(\d+)$/, '$2/$3/$1') : '',
+      password_open: user.password_open === 2 ? 2 : 1,
+      is_autograph: user.is_autograph === 2 ? 2 : 1,
+      level_id: level?.id ?? null,
+      level: level ?? {},
+      level_finishtime: seconds(user.level_finishtime),
+      level_data: level && (!user.level_finishtime || user.level_finishtime > now) ? 2 : 1,
+      parent: parent ?? {},
+      valid_date: timeText(user.valid_date),
+      is_expire: user.valid_date && user.valid_date <= now ? 1 : 0,
+      expire_text: remaining(user.valid_date, now),
+      dissipate_date: dateText(user.dissipate_date),
+      dissipate: seconds(user.dissipate_date),
+      coupon_number,
+      type: holds ? 1 : 0,
+      car_numbers: [...new Set(plates.split(',').filter(Boolean))].join(','),
+      insure_expire: seconds(user.insure_expire),
+      created_at: timeText(user.created_at),
+    }
+  })
+}
+
+export async function memberRecord(shop: Shop, id: Id): Promise<MemberRecord> {
+  await findMember(shop, id)
+  return (await memberRecords(shop, [id]))[0]!
+}
