@@ -23,11 +23,12 @@ export async function signIn(steps: Steps<Desk>, sent: { account: string; passwo
   return steps.transact(({ tx, now }) => welcome(tx, found.id, now()))
 }
 
-async function findAccount(tx: Tx, account: string) {
+/** Whoever signs in with this name or phone number. */
+export async function findAccount(tx: Tx, account: string) {
   const [found] = await tx
     .select()
     .from(admin)
-    .where(and(or(eq(admin.username, account), and(eq(admin.mobile, account), isNull(admin.deleted_at))), isNull(admin.deleted_at)))
+    .where(and(or(eq(admin.username, account), eq(admin.mobile, account)), isNull(admin.deleted_at)))
   return account ? found : undefined
 }
 

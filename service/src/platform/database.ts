@@ -9,7 +9,7 @@ import { projectDir } from './config'
 // Counts and sums of counts are numbers; amounts stay text.
 pg.types.setTypeParser(pg.types.builtins.INT8, Number)
 
-export type Database = NodePgDatabase & { close(): Promise<void> }
+export type Database = NodePgDatabase & { $client: pg.Pool; close(): Promise<void> }
 export type Tx = Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0]
 
 export function connect(url: string, size = 20): Database {

@@ -6,6 +6,7 @@ import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
 import type { AnyHandler, Handlers } from './calls'
 import { transact, type Database, type Tx } from './database'
+import { eventStreams } from './events'
 import { claim, keepReply } from './once'
 import type { Outside } from './outside'
 import { sandboxRoutes } from './outside/sandbox'
@@ -56,6 +57,14 @@ export function openHttp(service: Service, handlers: Handlers): FastifyInstance 
     const signIn = await transact(service.db, tx => signedIn(tx, request, service.now()), 'read only')
     if (!signIn) refuse('', ApiResultCode.signInExpired)
     return success({ src: await saveUpload(service.dataDir, await request.file()) }, '')
+  })
+  const streams = eventStreams(service.db)
+  http.addHook('preClose', streams.close)
+  http.get('/api/events', async (request, reply) => {
+    const desk = { now: service.now, after: () => {}, outside: service.outside }
+    const mayListen = () => transact(service.db, tx => enter({ ...desk, tx }, request, {}), 'read only')
+    const { store } = await mayListen()
+    return reply.type('text/event-stream').header('Cache-Control', 'no-store').send(await streams.open(store, mayListen))
   })
   http.all('/api/*', async () => refuse('暂不支持该操作'))
 

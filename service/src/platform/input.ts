@@ -47,6 +47,9 @@ const dated = (write: (time: Date) => string) =>
 export const day = dated(dateText)
 export const moment = dated(timeText)
 
+/** A mobile phone's number. */
+export const mobile = text(20).pipe(z.string().regex(/^1\d{10}$/, '手机号不正确'))
+
 /** A record or a list inside a text field. */
 export const json = <T extends z.ZodType>(inside: T, otherwise: z.input<T>) =>
   z.preprocess((value, context) => {

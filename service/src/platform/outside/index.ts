@@ -11,6 +11,8 @@ export interface Message {
   code?: string
   /** What a push message hands to the app. */
   extras?: { event: string; data: Record<string, unknown> }
+  /** The figure that a push message leaves on the app's icon. */
+  badge?: number
   attachment?: { name: string; content: Buffer }
 }
 

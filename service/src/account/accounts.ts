@@ -1,0 +1,104 @@
+// How accounts come to be, and how their owners change the phone number and the password they sign in with.
+import type { SignInReply } from '@velmora/contract/account'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, isNull, ne, or } from 'drizzle-orm'
+import type { Tx } from '../platform/database'
+import { forgive } from '../platform/limits'
+import { admin, store } from '../platform/schema'
+import { endSessions, hashPassword } from '../platform/session'
+import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
+import { confirmPassword, findAccount, welcome } from './sign-in'
+import { limitCodes, numberTaken, takeCode, type Proof } from './sms-code'
+import { knownTrade } from './trades'
+
+/** Refuses a number, or a name, by which somebody else signs in. */
+export async function needFree(tx: Tx, account: string, except: Id = 0) {
+  const [taken] = await tx
+    .select({ id: admin.id })
+    .from(admin)
+    .where(and(or(eq(admin.username, account), eq(admin.mobile, account)), isNull(admin.deleted_at), ne(admin.id, except)))
+    .limit(1)
+  if (taken) refuse(numberTaken)
+}
+
+/** Opens a shop: its first store and its administrator, who is signed in at once. */
+export async function register(
+  steps: Steps<Desk>,
+  sent: { mobile: string; password: string; code: string; nickname: string; industry_id: number },
+): Promise<SignInReply> {
+  const { mobile, nickname, industry_id } = sent
+  const proof: Proof = { mobile, event: 'register', code: sent.code }
+  await limitCodes(steps, proof)
+  knownTrade(industry_id)
+  const password_hash = await hashPassword(sent.password)
+  return steps.transact(async desk => {
+    const { tx, now } = desk
+    await needFree(tx, mobile)
+    await takeCode(desk, proof)
+    const [opened] = await tx.insert(store).values({ nickname, industry_id, mobile, number: '0001', contacts_mobile: mobile }).returning()
+    const [owner] = await tx
+      .insert(admin)
+      .values({ store_id: opened!.id, username: mobile, mobile, name: '管理员', is_admin: 1, password_hash })
+      .returning()
+    return welcome(tx, owner!.id, now())
+  })
+}
+
+/** A new password for whoever holds the phone; nobody stays signed in with the old one. */
+export async function retrievePassword(steps: Steps<Desk>, sent: { mobile: string; password: string; code: string }): Promise<null> {
+  const proof: Proof = { mobile: sent.mobile, event: 'resetpwd', code: sent.code }
+  await limitCodes(steps, proof)
+  const password_hash = await hashPassword(sent.password)
+  await steps.transact(async desk => {
+    await takeCode(desk, proof)
+    const who = (await findAccount(desk.tx, sent.mobile)) ?? refuse('用户不存在')
+    await desk.tx.update(admin).set({ password_hash }).where(eq(admin.id, who.id))
+    await endSessions(desk.tx, who.id)
+  })
+  // Whoever forgot it may have tried too often.
+  await forgive(steps, `sign-in ${sent.mobile}`)
+  return null
+}
+
+/** Makes a number the one by which the caller signs in; an administrator's is his store's number too. */
+async function takeNumber(shop: Shop, proof: Proof) {
+  const { tx } = shop
+  const { mobile } = proof
+  const [who] = await tx.select().from(admin).where(eq(admin.id, shop.admin.id))
+  // The same post may come again, because its reply was lost.
+  if (who!.mobile === mobile) return
+  await needFree(tx, mobile, who!.id)
+  await takeCode(shop, proof)
+  await tx.update(admin).set({ mobile, username: who!.username === who!.mobile ? mobile : who!.username }).where(eq(admin.id, who!.id))
+  if (who!.is_admin) await tx.update(store).set({ mobile }).where(eq(store.id, who!.store_id))
+}
+
+export async function bindMobile(steps: Steps<Shop>, sent: { mobile: string; code: string; nickname: string; avatar: string }): Promise<null> {
+  const proof: Proof = { mobile: sent.mobile, event: 'bind', code: sent.code }
+  await limitCodes(steps, proof)
+  await steps.transact(async shop => {
+    await takeNumber(shop, proof)
+    const { nickname, avatar } = sent
+    if (shop.admin.is_admin) await shop.tx.update(store).set({ nickname, ...(avatar && { avatar }) }).where(eq(store.id, shop.admin.store_id))
+  })
+  return null
+}
+
+export async function editMobile(steps: Steps<Shop>, sent: { password: string; mobile: string; code: string }): Promise<null> {
+  const proof: Proof = { mobile: sent.mobile, event: 'changemobile', code: sent.code }
+  await confirmPassword(steps, sent)
+  await limitCodes(steps, proof)
+  await steps.transact(shop => takeNumber(shop, proof))
+  return null
+}
+
+/** Ends every other sign-in: whoever knew the old password is out. */
+export async function editPassword(steps: Steps<Shop>, sent: { old_password: string; password: string }): Promise<null> {
+  await confirmPassword(steps, { password: sent.old_password })
+  const password_hash = await hashPassword(sent.password)
+  await steps.transact(async ({ tx, admin: { id }, session }) => {
+    await tx.update(admin).set({ password_hash }).where(eq(admin.id, id))
+    await endSessions(tx, id, session)
+  })
+  return null
+}

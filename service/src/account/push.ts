@@ -1,0 +1,31 @@
+// Messages to everybody who works in a store at the moment: to phones through the push service, to browsers through the event stream.
+import type { PushMessage } from '@velmora/contract/account'
+import { eq, or, sql } from 'drizzle-orm'
+import { tellBrowsers } from '../platform/events'
+import type { Shop } from '../platform/shop'
+import { push_phone } from './schema'
+
+/** Sends a message once the transaction has been committed; `text` is what the phone shows. */
+export async function push({ tx, store, after, outside }: Pick<Shop, 'tx' | 'store' | 'after' | 'outside'>, message: PushMessage, text: string) {
+  await tellBrowsers(tx, store, { ...message, text })
+  const phones = await tx
+    .update(push_phone)
+    .set({ badge: sql`${push_phone.badge} + 1` })
+    .where(eq(push_phone.store_id, store))
+    .returning()
+  for (const { jpush_id, badge } of phones) after(() => outside.send({ kind: 'push', to: jpush_id, text, badge, extras: message }))
+}
+
+/** A phone belongs to one sign-in and one store, the ones it was last used for. */
+export async function registerPhone({ tx, session, store }: Shop, { jpush_id }: { jpush_id: string }): Promise<null> {
+  const [known] = await tx.select().from(push_phone).where(eq(push_phone.jpush_id, jpush_id))
+  if (known?.session === session && known.store_id === store) return null
+  await tx.delete(push_phone).where(or(eq(push_phone.jpush_id, jpush_id), eq(push_phone.session, session)))
+  await tx.insert(push_phone).values({ jpush_id, session, store_id: store })
+  return null
+}
+
+export async function resetBadge({ tx, session }: Shop): Promise<null> {
+  await tx.update(push_phone).set({ badge: 0 }).where(eq(push_phone.session, session))
+  return null
+}
