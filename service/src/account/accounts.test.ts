@@ -1,0 +1,129 @@
+import type { SmsEvent } from '@velmora/contract/account'
+import { desc, eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { sandbox_message } from '../platform/outside/schema'
+import { captcha, store } from '../platform/schema'
+import { testShop } from '../platform/testing'
+
+const shop = await testShop()
+const { db } = shop.service
+const asNobody = { apitoken: '', storeid: '' }
+
+async function riddle() {
+  const { key } = await shop.call('/captcha')
+  const [row] = await db.select().from(captcha).where(eq(captcha.key, key))
+  return { key, captcha: row!.answer }
+}
+
+/** Asks for a code as a person would, and reads it on the phone. */
+async function codeFor(mobile: string, event: SmsEvent): Promise<string> {
+  await shop.call('/send/sms', { ...(await riddle()), mobile, event })
+  const [sms] = await db.select().from(sandbox_message).where(eq(sandbox_message.to, mobile)).orderBy(desc(sandbox_message.id))
+  expect(sms!.text).toContain(sms!.code)
+  return sms!.code
+}
+
+const form = { nickname: '花间美甲', industry_id: 4, password: 'flowers' }
+const register = async (mobile: string) => shop.call('/register', { ...form, mobile, code: await codeFor(mobile, 'register') }, asNobody)
+const signIn = (account: string, password: string) => shop.reply('/login/password', { account, password }, asNobody)
+const signedIn = async (token: string) => (await shop.reply('/menu/tree', undefined, { apitoken: token, storeid: '' })).code === 0
+
+test('registration opens a shop and signs its administrator in', async () => {
+  const { token, data } = await register('13900000001')
+  expect(data).toMatchObject({ is_admin: 1, default_store: { nickname: '花间美甲', industry_id: 4, mobile: '13900000001' } })
+  expect(await signedIn(token)).toBe(true)
+  expect(await signIn('13900000001', 'flowers')).toMatchObject({ code: 0, data: { data: { default_store: { id: data.default_store.id } } } })
+
+  const again = await shop.reply('/register', { ...form, mobile: '13900000001', code: '000000' }, asNobody)
+  expect(again.msg).toBe('该手机号已有账号')
+})
+
+test('a code serves one phone, one purpose, once, for five minutes', async () => {
+  const mobile = '13900000002'
+  const attempt = async (code: string, to = mobile) => (await shop.reply('/register', { ...form, mobile: to, code }, asNobody)).msg
+  const wrong = '验证码错误或已过期'
+  expect(await attempt(await codeFor(mobile, 'bind'))).toBe(wrong)
+  const code = await codeFor(mobile, 'register')
+  expect(await attempt(code, '13900000003')).toBe(wrong)
+
+  shop.setTime(new Date(Date.now() + 5 * 60_000 + 1000).toISOString())
+  expect(await attempt(code)).toBe(wrong)
+  shop.setTime(new Date().toISOString())
+
+  expect(await attempt(code)).toBe('')
+  expect((await shop.reply('/check/verification', { mobile, code, scene: 'register' })).msg).toBe(wrong)
+})
+
+test('a picture riddle is good for one SMS, and a code cannot be guessed by trying', async () => {
+  const mobile = '13900000004'
+  const solved = await riddle()
+  await shop.call('/send/sms', { ...solved, mobile, event: 'register' })
+  expect((await shop.reply('/send/sms', { ...solved, mobile, event: 'register' })).msg).toBe('图形验证码不正确，请重新输入')
+
+  const tries = []
+  for (let n = 0; n < 11; n++) tries.push((await shop.reply('/check/verification', { mobile, code: 'wrong', scene: 'register' })).msg)
+  expect(new Set(tries.slice(0, 10))).toEqual(new Set(['验证码错误或已过期']))
+  expect(tries[10]).toBe('操作过于频繁，请稍后再试')
+})
+
+test('a forgotten password is replaced, and whoever used it is signed out', async () => {
+  const mobile = '13900000005'
+  const { token } = await register(mobile)
+  for (let n = 0; n < 11; n++) await signIn(mobile, 'forgotten')
+  const sent = { mobile, code: await codeFor(mobile, 'resetpwd'), password: 'renewed' }
+  expect((await shop.reply('/retrieve/password', { ...sent, confirm_password: 'other' }, asNobody)).msg).toBe('两次输入不一致')
+  await shop.call('/retrieve/password', { ...sent, confirm_password: 'renewed' }, asNobody)
+  expect(await signedIn(token)).toBe(false)
+  expect((await signIn(mobile, 'renewed')).code).toBe(0)
+
+  expect((await shop.reply('/send/sms', { ...(await riddle()), mobile: '13900000099', event: 'resetpwd' })).msg).toBe('该手机号尚未注册')
+})
+
+test('a new number replaces the old one for signing in, and is the store’s when the administrator moves', async () => {
+  const { token, data } = await register('13900000006')
+  const me = { apitoken: token, storeid: '' }
+  const mobile = '13900000007'
+  const code = await codeFor(mobile, 'changemobile')
+  expect((await shop.reply('/edit/mobile', { password: 'wrong', mobile, code }, me)).msg).toBe('密码错误')
+  await shop.call('/edit/mobile', { password: 'flowers', mobile, code }, me)
+  // The same post again, after a lost reply.
+  await shop.call('/edit/mobile', { password: 'flowers', mobile, code }, me)
+
+  expect((await signIn('13900000006', 'flowers')).msg).toBe('用户不存在')
+  expect((await signIn(mobile, 'flowers')).data.data.default_store).toMatchObject({ id: data.default_store.id, mobile })
+  expect((await shop.reply('/checkStoreMobile', { mobile })).code).toBe(-1)
+  expect((await shop.reply('/checkStoreMobile', { mobile }, me)).code).toBe(0)
+  expect((await shop.reply('/checkStoreMobile', { mobile: '13900000006' })).code).toBe(0)
+})
+
+test('binding a phone names the store for its administrator; an operator changes only his own number', async () => {
+  const sent = { nickname: '新名字', avatar: '' }
+  const storeNow = async () => (await db.select().from(store).where(eq(store.id, shop.store)))[0]
+  const operator = await shop.operator()
+  await operator.call('/bind/mobile', { ...sent, mobile: '13900000008', code: await codeFor('13900000008', 'bind') })
+  expect(await storeNow()).toMatchObject({ nickname: '测试店', mobile: '13800000000' })
+
+  const code = await codeFor('13900000009', 'bind')
+  await shop.call('/check/verification', { mobile: '13900000009', code, scene: 'bind' })
+  await shop.call('/bind/mobile', { ...sent, mobile: '13900000009', code })
+  expect(await storeNow()).toMatchObject({ nickname: '新名字', mobile: '13900000009' })
+})
+
+test('a new password ends every sign-in but this one', async () => {
+  const mobile = '13900000010'
+  const here = (await register(mobile)).token
+  const elsewhere = (await signIn(mobile, 'flowers')).data.token
+  const sent = { old_password: 'flowers', password: 'gardens', confirm_password: 'gardens' }
+  await shop.call('/edit/password', sent, { apitoken: here, storeid: '' })
+  expect([await signedIn(here), await signedIn(elsewhere)]).toEqual([true, false])
+  expect((await signIn(mobile, 'gardens')).code).toBe(0)
+})
+
+test('the trade is chosen by whoever comes first, and changed by those who keep the store’s data', async () => {
+  await db.update(store).set({ industry_id: 0 }).where(eq(store.id, shop.store))
+  const operator = await shop.operator()
+  await operator.call('/industry/update', { id: 5 })
+  expect((await operator.reply('/industry/update', { id: 6 })).msg).toBe('您无此权限')
+  await (await shop.operator('shopInfo')).call('/industry/update', { id: 6 })
+  expect((await shop.reply('/industry/update', { id: 99 })).msg).toBe('请选择行业')
+})
