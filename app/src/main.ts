@@ -3,6 +3,7 @@ import { SplashScreen } from '@capacitor/splash-screen'
 import '@vant/touch-emulator'
 import Decimal from 'decimal.js'
 import { createApp } from 'vue'
+import { addPushOpenListener, addPushReceiveListener } from './account/push'
 import { allMenu, mobile } from './common/permission'
 import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './common/time'
 import App from './App.vue'
@@ -11,8 +12,10 @@ import onloading from './components/onloading.vue'
 import scrollList from './components/scrollList.vue'
 import { Toast } from './platform/feedback'
 import { followHistory } from './platform/history'
+import { auora, setPushBadge } from './platform/push'
 import { openLink, relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
+import { checkUpdate } from './platform/update'
 import './theme.css'
 
 const app = createApp(App)
@@ -46,13 +49,24 @@ app.mount('#app')
 void launch()
 
 async function launch() {
+  // Without a push service, messages come while the app is open.
+  auora().catch(() => {})
   const signedIn = storage.get('user_token') !== ''
-  if (signedIn) storage.set('openAdShow', false)
+  if (signedIn) {
+    addPushReceiveListener()
+    addPushOpenListener()
+    if (Capacitor.getPlatform() === 'android') setPushBadge().catch(() => {})
+    storage.set('openAdShow', false)
+  }
   relaunch(signedIn ? '/pages/tabbar/home/index' : '/pages/login/login')
   // An address such as /#/pages/tabbar/home/stock/warehousing opens that screen.
   if (signedIn && location.hash.startsWith('#/')) openLink(location.hash.slice(1))
+  void checkUpdate()
   if (Capacitor.isNativePlatform()) await SplashScreen.hide()
 }
+
+// A part of a build that the service has replaced.
+addEventListener('vite:preloadError', () => void checkUpdate())
 
 document.addEventListener('visibilitychange', () => {
   if (document.hidden) storage.set('openAdShow', true)

@@ -60,6 +60,8 @@ export interface AccountCalls {
   '/resetBadge': Call
   '/menu/tree': Call<undefined, { menu: MenuTreeNode[] }>
   '/checkPassword': Call<{ password: string }>
+  /** The app that belongs to this service. */
+  'GET /edition': Call<undefined, { version: string; version_code: number }>
   /** The service's clock, in Unix seconds. */
   'GET /datetime': Call<undefined, { timestamp: number }>
 }

@@ -530,6 +530,11 @@ export const ServerTimeApi = {
   datetime: gets('/datetime'),
 }
 
+/** The newest app for phones. */
+export const EditionApi = {
+  edition: gets('/edition'),
+}
+
 /** Whose turn it is, and rewards of staff. */
 export const StaffQueueApi = {
   staffSortList: posts('/staff/byJob'),

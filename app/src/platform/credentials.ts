@@ -1,7 +1,8 @@
 // Secrets that survive a restart: in the phone's protected storage, in a browser encrypted with a key that no script can read.
 import { Capacitor } from '@capacitor/core'
 
-const phone = () => import('@aparajita/capacitor-secure-storage').then(plugin => plugin.SecureStorage)
+// The whole module: a promise cannot hold a plugin itself, since it takes every name, "then" too, for a call to the phone.
+const phone = () => import('@aparajita/capacitor-secure-storage')
 
 function database<T>(run: (keys: IDBObjectStore) => IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
@@ -30,7 +31,7 @@ const canKeep = () => Capacitor.isNativePlatform() || !!globalThis.crypto?.subtl
 
 export async function saveCredential(name: string, secret: string) {
   if (!canKeep()) return
-  if (Capacitor.isNativePlatform()) return void (await (await phone()).set(name, secret))
+  if (Capacitor.isNativePlatform()) return void (await (await phone()).SecureStorage.set(name, secret))
   const iv = crypto.getRandomValues(new Uint8Array(12))
   const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await browserKey(), new TextEncoder().encode(secret))
   await database(entries => entries.put({ iv, sealed }, name))
@@ -40,7 +41,7 @@ export async function saveCredential(name: string, secret: string) {
 export async function readCredential(name: string): Promise<string> {
   try {
     if (!canKeep()) return ''
-    if (Capacitor.isNativePlatform()) return String((await (await phone()).get(name)) ?? '')
+    if (Capacitor.isNativePlatform()) return String((await (await phone()).SecureStorage.get(name)) ?? '')
     const kept = await database<{ iv: Uint8Array<ArrayBuffer>; sealed: ArrayBuffer } | undefined>(entries => entries.get(name))
     if (!kept) return ''
     return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv: kept.iv }, await browserKey(), kept.sealed))
@@ -51,6 +52,6 @@ export async function readCredential(name: string): Promise<string> {
 
 export async function removeCredential(name: string) {
   if (!canKeep()) return
-  if (Capacitor.isNativePlatform()) await (await phone()).remove(name)
+  if (Capacitor.isNativePlatform()) await (await phone()).SecureStorage.remove(name)
   else await database(entries => entries.delete(name))
 }

@@ -1,6 +1,7 @@
 import { App } from '@capacitor/app'
 import { Capacitor } from '@capacitor/core'
 import { Clipboard } from '@capacitor/clipboard'
+import { edition } from '@velmora/contract/edition'
 
 export interface AppProperties {
   name: string
@@ -8,13 +9,15 @@ export interface AppProperties {
   versionCode: number
 }
 
-/** Of this build, and of a browser, where nothing is installed. */
-const built: AppProperties = { name: 'Velmora', version: '4.2.60', versionCode: 4260 }
-
 export async function appProperties(): Promise<AppProperties> {
-  if (!Capacitor.isNativePlatform()) return built
-  const { name, version, build } = await App.getInfo()
-  return { name, version, versionCode: Number(build) }
+  const name = Capacitor.isNativePlatform() ? (await App.getInfo()).name : 'Velmora'
+  return { name, version: edition.version, versionCode: edition.version_code }
+}
+
+/** Where a phone gets a newer app. */
+export async function openMarket() {
+  const { id } = await App.getInfo()
+  openWeb(Capacitor.getPlatform() === 'ios' ? import.meta.env.VITE_APP_STORE : `market://details?id=${id}`)
 }
 
 export async function quitApp() {

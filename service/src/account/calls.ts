@@ -1,4 +1,5 @@
 import type { AccountCalls } from '@velmora/contract/account'
+import { edition } from '@velmora/contract/edition'
 import { menuTree } from '@velmora/contract/rights'
 import { z } from 'zod'
 import { calls } from '../platform/calls'
@@ -57,5 +58,6 @@ export default calls<AccountCalls>({
   '/resetBadge': { writes: true, run: resetBadge },
   '/menu/tree': { run: () => ({ menu: menuTree }) },
   '/checkPassword': { writes: true, input: z.object({ password }), steps: confirmPassword },
+  'GET /edition': { open: true, run: () => edition },
   'GET /datetime': { open: true, run: ({ now }) => ({ timestamp: Math.floor(now().getTime() / 1000) }) },
 })

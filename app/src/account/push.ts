@@ -1,0 +1,44 @@
+// What the shop is told at once: payments are spoken, other messages have a sound, and a tap opens what they are about.
+import type { PushMessage } from '@velmora/contract/account'
+import { Capacitor } from '@capacitor/core'
+import { showNotify } from 'vant'
+import 'vant/es/notify/style/index'
+import { PushApi } from '@/api/catalogue'
+import { followEvents, stopEvents } from '@/api/events'
+import { toast } from '@/platform/feedback'
+import { pushId, pushListeners } from '@/platform/push'
+import { open } from '@/platform/stack'
+import { clipsOf, speak } from './announcement'
+
+export function addPushReceiveListener() {
+  pushListeners.received = message => speak(clipsOf(message))
+}
+
+export function addPushOpenListener() {
+  pushListeners.opened = openMessage
+}
+
+export function openMessage({ event, data }: PushMessage) {
+  if (event === 'subscribe') open('/pages/tabbar/home/BookingManagement/Appointmentdetails', { id: data.id, addType: 1 })
+  if (event === 'wechat_order') open('/pages/tabbar/home/MicroMall/orderDetails', { id: data.id, index: 0, type: data.status === 1 ? 0 : 222 })
+  if (event === 'scanPay') open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id: data.id, index: 0, type: data.type === 'card' ? 1 : 3 })
+}
+
+/** Makes messages of the current store come to this phone. */
+export async function getRegistrationID() {
+  // Whoever signs in after the launch hears of payments too.
+  addPushReceiveListener()
+  addPushOpenListener()
+  const jpush_id = await pushId()
+  if (!jpush_id) return followEvents(showMessage)
+  stopEvents()
+  const reply = await PushApi.setJPushId({ jpush_id })
+  if (reply && reply.data.code !== 0) toast(reply.data.msg)
+  if (Capacitor.getPlatform() !== 'android') void PushApi.resetBadge()
+}
+
+/** Stands in for the phone's own notice. */
+function showMessage(message: PushMessage & { text: string }) {
+  pushListeners.received?.(message)
+  showNotify({ type: 'primary', message: message.text, duration: 6000, onClick: () => pushListeners.opened?.(message) })
+}
