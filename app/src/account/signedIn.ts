@@ -1,0 +1,23 @@
+import type { SignInReply, StoreRow } from '@velmora/contract/account'
+import { getMenu } from '@velmora/contract/rights'
+import { relaunch } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+
+/** Keeps who has signed in, and where. */
+export function keepSignIn(account: string, { token, data }: SignInReply) {
+  const { is_admin, allMenus, menus, default_store } = data
+  storage.set('account', account)
+  storage.set('is_admin', is_admin)
+  if (!is_admin) storage.set('menusRouter', getMenu(allMenus, menus))
+  storage.set('id', default_store.id)
+  storage.set('admin', is_admin)
+  storage.set('user_token', token)
+  storage.set('industry_id', default_store.industry_id)
+}
+
+/** Leads on to the home screen, for a store without a trade by way of choosing one. */
+export function enterStore(store: StoreRow) {
+  storage.set('user_mobile', store.mobile)
+  storage.set('store', store)
+  relaunch(store.industry_id ? '/pages/tabbar/home/index' : '/pages/login/label')
+}
