@@ -11,7 +11,9 @@ import type { Job } from './platform/schedule'
 import { tidy } from './platform/tidy'
 import { returnCharges } from './sales/charge'
 import payment from './sales/payment'
+import quotes from './sales/quotes'
 import positions from './staff/jobs'
+import earnings from './staff/preview'
 import staff from './staff/staff'
 
 /** Every area's calls. */
@@ -23,8 +25,10 @@ export const handlers: Handlers = {
   ...units,
   ...members,
   ...payment,
+  ...quotes,
   ...positions,
   ...staff,
+  ...earnings,
 }
 
 /** Whatever areas do by the clock. */

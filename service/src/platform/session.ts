@@ -1,9 +1,10 @@
 import { menuTree, type Right } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, gt, isNull, ne } from 'drizzle-orm'
+import { and, eq, gt, isNull, ne, sql } from 'drizzle-orm'
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import type { Tx } from './database'
+import { prepared } from './prepared'
 import { admin, session, store } from './schema'
 import type { Admin } from './shop'
 
@@ -50,20 +51,25 @@ export interface SignIn {
   stale: boolean
 }
 
-export async function findSession(tx: Tx, token: string, now: Date): Promise<SignIn | undefined> {
-  if (!token) return
-  const [found] = await tx
+const openSession = prepared(tx =>
+  tx
     .select({ session, admin })
     .from(session)
     .innerJoin(admin, eq(admin.id, session.admin_id))
     .where(
       and(
-        eq(session.token_hash, digest(token)),
-        gt(session.seen_at, new Date(now.getTime() - lifetime)),
+        eq(session.token_hash, sql.placeholder('key')),
+        gt(session.seen_at, sql.placeholder('since')),
         eq(admin.status, 1),
         isNull(admin.deleted_at),
       ),
     )
+    .prepare('open_session'),
+)
+
+export async function findSession(tx: Tx, token: string, now: Date): Promise<SignIn | undefined> {
+  if (!token) return
+  const [found] = await openSession(tx, { key: digest(token), since: new Date(now.getTime() - lifetime) })
   if (!found) return
   return {
     key: found.session.token_hash,
@@ -78,8 +84,16 @@ export async function keepSession(tx: Tx, key: string, now: Date) {
   await tx.update(session).set({ seen_at: now }).where(eq(session.token_hash, key))
 }
 
+const openStore = prepared(tx =>
+  tx
+    .select({ parent_id: store.parent_id })
+    .from(store)
+    .where(and(eq(store.id, sql.placeholder('id')), isNull(store.deleted_at)))
+    .prepare('open_store'),
+)
+
 /** An administrator works in every store of the chain below his own, an operator in his store. */
 export async function mayUseStore(tx: Tx, who: Admin, id: Id): Promise<boolean> {
-  const [found] = await tx.select({ parent_id: store.parent_id }).from(store).where(and(eq(store.id, id), isNull(store.deleted_at)))
+  const [found] = await openStore(tx, { id })
   return !!found && (id === who.store_id || (who.is_admin === 1 && found.parent_id === who.store_id))
 }

@@ -1,8 +1,8 @@
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, isNull, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
+import type { Tx } from './database'
 import { store } from './schema'
-import type { Shop } from './shop'
 
 const switches = {
   users: 'users_switch',
@@ -11,7 +11,10 @@ const switches = {
   commission: 'commission_switch',
 } as const
 
-type Caller = Pick<Shop, 'tx' | 'store'>
+interface Caller {
+  tx: Tx
+  store: Id | Placeholder
+}
 
 const own = alias(store, 'own')
 
@@ -29,4 +32,4 @@ export async function visible(shop: Caller, what: keyof typeof switches): Promis
 
 /** The same as a condition: the row belongs to such a store, or is built in for all. */
 export const isVisible = (shop: Caller, what: keyof typeof switches, store_id: PgColumn): SQL =>
-  sql`(${store_id} = 0 or ${store_id} in ${stores(shop, what)})`
+  sql`(${store_id} = 0 or ${eq(store_id, shop.store)} or ${store_id} in ${stores(shop, what)})`

@@ -32,8 +32,8 @@ function reckon(bill: Bill, book: Book): Quote {
   const open = rows.filter(row => !row.settled)
   const unpaid = open.filter(row => !row.use_card)
   let rest = total(unpaid, amount)
-  const money = Decimal.min(rest, chosen?.use_money ?? 0)
-  if (chosen && money.gt(0)) {
+  if (chosen) {
+    const money = Decimal.min(rest, chosen.use_money)
     stored = [{ card: chosen.id, money: asMoney(money), left: asMoney(new Decimal(chosen.use_money).minus(money)) }]
     rest = rest.minus(money)
   }
@@ -49,7 +49,7 @@ function reckon(bill: Bill, book: Book): Quote {
   const reward = bill.reward && member ? Decimal.min(member.money_reward, afterOffer) : new Decimal(0)
   const before = afterOffer.minus(reward)
   return {
-    lines: rows.map((row, place) => quoteLine(row, bill, stored.length && chosen ? payer(chosen) : undefined, rows[place - 1]?.index === row.index)),
+    lines: rows.map((row, place) => quoteLine(row, bill, chosen && Number(chosen.use_money) ? payer(chosen) : undefined, rows[place - 1]?.index === row.index)),
     list: asMoney(list),
     level: asMoney(total(open, row => row.price.times(row.number))),
     graded: asMoney(Decimal.max(0, total(open, row => row.graded.times(row.number)))),
@@ -61,6 +61,7 @@ function reckon(bill: Bill, book: Book): Quote {
     offers,
     usable: coupons.filter((_, place) => lowering[place]!.off.gt(0)),
     reward: asMoney(reward),
+    holds: { reward: member?.money_reward ?? '0.00', balance: cards.find(card => card.card_type === 2)?.use_money ?? '0.00' },
     before: asMoney(before),
     due: asMoney(before.minus(Decimal.min(bill.discount, before))),
   }

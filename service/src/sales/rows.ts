@@ -33,7 +33,7 @@ const zero = new Decimal(0)
 export const amount = (row: Row) => row.price.times(row.number).minus(row.off)
 
 /** A line at its list price. */
-export function listed(line: Line, index: number, book: Book): Row {
+export function listed(line: Line, index: number, book: Pick<Book, 'items' | 'labels'>): Row {
   const item = line.product_id === undefined ? undefined : book.items.get(line.product_id)
   const labels = line.addons.flatMap(id => book.labels.get(id) ?? [])
   const extra = sum(labels.map(label => label.price))

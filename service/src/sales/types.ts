@@ -172,7 +172,7 @@ export interface Quote {
   level: Money
   /** What the grade took off. */
   graded: Money
-  /** Paid by stored value, and by which cards: the one of kind 2 is the balance. */
+  /** Paid by stored value, and by which cards: the one of kind 2 is the balance. A card that was chosen is named even if it holds nothing. */
   used: Money
   stored: { card: Id; money: Money; left: Money }[]
   /** What stored value leaves. */
@@ -185,6 +185,8 @@ export interface Quote {
   /** The member's coupons that could lower this bill. */
   usable: MemberCoupon[]
   reward: Money
+  /** What the member had before: reward money, and the balance. */
+  holds: { reward: Money; balance: Money }
   /** Before the typed discount. */
   before: Money
   due: Money

@@ -28,8 +28,8 @@ export interface Work {
 }
 
 /** What those who served a line are rewarded for. */
-export const workOf = ({ box, item, old_price, level_price, number, use_card, staffs }: QuoteLine): Work => ({
-  rule: box ? 'box' : !item ? 6 : item.type === 1 ? 1 : 2,
+export const workOf = ({ item, old_price, level_price, number, use_card, staffs }: QuoteLine): Work => ({
+  rule: use_card?.card_type === 5 ? 'box' : !item ? 6 : item.type === 1 ? 1 : 2,
   id: item?.id,
   list: old_price,
   price: level_price,

@@ -1,0 +1,57 @@
+import type { Id } from '@velmora/contract/wire'
+import { eq } from 'drizzle-orm'
+import { beforeAll, expect, test } from 'vitest'
+import { card_types } from '../cards/schema'
+import { users_card, users_card_product } from '../members/schema'
+import { exampleShop } from '../sales/testing'
+import { staff } from './schema'
+import { saveCommissionSettings } from './settings'
+
+const { shop, db, S, T, H, A, B, member, reward } = await exampleShop()
+const store_id = shop.store
+beforeAll(() => shop.inside(shop => saveCommissionSettings(shop, { royalty_method: 2, fkk_switch: 1 })))
+
+const text = JSON.stringify
+const by = (...ids: Id[]) => ids.map(id => ({ id, is_zd: '0', self: 0, money: '' }))
+const line = (product_id: Id, price: string, number: number | string = 1) => ({ product_id, price, number, staff: by(A, B) })
+const ask = async (sent: object) => {
+  const lines = await shop.call('/productSet/goodsInfo', sent)
+  return lines.map(({ product, staff }) => [product.id, ...staff.map(person => person.money)])
+}
+
+test('every line comes back with its item and what its staff would earn', async () => {
+  const products = text([line(S, '85.00'), line(H, '25.00', '2'), { ...line(T, '80.00'), staff: [] }])
+  const [first, , last] = await shop.call('/productSet/goodsInfo', { type: 'fast', products })
+  expect(first).toMatchObject({ product: { id: S }, staff: [{ id: A, name: 'A', job: { name: 'A' }, is_zd: 0, money: '8.50', achievement: '85.00' }, { id: B, money: '4.25' }] })
+  expect(last).toEqual({ product: { id: T }, staff: [] })
+  expect(await ask({ type: 'fast', products: '[]' })).toEqual([])
+  expect(await ask({ type: 'check', products: text([{ id: H, number: 2, price: '20', staff: [{ id: A }] }]) })).toEqual([[H, '4.00']])
+})
+
+test('whole amounts and card sales have rules of their own', async () => {
+  const money = text({ price: '190.00', staff: by(A) })
+  expect(await ask({ type: 'zd', money })).toEqual([[null, '19.00']])
+  expect(await ask({ type: 'open', event: 3, card: money })).toEqual([[null, '19.00']])
+  const [type] = await db.insert(card_types).values({ store_id, type: 1, name: '十次卡', price: '500' }).returning()
+  await reward(3, type!.id)
+  expect(await ask({ type: 'open', event: 1, card_id: type!.id, card: text({ card_id: type!.id, price: 450, number: 1, staff: by(A) }) })).toEqual([[type!.id, '45.00']])
+})
+
+test('a deduction goes by the card that pays: counts by list prices, any-item cards by the price of the sale', async () => {
+  const users_id = await member('X')
+  const [person] = await db.select().from(staff).where(eq(staff.id, A))
+  const hold = async (card_type: number, card: object = {}) => {
+    const [type] = await db.insert(card_types).values({ store_id, type: card_type, name: '卡' }).returning()
+    const [held] = await db.insert(users_card).values({ store_id, users_id, card_id: type!.id, card_type, card }).returning()
+    await db.insert(users_card_product).values({ store_id, users_card_id: held!.id, product_id: T, number: 9 })
+    return type!.id
+  }
+  await hold(3)
+  await hold(7)
+  const box = await hold(5, { job_set: [{ job_id: person!.job_id, money: '30.00', zd_money: '0' }] })
+  const products = text([line(T, '60.00')])
+  expect(await ask({ type: 'consume', event: 1, users_id, card_type: 3, products })).toEqual([[T, '8.00', '4.00']])
+  expect(await ask({ type: 'consume', event: 1, users_id, card_type: 7, products })).toEqual([[T, '6.00', '3.00']])
+  expect(await ask({ type: 'consume', event: 2, users_id, products })).toEqual([[T, '6.00', '3.00']])
+  expect(await ask({ type: 'consume', event: 3, users_id, card: text({ product_id: T, number: 2, card_id: box, staff: by(A, B) }) })).toEqual([[T, '60.00', '0.00']])
+})

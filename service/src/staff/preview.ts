@@ -1,0 +1,121 @@
+// Shows what staff would earn with a bill that is still open.
+import type { CommissionCalls, LineStaff, SentStaff, ServedLine } from '@velmora/contract/sales'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { z } from 'zod'
+import { card_types } from '../cards/schema'
+import { users_card, users_card_product } from '../members/schema'
+import { calls, type Read } from '../platform/calls'
+import { flag, id, json, money, optionalId } from '../platform/input'
+import { asMoney } from '../platform/money'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { isVisible } from '../platform/visible'
+import { catalogueOf } from '../sales/quote'
+import { listed } from '../sales/rows'
+import { commission, type Work } from './commission'
+import { job, staff } from './schema'
+
+const people = z.array(z.looseObject({ id, is_zd: flag, self: flag })).default([])
+const addons = json(z.array(z.union([id, z.object({ id }).transform(label => label.id)])), [])
+const line = z
+  .object({ product_id: id.optional(), id: id.optional(), number: money, price: money.optional(), addons, staff: people })
+  // The mall names an item by its id.
+  .transform(({ id = 0, product_id = id, ...line }) => ({ ...line, product_id }))
+const whole = json(z.object({ product_id: id.optional(), card_id: id.optional(), price: money, number: money.default('1'), staff: people }).nullable(), null)
+
+export default calls<CommissionCalls>({
+  '/productSet/goodsInfo': {
+    input: z.object({
+      type: z.enum(['consume', 'fkk', 'fast', 'zd', 'open', 'check']),
+      event: z.coerce.number().optional(),
+      users_id: optionalId,
+      products: json(z.array(line), []),
+      card: whole,
+      money: whole,
+      card_id: optionalId,
+      card_type: z.coerce.number().optional(),
+    }),
+    run: preview,
+  },
+})
+
+type Sent = Read<CommissionCalls['/productSet/goodsInfo']['sent']>
+
+async function preview(shop: Shop, sent: Sent) {
+  const work = sent.type === 'zd' || sent.type === 'open' ? [await wholeBill(shop, sent)] : await served(shop, sent)
+  const earned = await commission(shop, work)
+  const ids = work.flatMap(one => one.staffs.map(person => person.staff_id))
+  const known = ids.length
+    ? await shop.tx
+        .select({ id: staff.id, name: staff.name, avatar: staff.avatar, job_id: staff.job_id, job: { name: job.name } })
+        .from(staff)
+        .leftJoin(job, eq(job.id, staff.job_id))
+        .where(inArray(staff.id, ids))
+    : []
+  return work.map(({ id = null }, place) => ({
+    product: { id },
+    staff: earned[place]!.map(({ staff_id, is_zd, self, money = '0.00', achievement = '0.00' }): LineStaff => {
+      const person = known.find(one => one.id === staff_id)!
+      return { ...person, job: person.job ?? { name: '' }, is_zd, self, money, achievement }
+    }),
+  }))
+}
+
+const staffsOf = (sent: SentStaff[] = []) => sent.map(({ id, is_zd, self }) => ({ staff_id: id, is_zd, self }))
+
+/** A typed amount, or a card sold or topped up. */
+async function wholeBill(shop: Shop, sent: Sent): Promise<Work> {
+  const { price = '0.00', staff } = sent.money ?? sent.card ?? {}
+  const amount = { list: price, price, number: '1', staffs: staffsOf(staff) }
+  if (sent.type === 'zd') return { rule: 6, ...amount, card: sent.card_type ? (await cardsOf(shop, sent, [sent.card_type]))() : undefined }
+  if (sent.event !== 1) return { rule: sent.event === 2 ? 4 : 5, ...amount }
+  const [card] = await shop.tx
+    .select({ id: card_types.id, list: card_types.price })
+    .from(card_types)
+    .where(and(eq(card_types.id, sent.card_id ?? sent.card?.card_id ?? 0), isVisible(shop, 'card', card_types.store_id)))
+  return { rule: 3, ...amount, ...(card ?? refuse(unknown)) }
+}
+
+/** The kinds of card that pay each event of a deduction: counts, the balance, a box set, a card with its own discount. */
+const payers: Record<number, number[]> = { 1: [3, 1, 7], 2: [2], 3: [5], 4: [4] }
+
+async function served(shop: Shop, sent: Sent): Promise<Work[]> {
+  const box = sent.event === 3 ? sent.card : undefined
+  const lines: ServedLine[] = box ? [{ ...box, product_id: box.product_id ?? 0, addons: [] }] : (sent.products ?? [])
+  const catalogue = await catalogueOf(shop, lines)
+  const kinds = payers[sent.event ?? 1] ?? []
+  const card = sent.type === 'consume' ? await cardsOf(shop, sent, kinds.includes(sent.card_type ?? 0) ? [sent.card_type!] : kinds) : () => undefined
+  return lines.map((line, index) => {
+    const { list, item } = listed({ ...line, price: undefined, number: String(line.number), staffs: [] }, index, catalogue)
+    const price = line.price ?? asMoney(list)
+    return {
+      rule: box ? 'box' : item!.type === 1 ? 1 : 2,
+      id: line.product_id,
+      // What the mall hands out counts for what was paid there.
+      list: sent.type === 'check' ? price : asMoney(list),
+      price,
+      number: String(line.number),
+      card: card(line.product_id),
+      staffs: staffsOf(line.staff),
+    }
+  })
+}
+
+/** Finds the member's card that would pay, by its type or its own id where one was chosen; 0 for one that he does not hold. */
+async function cardsOf(shop: Shop, { users_id, card_id, card }: Sent, kinds: number[]): Promise<(product_id?: Id) => Id> {
+  const held = users_id
+    ? await shop.tx
+        .select({ id: users_card.id, card_id: users_card.card_id, card_type: users_card.card_type, product_id: users_card_product.product_id })
+        .from(users_card)
+        .leftJoin(users_card_product, eq(users_card_product.users_card_id, users_card.id))
+        .where(and(eq(users_card.users_id, users_id), isNull(users_card.deleted_at), inArray(users_card.card_type, kinds), isVisible(shop, 'users', users_card.store_id)))
+        .orderBy(users_card.end_time, users_card.id)
+    : []
+  held.sort((a, b) => kinds.indexOf(a.card_type) - kinds.indexOf(b.card_type))
+  const chosen = card_id ?? card?.card_id
+  return product_id => {
+    const fitting = held.filter(one => one.product_id === null || one.product_id === product_id)
+    const named = fitting.find(one => one.card_id === chosen) ?? fitting.find(one => one.id === chosen)
+    return (named ?? fitting[0])?.id ?? 0
+  }
+}
