@@ -1,10 +1,12 @@
 import { CapacitorBarcodeScanner, CapacitorBarcodeScannerTypeHint as Hint } from '@capacitor/barcode-scanner'
 import { Capacitor } from '@capacitor/core'
+import { explainCamera } from './authPopup'
 import { askText } from './dialogs'
 
 /** Reads a code with the camera, or from the keyboard in a browser. Without a code the answer is empty. */
-export async function scanCode(): Promise<string> {
+export async function scanCode(what: 'any' | 'qr' = 'any'): Promise<string> {
   if (!Capacitor.isNativePlatform()) return (await askText('扫码', '请扫描或输入条码')).trim()
-  const { ScanResult } = await CapacitorBarcodeScanner.scanBarcode({ hint: Hint.ALL }).catch(() => ({ ScanResult: '' }))
+  if (!(await explainCamera())) return ''
+  const { ScanResult } = await CapacitorBarcodeScanner.scanBarcode({ hint: what === 'qr' ? Hint.QR_CODE : Hint.ALL }).catch(() => ({ ScanResult: '' }))
   return ScanResult.trim()
 }

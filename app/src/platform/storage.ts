@@ -20,6 +20,8 @@ export interface Stored {
   pass: '0' | '1'
   payment_method_open: boolean
   openAdShow: boolean
+  /** The kind of the category that was saved last: 0 goods, 1 services. */
+  'product-type-index': number
   curVersion: number
   orignVersion: number
   popupUpdate: number

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { readDate, wheelColumns, within, writeDate, type DateMode } from './wheel'
+
+const min = readDate('2014-01-01 00:00:00')
+const max = readDate('2034-12-31 00:00:00')
+
+test.each([
+  // selected               mode  first and last of the last column
+  ['2024-02-10', 1, '1日', '29日'],
+  ['2023-02-10', 1, '1日', '28日'],
+  ['2024-02', 2, '1月', '12月'],
+  ['2024', 3, '2014年', '2034年'],
+  ['2024-05-06 07:08:09', 4, '0秒', '59秒'],
+  // The last moment is the first of its day.
+  ['2034-12-31 00:00:00', 4, '0秒', '0秒'],
+] as const)('%s in mode %i offers %s to %s', (selected, mode, first, last) => {
+  const column = wheelColumns(readDate(selected), mode, min, max).at(-1)!
+  expect([column[0]!.text, column.at(-1)!.text]).toEqual([first, last])
+})
+
+test.each([
+  ['2023-02-31', 1, '2023-02-28'],
+  ['2040-03-05', 1, '2034-03-05'],
+  ['2034-12-31 09:30:00', 4, '2034-12-31 00:00:00'],
+  ['2024-02', 2, '2024-02'],
+] as [string, DateMode, string][])('%s turns into a date that exists: %s', (selected, mode, date) => {
+  expect(writeDate(within(readDate(selected), min, max), mode)).toBe(date)
+})
