@@ -7,9 +7,11 @@ import { addPushOpenListener, addPushReceiveListener } from './account/push'
 import { allMenu, mobile } from './common/permission'
 import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './common/time'
 import App from './App.vue'
+import addPicture from './components/addPicture.vue'
 import empty from './components/empty.vue'
 import onloading from './components/onloading.vue'
 import scrollList from './components/scrollList.vue'
+import user from './components/user.vue'
 import { Toast } from './platform/feedback'
 import { followHistory } from './platform/history'
 import { auora, setPushBadge } from './platform/push'
@@ -30,7 +32,7 @@ const helpers = {
   $toast: Toast,
 }
 Object.assign(app.config.globalProperties, helpers)
-const components = { scrollList, onloading, empty }
+const components = { scrollList, onloading, empty, user, addPicture }
 for (const [name, component] of Object.entries(components)) app.component(name, component)
 
 declare module 'vue' {
@@ -40,6 +42,8 @@ declare module 'vue' {
     scrollList: typeof scrollList
     onloading: typeof onloading
     empty: typeof empty
+    user: typeof user
+    addPicture: typeof addPicture
   }
 }
 type Helpers = typeof helpers

@@ -1,6 +1,3 @@
-import { showImagePreview } from 'vant'
-import 'vant/es/image-preview/style/index'
-
 /** Larger pictures are made smaller before they travel. */
 const largest = 1600
 
@@ -25,6 +22,7 @@ async function smaller(picture: File): Promise<Blob> {
 }
 
 /** Shows pictures full screen. */
-export function lookImg(pictures: string | string[], at = 0) {
+export async function lookImg(pictures: string | string[], at = 0) {
+  const [{ showImagePreview }] = await Promise.all([import('vant/es/image-preview'), import('vant/es/image-preview/style/index')])
   showImagePreview({ images: [pictures].flat(), startPosition: at })
 }
