@@ -13,58 +13,57 @@ export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
   const counts = [...cards]
     .sort((a, b) => place(a) - place(b) || Number(a.end_time) - Number(b.end_time) || a.id - b.id)
     .flatMap(countsOn)
-  const mayPay = (row: Row) => (count: Count) =>
-    row.line.box
-      ? count.card.id === row.line.box
-      : count.product_id === row.item?.id && (bill.card === 'auto' ? place(count.card) >= 0 : bill.from === 'count' && count.card.id === bill.card)
+  const mayPay = ({ line, item }: Row, { card, product_id }: Count) => {
+    if (line.box) return card.id === line.box
+    const asked = bill.card === 'auto' ? byThemselves.includes(card.card_type) : bill.from === 'count' && card.id === bill.card
+    return asked && product_id === item?.id
+  }
 
   return rows.flatMap(row => {
     if (row.settled) return row
     const paid: Row[] = []
     let rest = row.number
-    for (const count of counts.filter(mayPay(row))) {
-      const units = Decimal.min(rest.floor(), count.purse.left)
+    for (const { card, product_id, purse } of counts.filter(count => mayPay(row, count))) {
+      const units = Decimal.min(rest.floor(), purse.left)
       if (!units.gt(0)) continue
-      count.purse.left -= units.toNumber()
+      purse.left -= units.toNumber()
       rest = rest.minus(units)
-      const { id, card_type } = count.card
-      paid.push({ ...row, number: units, settled: true, use_card: { id, card_type, item: card_type === 7 ? undefined : count.product_id } })
+      const use_card = { ...payer(card), item: card.card_type === 7 ? undefined : product_id }
+      paid.push({ ...row, number: units, settled: true, use_card })
     }
-    return rest.gt(0) || !paid.length ? [...paid, { ...row, number: rest, free: rest.floor().toNumber() }] : paid
+    return rest.gt(0) || !paid.length ? [...paid, { ...row, number: rest }] : paid
   })
 }
 
-/** A card that pays with stored value. */
 export const payer = ({ id, card_type }: Card): Payer => ({ id, card_type })
 
 interface Count {
-  product_id: Id
   card: Card
+  product_id: Id
   purse: { left: number }
 }
 
 function countsOn(card: Card): Count[] {
   const shared = { left: card.surplus_number }
   return card.items.map(({ product_id, number, number_type }) => ({
-    product_id,
     card,
+    product_id,
     purse: card.card_type === 7 ? shared : { left: number_type === 2 ? Infinity : number },
   }))
 }
 
-/** Stored value pays whole units: the card with the lowest price of its own first, the balance last. */
+/** Stored value pays whole units: the card whose own price is lowest first, the balance last. */
 export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']] {
-  const purses = cards.filter(card => card.card_type === 2 || card.card_type === 4).map(card => ({ card, left: new Decimal(card.use_money) }))
-  const balance = purses.filter(({ card }) => card.card_type === 2)
-  const own = purses.filter(({ card }) => card.card_type === 4)
+  const purses = (kind: number) => cards.filter(card => card.card_type === kind).map(card => ({ card, left: new Decimal(card.use_money) }))
+  const own = purses(4)
+  const balance = purses(2)
 
   const paid = rows.flatMap(row => {
     if (row.settled || amount(row).isZero()) return row
-    // Typed prices and coupons hold whoever pays. Only the balance pays add-on services, which are no item.
-    const fixed = row.typed || row.coupon !== undefined
-    const priced = own.map(purse => ({ purse, row: fixed ? row : { ...row, price: cardPrice(row, purse.card), graded: new Decimal(0) } }))
-    priced.sort((a, b) => a.row.price.cmp(b.row.price) || a.purse.card.id - b.purse.card.id)
-    const ways = [...(row.typed && !row.item ? [] : priced), ...balance.map(purse => ({ purse, row }))]
+    // Add-on services, which are no item, have no price on a card.
+    const priced = row.typed && !row.item ? [] : own.map(purse => ({ purse, row: onCard(row, purse.card) }))
+    priced.sort((a, b) => amount(a.row).cmp(amount(b.row)) || a.purse.card.id - b.purse.card.id)
+    const ways = [...priced, ...balance.map(purse => ({ purse, row }))]
 
     const parts: Row[] = []
     const size = row.number.isInteger() ? new Decimal(1) : row.number
@@ -79,6 +78,23 @@ export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']]
     }
     return rest.gt(0) ? [...parts, { ...row, number: rest }] : parts
   })
-  const used = purses.filter(({ card, left }) => left.lt(card.use_money))
-  return [paid, used.map(({ card, left }) => ({ card: card.id, money: asMoney(new Decimal(card.use_money).minus(left)), left: asMoney(left) }))]
+  return [paid, [...own, ...balance].filter(({ card, left }) => left.lt(card.use_money)).map(taken)]
+}
+
+const taken = ({ card, left }: { card: Card; left: Decimal }) => ({
+  card: card.id,
+  money: asMoney(new Decimal(card.use_money).minus(left)),
+  left: asMoney(left),
+})
+
+/** A unit at the card's price, unless somebody typed another, or its coupon makes it cheaper. */
+function onCard(row: Row, card: Card): Row {
+  const priced = { ...row, price: cardPrice(row, card), graded: new Decimal(0), coupons: [] }
+  return row.typed || (row.coupons.length && amount(row).lte(amount(priced))) ? row : priced
+}
+
+/** One card pays as much of what is due as it holds. */
+export function payTogether(card: Card, due: Decimal): Quote['stored'] {
+  const left = new Decimal(card.use_money).minus(Decimal.min(due, card.use_money))
+  return [taken({ card, left })]
 }

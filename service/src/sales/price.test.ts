@@ -136,6 +136,8 @@ test.each([
   ['3 S',               'Y, room, 80% card 100, balance 100',               'S 80.00 card 1, S 85.00 card 2, S 85.00',        '85.00'],
   ['H, S',              'Y, room, balance 90, 90% coupon',                  'H 22.50 card 1, S 85.00',                        '76.50'],
   ['2 H, S',            'X, room, gift H, S for 9.90, balance 10',          'H 0.00, H 25.00, S 9.90 card 1',                 '25.00'],
+  ['S',                 'X, room, S for 95, 80% card 500',                  'S 80.00 card 1',                                 '0.00'],
+  ['S',                 'X, room, S for 75, 80% card 500',                  'S 75.00 card 1',                                 '0.00'],
   ['4 T',               'X, batch, 9 counts of any ST, 1 counts T, 2 counts this month T', '2 T 80.00 card 3, T 80.00 card 2, T 80.00 card 1', '0.00'],
   ['S, 2 T',            'X, room, 2 counts of any ST',                      'S 100.00 card 1, T 80.00 card 1, T 80.00',       '80.00'],
   ['T',                 'X, batch, balance 500',                            'T 80.00',                                        '80.00'],

@@ -4,6 +4,11 @@ import { cents, Decimal, sum } from '../platform/money'
 import type { Book, Card, Grade, Member, OwnPrice } from './book'
 import type { Bill, Item, Label, Line, MemberCoupon, Payer } from './types'
 
+export interface Reduction {
+  id: Id
+  off: Decimal
+}
+
 /** Units of one line that have the same price and the same payer. */
 export interface Row {
   line: Line
@@ -18,10 +23,8 @@ export interface Row {
   typed: boolean
   /** What the grade took off one unit. */
   graded: Decimal
-  /** What coupons took off all units, and how many units they left alone. */
-  off: Decimal
-  free: number
-  coupon?: Id
+  /** The coupons that lowered it, each by one unit. */
+  coupons: Reduction[]
   /** Paid before, or by counts: no money is due for it. */
   settled: boolean
   use_card?: Payer
@@ -30,7 +33,7 @@ export interface Row {
 const zero = new Decimal(0)
 
 /** What is to be paid for a row. */
-export const amount = (row: Row) => row.price.times(row.number).minus(row.off)
+export const amount = (row: Row) => row.price.times(row.number).minus(sum(row.coupons.map(coupon => coupon.off)))
 
 /** A line at its list price. */
 export function listed(line: Line, index: number, book: Pick<Book, 'items' | 'labels'>): Row {
@@ -50,8 +53,7 @@ export function listed(line: Line, index: number, book: Pick<Book, 'items' | 'la
     price: list,
     typed: false,
     graded: zero,
-    off: zero,
-    free: number.floor().toNumber(),
+    coupons: [],
     settled: line.paid ?? false,
   }
 }
@@ -92,8 +94,8 @@ function otherPrices(row: Row, bill: Bill, member: Member | undefined): Decimal[
   return [row.list, memberPrice(row, bill, member).price, ...cards.map(card => cardPrice(row, card)), ...coupons.map(couponPrice)]
 }
 
-/** Gift and special-price coupons lower one unit of a line, the others the bill. */
+/** Gift and special-price coupons lower one unit of a line, the others what is left of the bill. */
 export const onLine = (coupon: MemberCoupon) => coupon.type === 2 || coupon.type === 4
 export const isFor = (coupon: MemberCoupon, row: Row) => coupon.products.some(product => product.id === row.item?.id)
-/** What such a coupon leaves to pay for a unit. */
+/** What a line's coupon leaves to pay for a unit. */
 export const couponPrice = (coupon: MemberCoupon) => new Decimal(coupon.type === 2 ? 0 : coupon.bargain_price)
