@@ -1,6 +1,8 @@
+import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import Icons from 'unplugin-icons/vite'
+import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
 
 const env = { TZ: 'Asia/Shanghai' }
@@ -17,9 +19,9 @@ export default defineConfig({
         },
       },
       {
-        plugins: [vue(), Icons({ compiler: 'vue3' })],
+        plugins: [vue(), Components({ dirs: [], resolvers: [VantResolver()], dts: false }), Icons({ compiler: 'vue3' })],
         resolve: { alias: { '@': fileURLToPath(new URL('app/src', import.meta.url)) } },
-        test: { name: 'app', include: ['app/src/**/*.test.ts'], environment: 'happy-dom', env },
+        test: { name: 'app', include: ['app/src/**/*.test.ts'], environment: 'happy-dom', env, server: { deps: { inline: ['vant'] } } },
       },
       {
         test: {

@@ -1,9 +1,27 @@
 // What the phone remembers: values keep their type, and a key that was never written reads as the empty text.
 import type { StoreRow } from '@velmora/contract/account'
+import type { StoreInfo } from '@velmora/contract/home'
 import type { Flag, Id } from '@velmora/contract/wire'
 import { removeCredential } from './credentials'
 
-export interface Stored {
+/** Screens with a tutorial; under the same key the phone remembers that its button was closed. */
+export type Tutorial =
+  | 'MemberConsumption'
+  | 'Membermanagement'
+  | 'handleCardMember'
+  | 'SelectCard'
+  | 'Projectgoodsew_file'
+  | 'EmployeeManagement'
+  | 'Chainmanagement'
+  | 'businessSettings'
+  | 'PaymentManagement'
+  | 'BookingManagement'
+  | 'Marketingfission'
+  | 'MicroMall'
+  | 'stock'
+  | 'my'
+
+export interface Stored extends Record<Tutorial, boolean> {
   user_token: string
   /** The current store. */
   id: Id
@@ -18,7 +36,33 @@ export interface Stored {
   account: string
   /** Whether the password is remembered. */
   pass: '0' | '1'
+  userinfo: StoreInfo
+  /** The employee who is signed in, where he is one. */
+  tokenInfoStaffId: { id: Id; name: string }
+  /** Where the member list is mailed. */
+  email: string
+  /** Rows of the member form that stand in the open. */
+  column_sort: string[]
+  supplier_id: number
+  coupon_scope: Flag | boolean
+  /** 1 once the store has been switched. */
+  check: Flag
+  /** Settings of the store that checkouts read. */
   payment_method_open: boolean
+  print_ticket: Flag | boolean
+  zd_commission_switch: Flag | boolean
+  self_add_commission: Flag
+  product_commission_open: boolean
+  commission_staff_open: Flag | boolean
+  royalty_method: number
+  goods_number_switch: Flag
+  /** Whether the home tab shows amounts. */
+  openEyes: boolean
+  is_close_service: boolean
+  /** Where tutorial buttons stand, in px from the top. */
+  is_close_serviceVideoH: number
+  /** The latest version of the app, as it is written. */
+  version_code: string
   openAdShow: boolean
   /** The kind of the category that was saved last: 0 goods, 1 services. */
   'product-type-index': number
