@@ -12,6 +12,7 @@ import empty from './components/empty.vue'
 import onloading from './components/onloading.vue'
 import scrollList from './components/scrollList.vue'
 import user from './components/user.vue'
+import videoTutorials from './components/videoTutorials.vue'
 import { Toast } from './platform/feedback'
 import { followHistory } from './platform/history'
 import { auora, setPushBadge } from './platform/push'
@@ -32,7 +33,7 @@ const helpers = {
   $toast: Toast,
 }
 Object.assign(app.config.globalProperties, helpers)
-const components = { scrollList, onloading, empty, user, addPicture }
+const components = { scrollList, onloading, empty, user, addPicture, videoTutorials }
 for (const [name, component] of Object.entries(components)) app.component(name, component)
 
 declare module 'vue' {
@@ -44,6 +45,7 @@ declare module 'vue' {
     empty: typeof empty
     user: typeof user
     addPicture: typeof addPicture
+    videoTutorials: typeof videoTutorials
   }
 }
 type Helpers = typeof helpers

@@ -1,19 +1,28 @@
 import type { AccountCalls } from './account'
-import type { CategoryCalls, ProductCalls, LabelCalls, UnitCalls } from './items'
+import type { HomeCalls } from './home'
+import type { CategoryCalls, LabelCalls, ProductCalls, UnitCalls } from './items'
+import type { MallCalls } from './mall'
 import type { MemberCalls } from './members'
+import type { ReportCalls } from './reports'
 import type { CommissionCalls, PaymentCalls, QuoteCalls } from './sales'
+import type { SettingsCalls } from './settings'
 import type { JobCalls, StaffCalls } from './staff'
 
 /** Every call that app and service know by type. */
 export interface Calls
-  extends AccountCalls,
+  extends
+    AccountCalls,
     CategoryCalls,
     CommissionCalls,
+    HomeCalls,
     JobCalls,
     LabelCalls,
+    MallCalls,
     MemberCalls,
     PaymentCalls,
     ProductCalls,
     QuoteCalls,
+    ReportCalls,
+    SettingsCalls,
     StaffCalls,
     UnitCalls {}

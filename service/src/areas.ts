@@ -1,17 +1,21 @@
 import account from './account/calls'
+import home from './home/calls'
 import categories from './items/categories'
 import labels from './items/labels'
 import products from './items/products'
 import units from './items/units'
+import mall from './mall/calls'
 import members from './members/calls'
 import { expirePoints } from './members/expiry'
 import { remind } from './members/warnings'
 import type { Handlers } from './platform/calls'
 import type { Job } from './platform/schedule'
 import { tidy } from './platform/tidy'
+import reports from './reports/calls'
 import { returnCharges } from './sales/charge'
 import payment from './sales/payment'
 import quotes from './sales/quotes'
+import settings from './settings/calls'
 import positions from './staff/jobs'
 import earnings from './staff/preview'
 import staff from './staff/staff'
@@ -20,15 +24,19 @@ import staff from './staff/staff'
 export const handlers: Handlers = {
   ...account,
   ...categories,
+  ...earnings,
+  ...home,
   ...labels,
-  ...products,
-  ...units,
+  ...mall,
   ...members,
   ...payment,
-  ...quotes,
   ...positions,
+  ...products,
+  ...quotes,
+  ...reports,
+  ...settings,
   ...staff,
-  ...earnings,
+  ...units,
 }
 
 /** Whatever areas do by the clock. */

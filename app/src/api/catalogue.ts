@@ -10,7 +10,9 @@ type Named<Route> = Route extends keyof Calls
   ? Calls[Route] extends Call<infer Sent, infer Data>
     ? [Sent] extends [undefined]
       ? (sent?: undefined, options?: CallOptions) => Promise<Reply<Data>>
-      : (sent: Typed<Sent>, options?: CallOptions) => Promise<Reply<Data>>
+      : {} extends Sent
+        ? (sent?: Typed<Sent>, options?: CallOptions) => Promise<Reply<Data>>
+        : (sent: Typed<Sent>, options?: CallOptions) => Promise<Reply<Data>>
     : never
   : // eslint-disable-next-line @typescript-eslint/no-explicit-any -- a call whose screen has not been built yet
     (sent?: Record<string, unknown>, options?: CallOptions) => Promise<Reply<any>>

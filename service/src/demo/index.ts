@@ -36,11 +36,12 @@ async function post<T>(http: FastifyInstance, path: string, body: Record<string,
   return data
 }
 
-async function open({ db }: Service) {
+async function open({ db, now }: Service) {
+  const created_at = new Date(now().getFullYear() - 1, 2, 8, 9)
   await transact(db, async tx => {
     const [head] = await tx
       .insert(store)
-      .values({ nickname: '悦容美容养生馆', number: '0001', industry_id: 2, mobile: '13800000001', contacts: '林悦', contacts_mobile: '13800000001' })
+      .values({ nickname: '悦容美容养生馆', number: '0001', industry_id: 2, mobile: '13800000001', contacts: '林悦', contacts_mobile: '13800000001', created_at })
       .returning()
     await tx.insert(store).values({
       parent_id: head!.id,
@@ -50,6 +51,7 @@ async function open({ db }: Service) {
       mobile: '13800000002',
       contacts: '周敏',
       contacts_mobile: '13800000002',
+      created_at,
     })
     await tx.insert(admin).values({ store_id: head!.id, username: account, name: '林悦', mobile: '13800000001', is_admin: 1, password_hash: '' })
   })

@@ -183,6 +183,7 @@ export const member_log = pgTable(
   },
   t => [
     index().on(t.users_id, t.field, t.id),
+    index().on(t.store_id, t.field, t.created_at),
     index().on(t.record_id),
     check('member_log_adds_up', sql`${t.after} = ${t.before} + ${t.value} or ${t.after} = ${sql.raw(String(unlimited))}`),
   ],

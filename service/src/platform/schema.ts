@@ -18,6 +18,14 @@ export const store = pgTable(
     contacts_mobile: text().notNull().default(''),
     region: text().notNull().default(''),
     address: text().notNull().default(''),
+    navigation_address: text().notNull().default(''),
+    /** Opening hours as "HH:mm". */
+    work_start: text().notNull().default(''),
+    work_end: text().notNull().default(''),
+    /** Where the member list is mailed. */
+    email: text().notNull().default(''),
+    /** The reseller who brought the store. */
+    supplier_id: integer().notNull().default(0),
     /** What the store shares with the other stores of its chain. */
     users_switch: flag(1),
     product_switch: flag(1),

@@ -16,7 +16,7 @@ export const methodNames: Record<PaymentMethodId, string> = {
   10: '扫码收款',
 }
 
-const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([id, name]) => ({
+export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([id, name]) => ({
   id: Number(id) as PaymentMethodId,
   name,
   img: `/static/payment/${id}.svg`,

@@ -1,0 +1,34 @@
+// A menu is a table: what it says, what one must be allowed, where it leads. Everybody sees all of it; a tap that is not allowed says so.
+import type { Right } from '@velmora/contract/rights'
+import type { Component } from 'vue'
+import { may } from '@/common/permission'
+import { Toast } from '@/platform/feedback'
+import type { PagePath } from '@/platform/pages'
+import { open, type Params } from '@/platform/stack'
+
+export interface MenuEntry {
+  text: string
+  icon?: Component
+  /** In grey, at the end of the row. */
+  hint?: string
+  badge?: number
+  /** The right that it needs, or a test of its own. */
+  needs?: Right | (() => boolean)
+  /** Where it leads, or what it does. */
+  to: PagePath | (() => void)
+  params?: Params
+}
+
+export interface MenuSwitch {
+  text: string
+  icon?: Component
+  hint?: string
+  on: boolean
+  change: (on: boolean) => void
+}
+
+export function follow({ needs, to, params }: MenuEntry) {
+  if (needs && !(typeof needs === 'string' ? may(needs) : needs())) return Toast()
+  if (typeof to === 'string') open(to, params)
+  else to()
+}

@@ -1,0 +1,102 @@
+// What the home screen knows. It is asked anew each time the screen comes to the front; until then stands what was known.
+import type { HomeBanner, Notice, StoreInfo } from '@velmora/contract/home'
+import type { SupplierCategory } from '@velmora/contract/mall'
+import type { Statistics } from '@velmora/contract/reports'
+import { reactive } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { may } from '@/common/permission'
+import { toast } from '@/platform/feedback'
+import { onShow, useAsk } from '@/platform/screen'
+import { storage } from '@/platform/storage'
+import { statistics } from '@/reports/statistics'
+import { mirrorSettings, mirrorStore } from './mirror'
+
+export type Figures = Record<'today' | 'yesterday' | 'week' | 'month' | 'lastMonth', string>
+
+/** The last figures, for the next home screen of the same sign-in and store: most sales end with a new one. */
+let last: { of: string; figures: Figures } | undefined
+const signIn = () => `${storage.get('user_token')} ${storage.get('id')}`
+
+const shown = ({ today, yesterday, week, month, lastMonth }: Statistics['index1_2']): Figures =>
+  may('shopCount')
+    ? { today: today.total, yesterday: yesterday.total, week: week.total, month: month.total, lastMonth: lastMonth.total }
+    : { today: '***', yesterday: '***', week: '***', month: '***', lastMonth: '***' }
+
+/** What waits for somebody. */
+export interface Counts {
+  warning_count: number
+  subscribe: number
+  users_suggest: number
+  system_notice: number
+  allocation: number
+  stock_warn_count: number
+  reward_count: number
+  export_task: number
+  /** Mall orders to ship. */
+  status1: number
+}
+
+export interface Home {
+  info: StoreInfo | undefined
+  figures: Figures | undefined
+  notices: Notice[]
+  banners: HomeBanner[]
+  /** Of the supply mall. */
+  categories: SupplierCategory[]
+  counts: Counts
+}
+
+export function useHome() {
+  const ask = useAsk()
+  const info = storage.get('userinfo') || undefined
+  const home: Home = reactive({
+    // After a change of the store it is still that of the other one.
+    info: info?.id === storage.get('id') ? info : undefined,
+    figures: last?.of === signIn() ? last.figures : undefined,
+    notices: [],
+    banners: [],
+    categories: [],
+    counts: { warning_count: 0, subscribe: 0, users_suggest: 0, system_notice: 0, allocation: 0, stock_warn_count: 0, reward_count: 0, export_task: 0, status1: 0 },
+  })
+
+  async function loadSettings() {
+    const { code, msg, data } = await ask(ApiCatalogue.setting({ key: 'payment_commission' }))
+    if (code >= 0) mirrorSettings(data.setting)
+    else toast(msg)
+  }
+
+  async function loadFigures() {
+    const { code, data } = await ask(statistics('index1_2'))
+    if (code < 0) return
+    home.figures = shown(data)
+    home.counts.status1 = data.status1
+    last = { of: signIn(), figures: home.figures }
+  }
+
+  async function loadContent() {
+    const { code, data } = await ask(ApiCatalogue.newsIndex1())
+    if (code !== 0) return
+    home.notices = data.new_list.list
+    home.banners = data.banner_list
+    home.categories = data.two
+  }
+
+  async function loadRewards() {
+    const { code, data } = await ask(ApiCatalogue.storeRewardCount())
+    if (code >= 0) Object.assign(home.counts, data)
+  }
+
+  async function loadStore() {
+    const { code, data } = await ask(ApiCatalogue.personalinfo({ check: storage.get('check') ? 1 : 0 }))
+    if (code < 0) return
+    mirrorStore(data)
+    const { info, warning_count, subscribe, users_suggest, system_notice, allocation, stock_warn_count } = data
+    home.info = info
+    Object.assign(home.counts, { warning_count, subscribe, users_suggest, system_notice, allocation, stock_warn_count })
+  }
+
+  void loadSettings()
+  onShow(() => void Promise.all([loadFigures(), loadStore(), loadContent(), loadRewards()]))
+
+  return { home, loadFigures }
+}

@@ -1,0 +1,7 @@
+import type { Statistics, StatisticsQuery } from '@velmora/contract/reports'
+import { ApiCatalogue } from '@/api/catalogue'
+import type { Reply } from '@/api/http'
+
+/** One of the service's statistics, with the reply that belongs to its type. */
+export const statistics = <Type extends keyof Statistics>(type: Type, query: Omit<StatisticsQuery, 'type'> = {}) =>
+  ApiCatalogue.tongji({ type, ...query }) as Promise<Reply<Statistics[Type]>>

@@ -1,0 +1,39 @@
+// Merchants who came by another merchant's poster, and the reward for them.
+import type { InvitedMerchant } from '@velmora/contract/home'
+import type { Flag, Money, PagedList } from '@velmora/contract/wire'
+import { and, desc, eq, isNotNull, sql } from 'drizzle-orm'
+import { pageOf } from '../platform/lists'
+import { store } from '../platform/schema'
+import { readSetting } from '../platform/settings'
+import type { Shop } from '../platform/shop'
+import { invite } from './schema'
+
+/** The reward is the same for all stores; without one there is no programme. */
+export async function inviteReward(shop: Shop): Promise<{ invite_status: Flag; invite_price: Money; invite_money: Money }> {
+  const { price } = await readSetting({ tx: shop.tx, store: 0 }, 'invite', { price: '0.00' })
+  const [earned] = await shop.tx
+    .select({ money: sql<Money>`coalesce(sum(${invite.bonus}), 0)::numeric(12, 2)` })
+    .from(invite)
+    .where(and(eq(invite.store_id, shop.store), isNotNull(invite.successful)))
+  return { invite_status: Number(price) > 0 ? 1 : 0, invite_price: price, invite_money: earned!.money }
+}
+
+export async function invitedMerchants({ tx, store: store_id }: Shop, page: { page: number; limit: number }): Promise<PagedList<InvitedMerchant>> {
+  const mine = eq(invite.store_id, store_id)
+  return pageOf(
+    tx
+      .select({
+        id: invite.id,
+        store: { avatar: store.avatar, nickname: store.nickname, mobile: store.mobile },
+        successful: sql<Flag>`(${invite.successful} is not null)::int`,
+        bonus: invite.bonus,
+      })
+      .from(invite)
+      .innerJoin(store, eq(store.id, invite.invited_id))
+      .where(mine)
+      .$dynamic(),
+    tx.$count(invite, mine),
+    [desc(invite.id)],
+    page,
+  )
+}

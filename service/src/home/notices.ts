@@ -1,0 +1,56 @@
+// What whoever runs the service shows in every store: notices, and the pictures of the home tab.
+import type { HomeBanner, Notice } from '@velmora/contract/home'
+import type { Id } from '@velmora/contract/wire'
+import { and, desc, eq, gte, isNull, sql } from 'drizzle-orm'
+import { supplier_goods } from '../mall/schema'
+import { supplierCategories, supplierGoods } from '../mall/supplier'
+import { admin } from '../platform/schema'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { home_banner, news, news_read } from './schema'
+
+export async function noticeList({ tx }: Shop): Promise<{ list: Notice[] }> {
+  return { list: await tx.select({ id: news.id, title: news.title }).from(news).orderBy(desc(news.created_at), desc(news.id)).limit(100) }
+}
+
+/** Whoever opens a notice has read it. */
+export async function readNotice({ tx, admin: { id: admin_id } }: Shop, { id }: { id: Id }): Promise<{ info: { content: string } }> {
+  const [info] = await tx.select({ content: news.content }).from(news).where(eq(news.id, id))
+  if (!info) refuse(unknown)
+  await tx.insert(news_read).values({ admin_id, news_id: id }).onConflictDoNothing()
+  return { info }
+}
+
+/** Notices since the account exists that it has not opened. */
+export async function unreadNotices({ tx, admin: { id } }: Shop): Promise<number> {
+  const [row] = await tx
+    .select({ count: sql<number>`count(*)::int` })
+    .from(news)
+    .innerJoin(admin, and(eq(admin.id, id), gte(news.created_at, admin.created_at)))
+    .leftJoin(news_read, and(eq(news_read.admin_id, id), eq(news_read.news_id, news.id)))
+    .where(isNull(news_read.news_id))
+  return row!.count
+}
+
+const banners = ({ tx }: Shop): Promise<HomeBanner[]> =>
+  tx
+    .select({
+      id: home_banner.id,
+      image: home_banner.image,
+      type: home_banner.type,
+      goods_id: home_banner.goods_id,
+      shop_on: sql<0 | 1>`coalesce(${supplier_goods.shop_on}, 0)`,
+      open_ad: sql<0 | 1>`${home_banner.open_ad}`,
+    })
+    .from(home_banner)
+    .leftJoin(supplier_goods, eq(supplier_goods.id, home_banner.goods_id))
+    .orderBy(home_banner.sort, home_banner.id)
+
+export async function homeContent(shop: Shop) {
+  const { list } = await noticeList(shop)
+  return {
+    new_list: { list: list.slice(0, 5) },
+    banner_list: await banners(shop),
+    two: await supplierCategories(shop),
+    goods_list: await supplierGoods(shop, {}),
+  }
+}

@@ -1,0 +1,62 @@
+import { edition } from '@velmora/contract/edition'
+import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home'
+import { menuTree } from '@velmora/contract/rights'
+import { eq } from 'drizzle-orm'
+import { supplyMallOpen } from '../mall/supplier'
+import { admin, store } from '../platform/schema'
+import { readSetting } from '../platform/settings'
+import type { Shop } from '../platform/shop'
+import { records } from '../sales/schema'
+import { couponScope } from '../sales/settings'
+import { staff } from '../staff/schema'
+import { lowStock } from '../stock/warnings'
+import { openFeedback } from './feedback'
+import { inviteReward } from './invites'
+import { unreadNotices } from './notices'
+import { clockSeconds } from './profile'
+
+const day = 86_400_000
+
+/** The current store, who is signed in, and what waits for somebody. */
+export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
+  return {
+    info: await currentStore(shop),
+    tokenInfo: await signedIn(shop),
+    column_sort: (await readSetting(shop, 'column_sort', { list: [] as string[] })).list,
+    edition,
+    warning_count: 0,
+    subscribe: 0,
+    users_suggest: await openFeedback(shop),
+    system_notice: await unreadNotices(shop),
+    allocation: 0,
+    stock_warn_count: await lowStock(shop),
+  }
+}
+
+async function currentStore(shop: Shop): Promise<StoreInfo> {
+  const { id, parent_id, nickname, number, avatar, industry_id, mobile, contacts, contacts_mobile, address, navigation_address, work_start, work_end, email, supplier_id, created_at } = store
+  const [row] = await shop.tx
+    .select({ id, parent_id, nickname, number, avatar, industry_id, mobile, contacts, contacts_mobile, address, navigation_address, work_start, work_end, email, supplier_id, created_at })
+    .from(store)
+    .where(eq(id, shop.store))
+  const { created_at: opened, ...info } = row!
+  const now = shop.now()
+  return {
+    ...info,
+    work_start: clockSeconds(info.work_start, now),
+    work_end: clockSeconds(info.work_end, now),
+    industry_name: '',
+    coupon_scope: (await couponScope(shop)) ? 1 : 0,
+    show_shop: (await supplyMallOpen(shop)) ? 1 : 0,
+    first: now.getTime() - opened.getTime() < day && !(await hasSold(shop)) ? 1 : 0,
+    ...(await inviteReward(shop)),
+  }
+}
+
+const hasSold = async ({ tx, store }: Shop) => (await tx.select({ id: records.id }).from(records).where(eq(records.store_id, store)).limit(1)).length > 0
+
+async function signedIn({ tx, admin: who }: Shop): Promise<StoreInfoReply['tokenInfo']> {
+  const [row] = await tx.select({ menus: admin.menus, id: staff.id, name: staff.name }).from(admin).leftJoin(staff, eq(staff.id, admin.staff_id)).where(eq(admin.id, who.id))
+  const { menus, id, name } = row!
+  return { is_admin: who.is_admin === 1 ? 1 : 0, allMenus: menuTree, menus, staff: id && name ? { id, name } : '' }
+}

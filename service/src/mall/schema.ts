@@ -1,0 +1,24 @@
+import { index, pgTable, text } from 'drizzle-orm/pg-core'
+import { count, createdAt, flag, id, money, ref } from '../platform/columns'
+
+/** The supply mall, in which the stores themselves buy. */
+export const supplier_category = pgTable('supplier_category', { id: id(), name: text().notNull(), sort: count() })
+
+export const supplier_goods = pgTable(
+  'supplier_goods',
+  {
+    id: id(),
+    category_id: ref().notNull().references(() => supplier_category.id),
+    /** Found by it, as by the name. */
+    code: text().notNull().default(''),
+    name: text().notNull(),
+    title: text().notNull().default(''),
+    image: text().notNull(),
+    price: money(),
+    /** Whether it is for sale. */
+    shop_on: flag(1),
+    sort: count(),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.category_id, t.sort, t.id)],
+)

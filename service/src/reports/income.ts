@@ -1,0 +1,38 @@
+// What came in during a period. Refunded bills, arrears and whatever cards and balances paid are no income.
+import type { Money } from '@velmora/contract/wire'
+import { and, eq, gte, lt, sql } from 'drizzle-orm'
+import type { Shop } from '../platform/shop'
+import { records } from '../sales/schema'
+import type { Period } from './period'
+
+export const during = ({ store }: Shop, { from, to }: Period) => and(eq(records.store_id, store), gte(records.created_at, from), lt(records.created_at, to), eq(records.refund, 0))
+
+const cardSale = 1
+const byCards = [2, 3, 10]
+
+export interface Income {
+  total: Money
+  /** Cards sold and topped up. */
+  sk_price: Money
+  /** Paid on top of what cards paid. */
+  kk_price: Money
+  fkk_price: Money
+  /** The online mall. */
+  wsc_price: Money
+}
+
+export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
+  const mall = sql`${records.is_wx_order} = 1`
+  const amount = (what = sql`true`) => sql<Money>`coalesce(sum(${records.income}) filter (where ${what}), 0)::numeric(14, 2)`
+  const [income] = await shop.tx
+    .select({
+      total: amount(),
+      sk_price: amount(sql`not ${mall} and ${records.type} = ${cardSale}`),
+      kk_price: amount(sql`not ${mall} and ${records.type} in ${byCards}`),
+      fkk_price: amount(sql`not ${mall} and ${records.type} not in ${[cardSale, ...byCards]}`),
+      wsc_price: amount(mall),
+    })
+    .from(records)
+    .where(during(shop, period))
+  return income!
+}

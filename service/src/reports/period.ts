@@ -1,0 +1,28 @@
+import type { ReportPeriod } from '@velmora/contract/reports'
+
+/** From a moment on, up to another one that no longer belongs to it. */
+export interface Period {
+  from: Date
+  to: Date
+}
+
+export type PeriodName = Exclude<ReportPeriod, ''>
+
+/** The days of a named period. Weeks begin on Monday. */
+export function periodOf(name: PeriodName, now: Date): Period {
+  const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()]
+  const date = (months: number, days: number) => new Date(year, month + months, days)
+  const monday = day - ((now.getDay() + 6) % 7)
+  switch (name) {
+    case 'tody':
+      return { from: date(0, day), to: date(0, day + 1) }
+    case 'yesterday':
+      return { from: date(0, day - 1), to: date(0, day) }
+    case 'week':
+      return { from: date(0, monday), to: date(0, monday + 7) }
+    case 'month':
+      return { from: date(0, 1), to: date(1, 1) }
+    case 'lastMonth':
+      return { from: date(-1, 1), to: date(0, 1) }
+  }
+}

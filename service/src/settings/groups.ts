@@ -1,0 +1,37 @@
+import type { SettingGroups } from '@velmora/contract/settings'
+import { z, type ZodType } from 'zod'
+import { flag } from '../platform/input'
+import { readSetting, saveSetting } from '../platform/settings'
+import type { Shop } from '../platform/shop'
+import { commissionSettings } from '../staff/settings'
+
+interface Group<Value> {
+  read(shop: Shop): Promise<Value>
+  /** The fields that are saved here. */
+  input: ZodType<Record<string, unknown>>
+}
+
+const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
+  payment_commission: { read: checkoutSettings, input: z.object({ payment_method_open: flag.optional(), product_commission_open: flag.optional() }) },
+}
+
+/** Part of it is saved with the print settings and with the commission settings. */
+async function checkoutSettings(shop: Shop): Promise<SettingGroups['payment_commission']> {
+  const { print_switch } = await readSetting(shop, 'print', { print_switch: 0 as const })
+  const { self_add_commission: self, ...commission_set } = await commissionSettings(shop)
+  return {
+    ...(await readSetting(shop, 'payment_commission', { payment_method_open: 0, product_commission_open: 0 })),
+    print_switch,
+    self,
+    commission_set,
+  }
+}
+
+export const groupNames = Object.keys(groups) as (keyof SettingGroups)[]
+
+export const readGroup = async (shop: Shop, { key }: { key: keyof SettingGroups }) => ({ setting: await groups[key].read(shop) })
+
+export async function saveGroup(shop: Shop, { key, ...fields }: { key: keyof SettingGroups }) {
+  await saveSetting(shop, key, groups[key].input.parse(fields))
+  return null
+}
