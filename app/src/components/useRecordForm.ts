@@ -57,3 +57,8 @@ export function useRecordForm() {
 }
 
 export type RecordForm = ReturnType<typeof useRecordForm>
+
+/** Copies into a form the fields that it has; what the record lacks is empty. */
+export function takeOver(fields: object, record: object) {
+  for (const name of Object.keys(fields)) Object.assign(fields, { [name]: (record as Record<string, unknown>)[name] ?? '' })
+}

@@ -8,6 +8,7 @@ import type { Service } from '../platform/http'
 import { admin, store } from '../platform/schema'
 import { hashPassword, samePassword } from '../platform/session'
 import { readSetting, saveSetting } from '../platform/settings'
+import { fillStaff } from './staff'
 
 const account = 'demo'
 
@@ -15,7 +16,7 @@ const account = 'demo'
 export type DemoCall = <T>(path: string, body?: Record<string, unknown>) => Promise<T>
 
 /** What each area adds to the shop, in this order. */
-const parts: ((call: DemoCall) => Promise<void>)[] = []
+const parts: ((call: DemoCall) => Promise<void>)[] = [fillStaff]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {
   const [any] = await service.db.select({ id: admin.id }).from(admin).limit(1)
