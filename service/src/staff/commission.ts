@@ -1,9 +1,10 @@
 // What those who served a bill earn, by the rules of their jobs, by what the customer paid for his cards, and by their month so far.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, lte, or, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, lte, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
 import { Decimal, sum } from '../platform/money'
+import { prepared } from '../platform/prepared'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
 import { records } from '../sales/schema'
@@ -38,6 +39,8 @@ export const workOf = ({ item, old_price, level_price, number, use_card, staffs 
   staffs,
 })
 
+const value = (name: string) => sql.placeholder(name)
+
 /** Answers the staff of each work with `money` and `achievement`. To be asked before cards are charged: what is left on them counts. */
 export async function commission(shop: Shop, work: Work[]): Promise<Staff[][]> {
   const people = work.flatMap(one => one.staffs.map(({ staff_id }) => staff_id))
@@ -68,26 +71,41 @@ export async function commission(shop: Shop, work: Work[]): Promise<Staff[][]> {
   })
 }
 
-async function jobsOf(shop: Shop, ids: Id[]) {
-  const found = await shop.tx
+const findStaff = prepared(tx =>
+  tx
     .select({ id: staff.id, job_id: staff.job_id })
     .from(staff)
-    .where(and(inArray(staff.id, ids), isVisible(shop, 'commission', staff.store_id)))
+    .where(and(sql`${staff.id} = any(${value('ids')})`, isVisible({ tx, store: value('store') }, 'commission', staff.store_id)))
+    .prepare('commission_staff'),
+)
+
+async function jobsOf({ tx, store }: Shop, ids: Id[]) {
+  const found = await findStaff(tx, { store, ids })
   if (found.length < new Set(ids).size) refuse(unknown)
   return new Map(found.map(({ id, job_id }) => [id, job_id]))
 }
 
-/** The rules for goods, services, cards and amounts; of two for the same thing, this store's own holds. */
-async function rulesOf(shop: Shop, work: Work[]) {
-  const wanted = work.flatMap(({ rule, id = 0 }) => (rule === 'box' ? [] : and(eq(commission_rule.type_data, rule), eq(commission_rule.target_id, id))))
-  const rows = await shop.tx
+const findRules = prepared(tx => {
+  const { id, store_id, type_data, target_id } = commission_rule
+  return tx
     .select({ rule: commission_rule, job: commission_rule_job, cost: product.cost })
     .from(commission_rule)
-    .innerJoin(commission_rule_job, eq(commission_rule_job.rule_id, commission_rule.id))
-    .leftJoin(product, and(eq(product.id, commission_rule.target_id), lte(commission_rule.type_data, 2)))
-    .where(and(or(...wanted), isVisible(shop, 'commission', commission_rule.store_id)))
-    .orderBy(sql`${commission_rule.store_id} <> ${shop.store}`, commission_rule.id)
+    .innerJoin(commission_rule_job, eq(commission_rule_job.rule_id, id))
+    .leftJoin(product, and(eq(product.id, target_id), lte(type_data, 2)))
+    .where(
+      and(
+        sql`(${type_data}, ${target_id}) in (select * from unnest(${value('types')}::int[], ${value('ids')}::bigint[]))`,
+        isVisible({ tx, store: value('store') }, 'commission', store_id),
+      ),
+    )
+    .orderBy(sql`${store_id} <> ${value('store')}`, id)
+    .prepare('commission_rules')
+})
 
+/** The rules for goods, services, cards and amounts; of two for the same thing, this store's own holds. */
+async function rulesOf({ tx, store }: Shop, work: Work[]) {
+  const wanted = work.filter(({ rule }) => rule !== 'box')
+  const rows = await findRules(tx, { store, types: wanted.map(({ rule }) => rule), ids: wanted.map(({ id = 0 }) => id) })
   const rules = new Map<string, Rule & { id: Id; cost: Money | null }>()
   for (const { rule, job, cost } of rows) {
     const key = `${rule.type_data} ${rule.target_id}`
@@ -146,9 +164,11 @@ async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
 const kinds = { 1: 4, 2: 3, 3: 2, 4: 2, 5: 2, 6: 5 }
 const kindOfScene = sql<number>`case ${booked.scene} when 3 then 2 when 5 then 4 when 7 then 5 else 3 end`
 
+const findLadder = prepared(tx => tx.select().from(ladder).where(eq(ladder.store_id, value('store'))).prepare('commission_ladder'))
+
 /** What a month's achievement so far adds to a commission, in percent. */
 async function stagesOf({ tx, store, now }: Shop, people: Id[]) {
-  const stages = await tx.select().from(ladder).where(eq(ladder.store_id, store))
+  const stages = await findLadder(tx, { store })
   const achieved = stages.length
     ? await tx
         .select({ staff_id: booked.staff_id, kind: kindOfScene, sum: sql<string>`sum(${booked.achievement})` })
