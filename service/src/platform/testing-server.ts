@@ -8,10 +8,13 @@ import { connect, migrateDatabase } from './database'
 import { startPostgres } from './postgres'
 import { template } from './testing'
 
-export async function testServer() {
+/** Nothing on it outlives the run, so it need not be safe on disk. */
+const fast = ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off']
+
+export async function testServer(settings = fast) {
   const dir = mkdtempSync(join(tmpdir(), 'velmora-test-'))
   chmodSync(dir, 0o711)
-  const server = await startPostgres(dir, ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off', 'max_connections=400'])
+  const server = await startPostgres(dir, [...settings, 'max_connections=400'])
   // However the run ends, its pipe closes: then the server goes, and its folder.
   const pid = readFileSync(join(dir, 'database/postmaster.pid'), 'utf8').split('\n')[0]!
   const keeper = spawn('sh', ['-c', 'cat >/dev/null; kill -INT "$1"; while kill -0 "$1" 2>/dev/null; do sleep 0.05; done; rm -rf "$2"', 'sh', pid, dir], {

@@ -1,0 +1,84 @@
+// A large store, and what each frequent call costs beside the bare SQL that it needs.
+import type { ApiResponse } from '@velmora/contract/wire'
+import { sql } from 'drizzle-orm'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import pg from 'pg'
+import { handlers } from '../areas'
+import { connect, migrateDatabase, transact } from '../platform/database'
+import { openHttp, type Service } from '../platform/http'
+import { connectOutside } from '../platform/outside'
+import { admin, store } from '../platform/schema'
+import { startSession } from '../platform/session'
+import { createDatabase, testServer } from '../platform/testing-server'
+import { fillStore } from './fill'
+
+export interface Bench {
+  call<T>(path: string, body?: object): Promise<T>
+  /** One connection, for the bare statements. */
+  bare: pg.Client
+  store: number
+}
+
+export interface Figure {
+  name: string
+  ours(): Promise<unknown>
+  bare(): Promise<unknown>
+}
+
+const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!
+
+async function time(run: () => Promise<unknown>, times: number): Promise<number> {
+  const taken = []
+  for (let i = 0; i < times; i++) {
+    const start = performance.now()
+    await run()
+    taken.push(performance.now() - start)
+  }
+  return median(taken)
+}
+
+const server = await testServer([])
+await createDatabase(server, 'bench')
+await migrateDatabase(server.url('bench'))
+const db = connect(server.url('bench'))
+const service: Service = { db, outside: connectOutside('sandbox', db), dataDir: mkdtempSync(join(tmpdir(), 'velmora-bench-')), now: () => new Date() }
+const http = openHttp(service, handlers)
+
+const [shop] = await db.insert(store).values({ nickname: '大店', industry_id: 2, mobile: '13800000000' }).returning()
+const { id } = shop!
+const [who] = await db.insert(admin).values({ store_id: id, username: 'bench', password_hash: '', is_admin: 1 }).returning()
+const token = await transact(db, tx => startSession(tx, who!.id, new Date()))
+const bare = new pg.Client({ connectionString: server.url('bench') })
+await bare.connect()
+
+const bench: Bench = {
+  store: id,
+  bare,
+  async call<T>(path: string, body: object = {}) {
+    const reply = await http.inject({ method: 'POST', url: `/api${path}`, payload: body, headers: { apitoken: token, storeid: String(id) } })
+    const { code, msg, data } = reply.json<ApiResponse<T>>()
+    if (code < 0) throw new Error(`${path}: ${msg}`)
+    return data
+  },
+}
+
+console.log('Filling a store…')
+const figures = await fillStore(bench)
+await db.execute(sql`vacuum analyze`)
+
+console.log(`${'call'.padEnd(28)}${'ours ms'.padStart(10)}${'bare ms'.padStart(10)}${'ratio'.padStart(8)}`)
+for (const figure of figures) {
+  await time(figure.ours, 20)
+  await time(figure.bare, 20)
+  // In turns, so that both meet the same machine.
+  const rounds = []
+  for (let round = 0; round < 5; round++) rounds.push([await time(figure.ours, 40), await time(figure.bare, 40)] as const)
+  const [ours, plain] = [median(rounds.map(([a]) => a)), median(rounds.map(([, b]) => b))]
+  console.log(`${figure.name.padEnd(28)}${ours.toFixed(2).padStart(10)}${plain.toFixed(2).padStart(10)}${(ours / plain).toFixed(2).padStart(8)}`)
+}
+await http.close()
+await db.close()
+await bare.end()
+server.stop()
