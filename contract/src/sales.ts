@@ -56,13 +56,17 @@ export interface BillCoupon {
   coupon_product: { product: { id?: Id; name: string } }
 }
 
-/** A line as a cart sends it. `typed`: somebody changed its price by hand, so that quotes keep it. */
-export interface SentLine {
+/** A line of a bill as a phone sends it. `typed`: somebody changed its price by hand, so that it is kept. */
+export interface BillLine {
   id: Id
   number: number | Money
   price?: Money
+  /** Ids of its labels. */
   addons: Id[]
   typed?: Flag
+}
+
+export interface SentLine extends BillLine {
   staff: SentStaff[]
 }
 

@@ -13,8 +13,11 @@ import type { Job } from './platform/schedule'
 import { tidy } from './platform/tidy'
 import reports from './reports/calls'
 import { returnCharges } from './sales/charge'
+import checkout from './sales/checkout'
 import payment from './sales/payment'
 import quotes from './sales/quotes'
+import records from './sales/records'
+import stash from './sales/stash'
 import settings from './settings/calls'
 import positions from './staff/jobs'
 import earnings from './staff/preview'
@@ -24,6 +27,7 @@ import staff from './staff/staff'
 export const handlers: Handlers = {
   ...account,
   ...categories,
+  ...checkout,
   ...earnings,
   ...home,
   ...labels,
@@ -33,9 +37,11 @@ export const handlers: Handlers = {
   ...positions,
   ...products,
   ...quotes,
+  ...records,
   ...reports,
   ...settings,
   ...staff,
+  ...stash,
   ...units,
 }
 

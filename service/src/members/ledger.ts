@@ -1,10 +1,11 @@
 // The only code that changes what members own and owe.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, isNull, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../built-in'
 import { wrongNumber } from '../platform/input'
 import { Decimal } from '../platform/money'
-import { refuse, unknown, type Books } from '../platform/shop'
+import { refuse, unknown, type Books, type Shop } from '../platform/shop'
+import { isVisible } from '../platform/visible'
 import { closeLot, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
@@ -22,6 +23,8 @@ export interface Movement {
   expire_time?: Date
   type_name: string
   type?: number
+  /** What it is about, where no item tells: a grade. */
+  detail?: string
   record_id?: Id
   remark?: string
   /** The balance may fall below zero. */
@@ -75,8 +78,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const purse: Purse = { users_id, field, users_card_id, users_card_product_id }
   const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
   const { type_name, type } = row
-  const record_id = row.record_id ?? undefined
-  const about = { before, type_name, type, record_id, remark: '退单', refund: 1 }
+  const about = { before, type_name, type, remark: '退单', refund: 1 }
   await shop.tx.update(member_log).set({ refund: 1 }).where(eq(member_log.id, row.id))
 
   const value = new Decimal(row.value).neg()
@@ -95,7 +97,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const lots = await takeFromLots(shop.tx, purse, there.neg().minus(closed))
   await write(shop, purse, { ...about, value: there, after: after.plus(missing), total: value, lots })
   if (missing.gt(0) && field === 'arrears') {
-    await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款', record_id })
+    await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款' })
   }
 }
 
@@ -106,7 +108,7 @@ function reckon(field: Field, before: Decimal, value: Decimal): Decimal {
   return before.plus(value)
 }
 
-interface Change extends Pick<Movement, 'type_name' | 'type' | 'record_id' | 'remark' | 'expire_time' | 'created_at'> {
+interface Change extends Pick<Movement, 'type_name' | 'type' | 'detail' | 'record_id' | 'remark' | 'expire_time' | 'created_at'> {
   before: Decimal
   value: Decimal
   after: Decimal
@@ -190,6 +192,31 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total }: Cha
     .where(eq(users.id, users_id))
   // The phone offers a balance only to those who hold a card for it.
   if (field === 'money' && value.gt(0)) await sharedCard(shop, users_id, valueCard)
+}
+
+/** How the log names what comes on top of a card, and what is written off when a box set ends. */
+export const given = '赠送'
+export const usedUp = '已用尽'
+
+/** Takes off what is left on a card. */
+export async function emptyCard(shop: Shop, id: Id, about: Pick<Movement, 'type_name' | 'type' | 'record_id' | 'remark' | 'created_at'>) {
+  const [card] = await shop.tx.select().from(users_card).where(eq(users_card.id, id))
+  const items = await shop.tx.select().from(users_card_product).where(eq(users_card_product.users_card_id, id))
+  const { users_id, card_type, surplus_number, use_money } = card ?? refuse(unknown)
+  const take = { ...about, users_id, card: id }
+  for (const { product_id, number } of items) if (number > 0 && card_type !== 7) await moveMember(shop, { ...take, field: 'number', item: product_id, value: -number })
+  if (card_type === 7 && surplus_number > 0) await moveMember(shop, { ...take, field: 'number', value: -surplus_number })
+  if (Number(use_money) > 0) await moveMember(shop, { ...take, field: 'use_money', value: `-${use_money}` })
+}
+
+/** A member whom this store may serve, locked until the call is done. */
+export async function findMember(shop: Shop, id: Id) {
+  const [member] = await shop.tx
+    .select()
+    .from(users)
+    .where(and(eq(users.id, id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+    .for('update')
+  return member ?? refuse(unknown)
 }
 
 /** The card on which a member's single counts, or his stored value, stand. */

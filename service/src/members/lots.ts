@@ -2,9 +2,9 @@
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, isNull, lt, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database'
-import { Decimal } from '../platform/money'
+import { cents, Decimal } from '../platform/money'
 import type { Books } from '../platform/shop'
-import { lots, type Field } from './schema'
+import { lots, member_log, type Field } from './schema'
 
 /** The figure that lots belong to: a member's, a card's or that of one item on a card. */
 export interface Purse {
@@ -66,6 +66,15 @@ export async function paidFor(tx: Tx, purse: Purse, qty: Decimal.Value): Promise
   const { rows } = await tx.execute<{ paid: string }>(sql`
     select coalesce(sum(qty * unit_paid), 0) as paid from (${payers(purse, new Decimal(qty))}) as payer`)
   return new Decimal(rows[0]!.paid)
+}
+
+/** What the customer once paid for the counts that a bill used. */
+export async function paidForCounts(tx: Tx, record_id: Id): Promise<Decimal> {
+  const { rows } = await tx.execute<{ paid: string }>(sql`
+    select coalesce(sum((taken ->> 'qty')::numeric * unit_paid), 0) as paid
+    from ${member_log} as log, jsonb_array_elements(log.lots) as taken, ${lots} as lot
+    where log.record_id = ${record_id} and log.field = 'number' and lot.id = (taken ->> 'id')::bigint`)
+  return cents(rows[0]!.paid)
 }
 
 /** Puts a debit back where it came from, then wherever there is room; answers what found none. */

@@ -171,6 +171,8 @@ export const member_log = pgTable(
     field: text().$type<Field>().notNull(),
     type: count(),
     type_name: text().notNull(),
+    /** What it was about, where no item tells: a grade. */
+    detail: text().notNull().default(''),
     remark: text().notNull().default(''),
     before: quantity(),
     value: quantity(),

@@ -4,7 +4,7 @@ import { moveMember } from '../members/ledger'
 import { member_log, users } from '../members/schema'
 import { expirePoints } from '../members/expiry'
 import { testShop } from '../platform/testing'
-import { returnCharges, spendCharge } from './charge'
+import { findCharge, returnCharges, spendCharge } from './charge'
 
 const shop = await testShop()
 const start = Date.now()
@@ -14,7 +14,12 @@ wait(0)
 
 const providerSays = (id: number) => shop.service.outside.payment.status(String(id))
 const customer = (id: number, status: string) => shop.http.inject({ method: 'POST', url: `/sandbox/charge/${id}`, payload: { status } })
-const spend = (amount: string) => shop.inside(shop => spendCharge(shop, amount))
+const spend = (amount: string) =>
+  shop.inside(async shop => {
+    const id = await findCharge(shop, amount)
+    await spendCharge(shop, id)
+    return id
+  })
 
 test('a charge is polled until the customer has paid, and pays for one bill of its amount', async () => {
   const { id } = await shop.call('/payment/scanPay', { authCode: '1239', tradeAmt: 170 })

@@ -60,8 +60,8 @@ function learn(steps: Steps<Shop>, id: Id, answer: ChargeStatus): Promise<number
   })
 }
 
-/** Spends a paid charge of this amount on a bill; each pays for one. */
-export async function spendCharge({ tx, store, admin, now }: Shop, tradeAmt: Money): Promise<Id> {
+/** A paid charge of this amount that no bill has used yet. */
+export async function findCharge({ tx, store, admin }: Shop, tradeAmt: Money): Promise<Id> {
   const [found] = await tx
     .select({ id: scan_payments.id })
     .from(scan_payments)
@@ -77,14 +77,22 @@ export async function spendCharge({ tx, store, admin, now }: Shop, tradeAmt: Mon
     .orderBy(scan_payments.id)
     .limit(1)
     .for('update', { skipLocked: true })
-  if (!found) refuse(failed)
-  await tx.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, found.id))
-  return found.id
+  return found?.id ?? refuse(failed)
 }
 
-/** The customer gets this money back, within a minute. */
+/** It pays for one bill. */
+export async function spendCharge({ tx, now }: Shop, id: Id) {
+  await tx.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
+}
+
+/** The customer gets back what he paid for a bill, within a minute. */
 export async function returnCharge(tx: Tx, id: Id) {
   await tx.update(scan_payments).set({ payment_status: returned, done_at: null }).where(eq(scan_payments.id, id))
+}
+
+/** The same for what he paid in vain, unless another bill has just used it. */
+export async function returnUnspent(tx: Tx, id: Id) {
+  await tx.update(scan_payments).set({ payment_status: returned }).where(and(eq(scan_payments.id, id), isNull(scan_payments.done_at)))
 }
 
 /** Ends what no phone waits for any more, and returns what no bill has used. */

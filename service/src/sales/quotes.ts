@@ -20,16 +20,10 @@ import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { quote } from './quote'
 import { sentChoice, want } from './choice'
-import type { Bill, Line, MemberCoupon, Offer, Quote } from './types'
+import { amountLine, lineOf, sentLine } from './sent'
+import type { Bill, MemberCoupon, Offer, Quote } from './types'
 
-const line = z.object({
-  id,
-  number: money,
-  price: z.preprocess(value => (value === '' || value === null ? undefined : value), money.optional()),
-  addons: json(z.array(z.union([id, z.object({ id }).transform(label => label.id)])), []),
-  typed: flag.optional(),
-  staff: z.array(z.looseObject({ id, is_zd: flag, self: flag })).default([]),
-})
+const line = sentLine.extend({ staff: z.array(z.looseObject({ id, is_zd: flag, self: flag })).default([]) })
 const choices = {
   coupon_discount_id: sentChoice,
   coupon_full_minus_id: sentChoice,
@@ -48,9 +42,6 @@ export default calls<QuoteCalls>({
 })
 
 const best: Omit<Bill, 'from' | 'lines'> = { card: 'none', gift: 'best', special: 'best', coupon: 'best', full_minus: 'best', reward: true, discount: '0', instead: 'best' }
-
-/** A typed amount is told as it was before any reduction. */
-const amountLine = (money: Money): Line => ({ number: '1', price: money, addons: [], typed: false, staffs: [] })
 
 async function walkIn(shop: Shop, { money }: { money: Money }) {
   const { offers, offer, due } = await quote(shop, { ...best, from: 'walkin', lines: [amountLine(money)] })
@@ -120,16 +111,6 @@ function billOf(sent: Sent, amount: Money | undefined): Omit<Bill, 'from'> {
     reward: money_reward_switch === 1,
   }
 }
-
-/** The first quote of a bill gets prices from the catalogue, so none of them can have been typed. */
-const lineOf = ({ id, number, price, addons, typed }: SentLine, first: boolean): Line => ({
-  product_id: id,
-  number: String(number),
-  price,
-  addons,
-  typed: typed === undefined ? (first ? false : undefined) : typed === 1,
-  staffs: [],
-})
 
 function productsOf(quoted: Quote, sent: Sent): PricedLine[] {
   return quoted.lines.flatMap(({ item, index, labels, number, price, old_price, typed }) => {

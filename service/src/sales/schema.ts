@@ -1,5 +1,7 @@
+import type { HeldLine, HeldStaff } from '@velmora/contract/stash'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import type { SoldCard } from '../cards/sold'
 import { product } from '../items/schema'
 import { users_coupon } from '../marketing/schema'
 import { users, users_card } from '../members/schema'
@@ -45,11 +47,17 @@ export const records = pgTable(
     /** What the grade took off. */
     level_radio_price: money(),
     full_minus_discount: money(),
-    full_minus_info: jsonb(),
+    full_minus_info: jsonb().$type<{ id: number; full: string; minus: string }>(),
     money_reward: money(),
-    /** The card type sold, and the grade that the member had before. */
-    card: jsonb().$type<Record<string, unknown>>(),
+    /** The coupons spent: they are free again after a refund. */
+    coupons: jsonb().$type<{ id: number; name: string; type: number; discount: string }[]>().notNull().default([]),
+    /** The card type sold. */
+    card: jsonb().$type<SoldCard>(),
+    /** A grade that came with the bill, and the one before. */
+    grade: jsonb().$type<{ given: number; before: number | null; level_finishtime: string | null }>(),
     created_at: createdAt(),
+    /** Only what was refunded can be removed from the lists. */
+    deleted_at: time(),
   },
   t => [
     index().on(t.store_id, t.created_at),
@@ -154,16 +162,3 @@ export const stash = pgTable(
   },
   t => [index().on(t.store_id, t.id), neverNegative(t.money)],
 )
-
-export interface HeldStaff {
-  id: number
-  is_zd: 0 | 1
-  self: 0 | 1
-}
-
-export interface HeldLine {
-  product_id: number
-  number: number
-  addons: number[]
-  staffs: HeldStaff[]
-}

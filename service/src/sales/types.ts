@@ -62,23 +62,34 @@ export interface Bill {
   instead?: 'best'
 }
 
+/** A new card (`card_id`), counts (`items`) or stored value for `money`. */
 export interface CardSale {
   card_id?: Id
+  /** What was agreed on, arrears included. */
   real_collect: Money
   money?: Money
+  /** Stored value on top. */
   send_money?: Money
+  /** Until when stored value is good; none: for ever. */
   valid_date?: Date
-  items: { product_id: Id; number: number }[]
-  gifts: { product_id: Id; number: number }[]
-  coupons: { id: Id; number: number }[]
+  items: Counted[]
+  gifts: Counted[]
+  coupons: Counted[]
   level_id?: Id
+  /** 2: the member takes the card's grade in place of his own. */
   level_type?: 1 | 2
+}
+
+export interface Counted {
+  id: Id
+  number: number
 }
 
 export interface RecordInfo {
   remark?: string
   images?: string
   autograph?: string
+  order_no?: string
   car_number?: string
   extra?: string
 }

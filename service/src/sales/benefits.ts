@@ -1,0 +1,66 @@
+// What a member gets for what he spends: points, and a better grade.
+import type { Id } from '@velmora/contract/wire'
+import { and, desc, eq, gt, isNull, lte, or } from 'drizzle-orm'
+import { levels, users } from '../members/schema'
+import { Decimal, sum } from '../platform/money'
+import type { Shop } from '../platform/shop'
+import { entries, type RecordRow } from './record'
+import { records } from './schema'
+import { pointRules } from './settings'
+
+const day = 86_400_000
+
+/** `spent`: yuan by what they were spent on. */
+export async function givePoints(shop: Shop, record: RecordRow, spent: { card?: Decimal.Value; use_card?: Decimal.Value; sell?: Decimal.Value }) {
+  const rules = await pointRules(shop)
+  if (Number(rules.is_open) !== 1) return
+  const points = (yuan: Decimal.Value = 0, each: string) => (Number(each) > 0 ? new Decimal(yuan).div(each).floor() : 0)
+  const value = sum([points(spent.card, rules.card_money), points(spent.use_card, rules.use_card_money), points(spent.sell, rules.sell_money)])
+  const days = Number(rules.expire_days)
+  const expire_time = days > 0 ? new Date(record.created_at.getTime() + days * day) : undefined
+  await entries(shop, record)({ field: 'integral', value, expire_time })
+}
+
+/** The grade that counts for a member now. */
+export async function currentGrade({ tx, now }: Shop, users_id: Id) {
+  const [found] = await tx
+    .select({ grade: levels })
+    .from(users)
+    .innerJoin(levels, eq(levels.id, users.level_id))
+    .where(and(eq(users.id, users_id), isNull(levels.deleted_at), or(isNull(users.level_finishtime), gt(users.level_finishtime, now()))))
+  return found?.grade
+}
+
+/** Lets a member rise to the highest grade that his consumption has reached. */
+export async function raiseGrade(shop: Shop, record: RecordRow) {
+  const grade = await currentGrade(shop, record.users_id!)
+  if (grade && !grade.self_advance) return
+  const [reached] = await shop.tx
+    .select({ id: levels.id })
+    .from(levels)
+    .innerJoin(users, eq(users.store_id, levels.store_id))
+    .where(
+      and(
+        eq(users.id, record.users_id!),
+        isNull(levels.deleted_at),
+        eq(levels.self_advance, 1),
+        lte(levels.money, users.consume),
+        grade && gt(levels.money, grade.money),
+      ),
+    )
+    .orderBy(desc(levels.money), levels.id)
+    .limit(1)
+  if (reached) await giveGrade(shop, record, reached.id)
+}
+
+/** Gives a grade, and remembers the one before in case the bill is refunded. */
+export async function giveGrade({ tx }: Shop, record: RecordRow, given: Id, until: Date | null = null) {
+  const [before] = await tx.select().from(users).where(eq(users.id, record.users_id!))
+  const { level_id, level_finishtime } = before!
+  if (level_id === given && level_finishtime?.getTime() === until?.getTime()) return
+  await tx.update(users).set({ level_id: given, level_finishtime: until }).where(eq(users.id, record.users_id!))
+  await tx
+    .update(records)
+    .set({ grade: { given, before: level_id, level_finishtime: level_finishtime?.toISOString() ?? null } })
+    .where(eq(records.id, record.id))
+}

@@ -1,0 +1,67 @@
+// Takes counts from members' cards.
+import type { Id } from '@velmora/contract/wire'
+import { and, desc, eq, isNull } from 'drizzle-orm'
+import { emptyCard, findMember, usedUp } from '../members/ledger'
+import { users, users_card, users_card_product } from '../members/schema'
+import { Refusal, refuse, unknown, type Shop } from '../platform/shop'
+import { isVisible } from '../platform/visible'
+import { records } from './schema'
+import { payOf, plain, withStaff, type Sent } from './sent'
+import { settle } from './settle'
+import type { Line } from './types'
+
+const tooFew = '剩余次数不足'
+
+const lineOf = (product_id: Id, number: number, price?: string): Line => ({ product_id, number: String(number), price, addons: [], staffs: [] })
+
+export async function byCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
+  const { users_id, users_card_id, users_product, staff_arr = [] } = sent
+  const held = await shop.tx
+    .select({ left: users_card.surplus_number, item: users_card_product })
+    .from(users_card)
+    .innerJoin(users_card_product, eq(users_card_product.users_card_id, users_card.id))
+    .where(and(eq(users_card.id, users_card_id), eq(users_card.users_id, users_id)))
+  if (held[0]?.left === 0) refuse('卡项项目已用尽')
+  const lines = users_product
+    .filter(({ number }) => number > 0)
+    .map(({ id, number, price }) => lineOf((held.find(({ item }) => item.id === id) ?? refuse(unknown)).item.product_id, number, price))
+  if (!lines.length) refuse('请选择扣次的项目')
+  return settle(shop, { ...plain, ...payOf(shop, sent), from: 'count', users_id, card: users_card_id, lines: withStaff(lines, staff_arr) })
+}
+
+/** The same for several members, all or none. */
+export async function batch(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) {
+  const lines = sent.products.filter(({ number }) => number > 0).map(({ product_id, number }) => lineOf(product_id, number))
+  if (!lines.length) refuse('请选择扣次的项目')
+  const members = []
+  for (const id of [...new Set(sent.users.map(({ id }) => id))].sort((a, b) => a - b)) members.push(await findMember(shop, id))
+
+  const short: string[] = []
+  for (const { id, name } of members) {
+    await settle(shop, { ...plain, ...payOf(shop, sent), from: 'batch', users_id: id, card: 'auto', lines: withStaff(lines, sent.staff_arr ?? []) }).catch(error => {
+      if (!(error instanceof Refusal && error.message === tooFew)) throw error
+      short.push(name)
+    })
+  }
+  if (short.length) refuse(`${short.join('、')}${tooFew}`)
+  return null
+}
+
+/** A box set without limit ends when its product is used up. */
+export async function closeCard(shop: Shop, { id }: { id: Id }) {
+  const [card] = await shop.tx
+    .select({ users_id: users.id })
+    .from(users_card)
+    .innerJoin(users, eq(users.id, users_card.users_id))
+    .where(and(eq(users_card.id, id), eq(users_card.card_type, 5), isNull(users_card.deleted_at), isVisible(shop, 'users', users.store_id)))
+  if (!card) refuse(unknown)
+  // It belongs to the last service, so that taking that back opens the card again.
+  const [last] = await shop.tx
+    .select({ id: records.id })
+    .from(records)
+    .where(and(eq(records.users_id, card.users_id), eq(records.type, 2), eq(records.users_card_id, id), eq(records.refund, 0)))
+    .orderBy(desc(records.id))
+    .limit(1)
+  await emptyCard(shop, id, { type_name: usedUp, record_id: last?.id })
+  return null
+}

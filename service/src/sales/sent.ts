@@ -1,0 +1,90 @@
+// What the checkouts post, read as parts of a bill.
+import type { BillInfo, BillPayment, CheckoutCalls, PaymentLine, StaffArrRow } from '@velmora/contract/checkout'
+import type { BillLine } from '@velmora/contract/sales'
+import type { Id, Money } from '@velmora/contract/wire'
+import { z } from 'zod'
+import type { Read } from '../platform/calls'
+import { readTime } from '../platform/dates'
+import { flag, id, json, maybe, moment, money, text, wrongNumber } from '../platform/input'
+import type { Shop } from '../platform/shop'
+import { methodNames } from './methods'
+import type { Line, Pay, Staff } from './types'
+
+export type Sent<Path extends keyof CheckoutCalls> = Read<CheckoutCalls[Path]['sent']>
+
+/** Older phones send neither the labels of a line nor whether its price was typed. */
+export const sentLine = z.object({
+  id,
+  number: money,
+  price: maybe(money),
+  addons: json(z.array(z.union([id, z.object({ id }).transform(label => label.id)])), []),
+  typed: flag.optional(),
+})
+
+/** The first quote of a bill has prices from the catalogue, so none of them can have been typed. */
+export const lineOf = ({ id, number, price, addons, typed }: BillLine, first = false): Line => ({
+  product_id: id,
+  number: String(number),
+  price,
+  addons,
+  typed: typed === undefined ? (first ? false : undefined) : typed === 1,
+  staffs: [],
+})
+
+/** A typed amount is told as it was before any reduction. */
+export const amountLine = (money: Money): Line => ({ number: '1', price: money, addons: [], typed: false, staffs: [] })
+
+/** Switches come as text too, or not at all. */
+const yes = z.preprocess(value => (Number(value) === 1 ? 1 : 0), z.union([z.literal(0), z.literal(1)]))
+
+/** Who served or sold: with the item where a bill has lines. */
+export const sentStaff = json(
+  z.array(z.object({ product_id: id.optional(), staff_id: id, is_zd: yes, self: yes, money: maybe(money) })),
+  [],
+)
+
+export const staffOf = (staff: StaffArrRow[]): Staff[] => staff.map(({ product_id: _, ...person }) => person)
+
+/** Gives the lines their staff, in order: an employee named again for an item served its next line. */
+export function withStaff(lines: Line[], staff: StaffArrRow[]): Line[] {
+  const served = lines.map(line => ({ ...line, staffs: [...line.staffs] }))
+  const place = new Map<Id, number>()
+  for (const { product_id = 0, ...person } of staff) {
+    const same = served.filter(line => line.product_id === product_id)
+    let at = place.get(product_id) ?? 0
+    if (same[at]?.staffs.some(({ staff_id }) => staff_id === person.staff_id)) at++
+    place.set(product_id, at)
+    same[at]?.staffs.push(person)
+  }
+  return served
+}
+
+export const sentPay = json(
+  z.array(z.object({ id: z.coerce.number().refine((id): id is PaymentLine['id'] => id in methodNames, wrongNumber), money })),
+  [],
+)
+
+/** What every checkout may add to its record. */
+export const sentInfo = {
+  remark: text(500),
+  order_no: text(50),
+  images: text(5000),
+  autograph: text(500_000),
+  car_number: text(20),
+  created_at: moment,
+}
+
+/** Nothing is now. */
+export const timeOf = ({ now }: Shop, text: string | null | undefined): Date => readTime(text) ?? now()
+
+/** A bill for which the customer chose nothing. */
+export const plain = { card: 'none', gift: 'none', special: 'none', coupon: 'none', full_minus: 'none', reward: false, discount: '0.00' } as const
+
+export const payOf = (shop: Shop, sent: Read<BillInfo & BillPayment>): Pay => ({
+  pay: sent.payment_method ?? [],
+  use_balance: false,
+  due: sent.due,
+  created_at: timeOf(shop, sent.created_at),
+  sources: [],
+  info: { remark: sent.remark, order_no: sent.order_no, images: sent.images, autograph: sent.autograph, car_number: sent.car_number },
+})
