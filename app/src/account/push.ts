@@ -1,7 +1,7 @@
 // What the shop is told at once: payments are spoken, other messages have a sound, and a tap opens what they are about.
 import type { PushMessage } from '@velmora/contract/account'
 import { Capacitor } from '@capacitor/core'
-import { showNotify } from 'vant'
+import { closeNotify, showNotify } from 'vant'
 import 'vant/es/notify/style/index'
 import { PushApi } from '@/api/catalogue'
 import { followEvents, stopEvents } from '@/api/events'
@@ -40,5 +40,9 @@ export async function getRegistrationID() {
 /** Stands in for the phone's own notice. */
 function showMessage(message: PushMessage & { text: string }) {
   pushListeners.received?.(message)
-  showNotify({ type: 'primary', message: message.text, duration: 6000, onClick: () => pushListeners.opened?.(message) })
+  const onClick = () => {
+    closeNotify()
+    pushListeners.opened?.(message)
+  }
+  showNotify({ type: 'primary', message: message.text, duration: 6000, onClick })
 }

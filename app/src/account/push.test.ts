@@ -1,0 +1,19 @@
+import type { PushMessage } from '@velmora/contract/account'
+import { expect, test } from 'vitest'
+import { relaunch, topScreen } from '@/platform/stack'
+import { openMessage } from './push'
+
+const order = (status: number, ziti: 0 | 1): PushMessage => ({ event: 'wechat_order', data: { id: 7, status, ziti } })
+const paid = (type: 'card' | 'wechat'): PushMessage => ({ event: 'scanPay', data: { id: 7, type, amount: '1.00' } })
+
+test.each<[PushMessage, string, object]>([
+  [{ event: 'subscribe', data: { id: 7 } }, 'BookingManagement/Appointmentdetails', { id: 7, addType: 1 }],
+  [order(1, 0), 'MicroMall/orderDetails', { id: 7, index: 0, type: 0 }],
+  [order(2, 1), 'MicroMall/orderDetails', { id: 7, index: 0, type: 222 }],
+  [paid('card'), 'Chainmanagement/buckleCardRecord', { id: 7, index: 0, type: 1 }],
+  [paid('wechat'), 'Chainmanagement/buckleCardRecord', { id: 7, index: 0, type: 3 }],
+])('a tap on %o opens %s', (message, path, query) => {
+  relaunch('/pages/tabbar/home/index')
+  openMessage(message)
+  expect(topScreen()).toMatchObject({ path: `/pages/tabbar/home/${path}`, query })
+})

@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { storage } from '@/platform/storage'
+import { followEvents } from './events'
+
+test('hears what the service says, however it is cut, until the user signs out', async () => {
+  storage.set('user_token', 'token')
+  storage.set('id', 1001)
+  let say!: (text: string) => void
+  const cancel = vi.fn()
+  const body = new ReadableStream({ start: stream => void (say = text => stream.enqueue(new TextEncoder().encode(text))), cancel })
+  const ask = vi.fn(async () => ({ headers: new Headers({ 'Content-Type': 'text/event-stream' }), body }))
+  vi.stubGlobal('fetch', ask)
+
+  const heard: string[] = []
+  const arrived = ({ text }: { text: string }) => void heard.push(text)
+  void followEvents(arrived)
+  void followEvents(arrived)
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledWith('/api/events', { headers: { ApiToken: 'token', StoreId: '1001' } }))
+  say(':\n\ndata: {"text":"微信收款')
+  say('"}\n\ndata: {"text":"新的预约"}\n\n')
+  await vi.waitFor(() => expect(heard).toEqual(['微信收款', '新的预约']))
+
+  storage.set('user_token', '')
+  say('data: {"text":"不该听到"}\n\n')
+  await vi.waitFor(() => expect(cancel).toHaveBeenCalled())
+  expect(heard).toHaveLength(2)
+  expect(ask).toHaveBeenCalledTimes(1)
+})
