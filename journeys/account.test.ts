@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { page, screen, url } = await person()
+const { page, screen, url, signIn } = await person()
 const mobile = '13912345678'
 
 const sandbox = async (path: string) => (await page.request.get(`${url}/sandbox/${path}`)).json()
@@ -47,6 +47,33 @@ test('opens a shop, and gets back into it with a new password', async () => {
   await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
 })
 
+test('what the service refuses, or never hears of, changes nothing', async () => {
+  const openPage = async (name: string) => {
+    await page.goto(`${url}/#/pages/tabbar/home/personal/iphone/${name}`)
+    await page.reload()
+  }
+  await page.evaluate(() => localStorage.clear())
+  await signIn()
+  await openPage('iphone')
+  const number = screen.getByPlaceholder('请输入新手机号')
+  await number.fill(mobile)
+  await page.getByText('手机号已存在，请重新输入').waitFor()
+  expect(await number.inputValue()).toBe('')
+  await page.route('**/api/checkStoreMobile', route => route.abort())
+  await number.fill('13987654321')
+  await page.getByText('网络错误，请检查网络！！！').waitFor()
+  expect(await number.inputValue()).toBe('13987654321')
+
+  await page.route('**/api/check/verification', route => route.fulfill({ json: { code: 0, msg: '', data: null } }))
+  await openPage('binding')
+  await screen.getByPlaceholder('请填写店铺名称').fill('新名字')
+  await screen.getByPlaceholder('将作为今后的登录账号').fill('13987654321')
+  await screen.getByPlaceholder('请输入验证码').fill('000000')
+  await screen.getByRole('button', { name: '确定' }).tap()
+  await page.getByText('验证码错误或已过期').waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('account'))).toBe('"demo"')
+})
+
 test('shows a text of somebody else without letting it act', async () => {
   const content = '<p onclick="steal()">第一条<o:p>&nbsp;</o:p></p><img src="/none" onerror="document.title = 1"><script>document.title = 2</script>'
   await page.route('**/api/agreement', route => route.fulfill({ json: { code: 0, msg: '', data: { content } } }))
@@ -56,4 +83,13 @@ test('shows a text of somebody else without letting it act', async () => {
   await screen.getByText('第一条').waitFor()
   expect(await screen.locator('.rich').innerHTML()).toBe('<p>第一条 </p><img src="/none">')
   expect(await page.title()).toBe('Velmora')
+})
+
+test('offers the new build when the service no longer has a part of this one', async () => {
+  await page.evaluate(() => localStorage.clear())
+  await page.goto(url)
+  await page.route('**/assets/register-*.js', route => route.fulfill({ status: 404 }))
+  await page.route(`${url}/`, route => route.fulfill({ body: 'another build' }))
+  await screen.getByRole('button', { name: '立即注册' }).tap()
+  await page.getByText('新版本已就绪，刷新后即可使用').waitFor()
 })

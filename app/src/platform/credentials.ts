@@ -29,9 +29,13 @@ async function browserKey(): Promise<CryptoKey> {
 /** Without HTTPS a browser has no encryption: then nothing is kept. */
 const canKeep = () => Capacitor.isNativePlatform() || !!globalThis.crypto?.subtle
 
+/** What cannot be kept is typed again; it must not stop anybody from signing in. */
 export async function saveCredential(name: string, secret: string) {
-  if (!canKeep()) return
-  if (Capacitor.isNativePlatform()) return void (await (await phone()).SecureStorage.set(name, secret))
+  if (canKeep()) await save(name, secret).catch(() => {})
+}
+
+async function save(name: string, secret: string) {
+  if (Capacitor.isNativePlatform()) return (await phone()).SecureStorage.set(name, secret)
   const iv = crypto.getRandomValues(new Uint8Array(12))
   const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await browserKey(), new TextEncoder().encode(secret))
   await database(entries => entries.put({ iv, sealed }, name))
@@ -51,7 +55,10 @@ export async function readCredential(name: string): Promise<string> {
 }
 
 export async function removeCredential(name: string) {
-  if (!canKeep()) return
+  if (canKeep()) await remove(name).catch(() => {})
+}
+
+async function remove(name: string) {
   if (Capacitor.isNativePlatform()) await (await phone()).SecureStorage.remove(name)
   else await database(entries => entries.delete(name))
 }
