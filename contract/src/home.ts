@@ -94,11 +94,30 @@ export interface InvitedMerchant {
   bonus: Money
 }
 
+/** A video that explains a screen. */
+export interface Tutorial {
+  id: Id
+  url: string
+  thumbnail: string
+  /** Its title. */
+  remarks: string
+}
+
 export interface HomeCalls {
   '/store/info': Call<{ check?: Flag }, StoreInfoReply>
   /** Withdrawals of referral rewards that wait for a decision, and whether the member list waits to be mailed. */
   '/store/reward_count': Call<undefined, { reward_count: number; export_task: Flag }>
   '/edit/profile': Call<Partial<StoreProfile>>
+  /** The picture of the code by which customers join the store. */
+  '/store/qrcode': Call<undefined, { url: string }>
+  /** Deletes the store's data; the sign-in stays. */
+  '/store/empty': Call<{ password: string }>
+  /** Deletes the account with its stores. */
+  '/logoff': Call<{ password: string }>
+  /** How whoever runs the service is reached: a picture, and the account of a messenger. */
+  '/setting/app': Call<undefined, { app: { contact_customer: string; tel: string } }>
+  /** Those of one screen, or all. */
+  '/video': Call<{ type?: string }, { video: Tutorial[] }>
   '/news/index1': Call<undefined, { new_list: { list: Notice[] }; banner_list: HomeBanner[]; two: SupplierCategory[]; goods_list: SupplierGoodsPage }>
   '/news': Call<undefined, { list: Notice[] }>
   /** The text of a notice, as HTML. */

@@ -246,7 +246,7 @@ export interface MemberCalls {
   /** `status` 0 to be done, 1 done. */
   '/users/warning/list1': Call<PageQuery & { status?: Flag }, PagedList<MemberReminderRow>>
   '/users/warning/list2': Call<PageQuery & { users_id: Id }, PagedList<MemberReminder>>
-  '/users/warning/clear': Call<{ id: Id; remark?: string }>
+  '/users/warning/clear': Call<{ id: Id; remark?: string; type?: number }>
   '/users/warning/clearAll': Call
 
   '/users/track/all': Call<{ users_id: Id }, { all: FollowUpRecord[] }>

@@ -1,5 +1,6 @@
 import account from './account/calls'
 import home from './home/calls'
+import { mailMembers } from './home/member-mail'
 import categories from './items/categories'
 import labels from './items/labels'
 import products from './items/products'
@@ -46,4 +47,4 @@ export const handlers: Handlers = {
 }
 
 /** Whatever areas do by the clock. */
-export const jobs: Job[] = [tidy, returnCharges, expirePoints, remind]
+export const jobs: Job[] = [tidy, mailMembers, returnCharges, expirePoints, remind]

@@ -23,7 +23,7 @@ export function mirrorSettings(setting: SettingGroups['payment_commission'] | un
   storage.set('goods_number_switch', commission_set.goods_number_switch)
 }
 
-export function mirrorStore({ info, tokenInfo, column_sort }: StoreInfoReply) {
+export function mirrorStore({ info, tokenInfo, column_sort, edition }: StoreInfoReply) {
   storage.set('tokenInfoStaffId', tokenInfo.staff)
   if (info.email) storage.set('email', info.email)
   storage.set('column_sort', column_sort)
@@ -33,4 +33,5 @@ export function mirrorStore({ info, tokenInfo, column_sort }: StoreInfoReply) {
   storage.set('is_admin', tokenInfo.is_admin)
   if (!tokenInfo.is_admin) storage.set('menusRouter', getMenu(tokenInfo.allMenus, tokenInfo.menus))
   storage.set('userinfo', info)
+  storage.set('version_code', edition.version)
 }

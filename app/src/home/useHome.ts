@@ -3,11 +3,14 @@ import type { HomeBanner, Notice, StoreInfo } from '@velmora/contract/home'
 import type { SupplierCategory } from '@velmora/contract/mall'
 import type { Statistics } from '@velmora/contract/reports'
 import { reactive } from 'vue'
+import { getRegistrationID } from '@/account/push'
 import { ApiCatalogue } from '@/api/catalogue'
 import { may } from '@/common/permission'
+import { appProperties } from '@/platform/device'
 import { toast } from '@/platform/feedback'
 import { onShow, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import { checkUpdate } from '@/platform/update'
 import { statistics } from '@/reports/statistics'
 import { mirrorSettings, mirrorStore } from './mirror'
 
@@ -90,13 +93,17 @@ export function useHome() {
     const { code, data } = await ask(ApiCatalogue.personalinfo({ check: storage.get('check') ? 1 : 0 }))
     if (code < 0) return
     mirrorStore(data)
+    if (data.edition.version_code > (await appProperties()).versionCode) void checkUpdate()
     const { info, warning_count, subscribe, users_suggest, system_notice, allocation, stock_warn_count } = data
     home.info = info
     Object.assign(home.counts, { warning_count, subscribe, users_suggest, system_notice, allocation, stock_warn_count })
   }
 
   void loadSettings()
-  onShow(() => void Promise.all([loadFigures(), loadStore(), loadContent(), loadRewards()]))
+  onShow(() => {
+    void getRegistrationID()
+    void Promise.all([loadFigures(), loadStore(), loadContent(), loadRewards()])
+  })
 
   return { home, loadFigures }
 }

@@ -1,7 +1,9 @@
 import { App } from '@capacitor/app'
+import { AppLauncher } from '@capacitor/app-launcher'
 import { Capacitor } from '@capacitor/core'
 import { Clipboard } from '@capacitor/clipboard'
 import { edition } from '@velmora/contract/edition'
+import { confirmed } from './dialogs'
 
 export interface AppProperties {
   name: string
@@ -38,4 +40,10 @@ export function dial(number: string) {
 
 export function openWeb(address: string) {
   window.open(address, '_blank', 'noopener')
+}
+
+/** Leaves for WeChat, or offers to get it. A browser stays where it is. */
+export async function openWeChat() {
+  if (!Capacitor.isNativePlatform() || (await AppLauncher.openUrl({ url: 'weixin://' })).completed) return
+  if (await confirmed('您还没有安装微信，是否前往应用市场下载？', '提示', '确认')) openWeb('https://weixin.qq.com/')
 }

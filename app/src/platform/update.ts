@@ -1,7 +1,7 @@
 // Whether a newer app is to be had. A look that fails says nothing.
 import { Capacitor } from '@capacitor/core'
 import { EditionApi } from '@/api/catalogue'
-import { appProperties, openMarket } from './device'
+import { appProperties, openMarket, quitApp } from './device'
 import { confirmed } from './dialogs'
 import { storage } from './storage'
 
@@ -27,4 +27,11 @@ async function checkPhone() {
   if (version_code <= versionCode || offered) return
   storage.set('popupUpdate', 0)
   if (await confirmed(`新版本 ${version} 已发布，建议立即更新`, '发现新版本', '立即更新')) await openMarket()
+}
+
+/** Gets the newer app: a browser has it after a reload. */
+export async function updateNow() {
+  if (!Capacitor.isNativePlatform()) return location.reload()
+  await openMarket()
+  await quitApp()
 }

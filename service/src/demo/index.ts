@@ -8,6 +8,8 @@ import type { Service } from '../platform/http'
 import { admin, store } from '../platform/schema'
 import { hashPassword, samePassword } from '../platform/session'
 import { readSetting, saveSetting } from '../platform/settings'
+import type { Shop } from '../platform/shop'
+import { fillHome } from './home'
 import { fillStaff } from './staff'
 
 const account = 'demo'
@@ -15,8 +17,11 @@ const account = 'demo'
 /** Calls the service as the demo shop's administrator. */
 export type DemoCall = <T>(path: string, body?: Record<string, unknown>) => Promise<T>
 
+/** Runs an area's own functions as that administrator, for rows so many that calls would take long. */
+export type DemoInside = <T>(run: (shop: Shop) => Promise<T>) => Promise<T>
+
 /** What each area adds to the shop, in this order. */
-const parts: ((call: DemoCall) => Promise<void>)[] = [fillStaff]
+const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [fillStaff, fillHome]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {
   const [any] = await service.db.select({ id: admin.id }).from(admin).limit(1)
@@ -25,7 +30,7 @@ export async function fillDemo(http: FastifyInstance, service: Service, wanted: 
   const password = await renewPassword(service, wanted || String(randomInt(100_000, 1_000_000)))
   if (!any) {
     const signIn = await post<{ token: string }>(http, '/login/password', { account, password })
-    for (const part of parts) await part((path, body) => post(http, path, body, signIn.token))
+    for (const part of parts) await part((path, body) => post(http, path, body, signIn.token), run => inside(service, run))
   }
   return password ? { account, password } : undefined
 }
@@ -35,6 +40,13 @@ async function post<T>(http: FastifyInstance, path: string, body: Record<string,
   const { code, msg, data } = reply.json<ApiResponse<T>>()
   if (code < 0) throw new Error(`the demo shop cannot be filled: ${path}: ${msg}`)
   return data
+}
+
+async function inside<T>({ db, now, outside }: Service, run: (shop: Shop) => Promise<T>): Promise<T> {
+  return transact(db, async tx => {
+    const [who] = await tx.select().from(admin).where(eq(admin.username, account))
+    return run({ tx, store: who!.store_id, admin: who!, now, outside, after: then => void then(), can: () => true, passed: () => true, session: '' })
+  })
 }
 
 async function open({ db, now }: Service) {
@@ -54,7 +66,7 @@ async function open({ db, now }: Service) {
       contacts_mobile: '13800000002',
       created_at,
     })
-    await tx.insert(admin).values({ store_id: head!.id, username: account, name: '林悦', mobile: '13800000001', is_admin: 1, password_hash: '' })
+    await tx.insert(admin).values({ store_id: head!.id, username: account, name: '林悦', mobile: '13800000001', is_admin: 1, password_hash: '', created_at })
   })
 }
 

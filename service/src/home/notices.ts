@@ -1,12 +1,13 @@
-// What whoever runs the service shows in every store: notices, and the pictures of the home tab.
-import type { HomeBanner, Notice } from '@velmora/contract/home'
+// What whoever runs the service shows in every store: notices, pictures of the home tab, tutorials, and how to reach him.
+import type { HomeBanner, Notice, Tutorial } from '@velmora/contract/home'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, isNull, sql } from 'drizzle-orm'
 import { supplier_goods } from '../mall/schema'
 import { supplierCategories, supplierGoods } from '../mall/supplier'
 import { admin } from '../platform/schema'
+import { readSetting } from '../platform/settings'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { home_banner, news, news_read } from './schema'
+import { home_banner, news, news_read, tutorial } from './schema'
 
 export async function noticeList({ tx }: Shop): Promise<{ list: Notice[] }> {
   return { list: await tx.select({ id: news.id, title: news.title }).from(news).orderBy(desc(news.created_at), desc(news.id)).limit(100) }
@@ -53,4 +54,11 @@ export async function homeContent(shop: Shop) {
     two: await supplierCategories(shop),
     goods_list: await supplierGoods(shop, {}),
   }
+}
+
+export const serviceContact = async ({ tx }: Shop) => ({ app: await readSetting({ tx, store: 0 }, 'app', { contact_customer: '', tel: '' }) })
+
+export async function tutorials({ tx }: Shop, { type = '' }: { type?: string }): Promise<{ video: Tutorial[] }> {
+  const { id, url, thumbnail, remarks, sort } = tutorial
+  return { video: await tx.select({ id, url, thumbnail, remarks }).from(tutorial).where(type ? eq(tutorial.type, type) : undefined).orderBy(sort, id) }
 }

@@ -2,7 +2,9 @@ import { edition } from '@velmora/contract/edition'
 import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home'
 import { menuTree } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
+import { tradeName } from '../account/trades'
 import { supplyMallOpen } from '../mall/supplier'
+import { countWarnings } from '../members/warnings'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
@@ -24,7 +26,7 @@ export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
     tokenInfo: await signedIn(shop),
     column_sort: (await readSetting(shop, 'column_sort', { list: [] as string[] })).list,
     edition,
-    warning_count: 0,
+    warning_count: (await countWarnings(shop)).count,
     subscribe: 0,
     users_suggest: await openFeedback(shop),
     system_notice: await unreadNotices(shop),
@@ -45,7 +47,7 @@ async function currentStore(shop: Shop): Promise<StoreInfo> {
     ...info,
     work_start: clockSeconds(info.work_start, now),
     work_end: clockSeconds(info.work_end, now),
-    industry_name: '',
+    industry_name: tradeName(info.industry_id),
     coupon_scope: (await couponScope(shop)) ? 1 : 0,
     show_shop: (await supplyMallOpen(shop)) ? 1 : 0,
     first: now.getTime() - opened.getTime() < day && !(await hasSold(shop)) ? 1 : 0,

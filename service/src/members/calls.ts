@@ -1,11 +1,12 @@
 import type { MemberCalls } from '@velmora/contract/members'
 import type { Id } from '@velmora/contract/wire'
-import { renderSVG } from 'uqr'
 import { z } from 'zod'
+import { settleFeedback } from '../home/feedback'
 import { calls } from '../platform/calls'
 import { count, day, flag, id, json, moment, optionalId, page, text } from '../platform/input'
 import { Decimal } from '../platform/money'
-import type { Shop } from '../platform/shop'
+import { codePicture } from '../platform/qr'
+import { need, type Shop } from '../platform/shop'
 import { bookDeposit, depositHistory, depositsOf } from './deposits'
 import { deleteField, fieldsOf, saveField, valuesOf } from './fields'
 import { listMembers } from './list'
@@ -96,8 +97,16 @@ const quantity = z
 /** The picture of the code by which a member is known. */
 async function codeOf(shop: Shop, { id }: { id: Id }): Promise<{ url: string }> {
   const { store_id } = await findMember(shop, id)
-  return { url: `data:image/svg+xml;base64,${Buffer.from(renderSVG(`member/${store_id}/${id}`)).toString('base64')}` }
+  return { url: codePicture(`member/${store_id}/${id}`) }
 }
+
+/** A member's feedback, or what a reminder is about. */
+function settle(shop: Shop, { type, ...sent }: { id: Id; remark?: string; type?: number }) {
+  if (type !== memberFeedback) return handleWarning(shop, sent)
+  need(shop, 'memberFeedback')
+  return settleFeedback(shop, sent)
+}
+const memberFeedback = 5
 
 export default calls<MemberCalls>({
   '/users': { input: query, run: listMembers },
@@ -122,7 +131,7 @@ export default calls<MemberCalls>({
   '/users/warning/count': { run: countWarnings },
   '/users/warning/list1': { input: z.object({ ...page, status: flag.optional() }), run: listWarnings },
   '/users/warning/list2': { input: z.object({ ...page, users_id: id }), run: warningsOf },
-  '/users/warning/clear': { writes: true, done: '处理成功', input: z.object({ id, remark: text(2000).optional() }), run: handleWarning },
+  '/users/warning/clear': { writes: true, done: '处理成功', input: z.object({ id, remark: text(2000).optional(), type: count }), run: settle },
   '/users/warning/clearAll': { writes: true, run: clearWarnings },
 
   '/users/track/all': { input: z.object({ users_id: id }), run: tracksOf },

@@ -1,6 +1,6 @@
 import type { PagedList } from '@velmora/contract/wire'
-import { sql, type SQL } from 'drizzle-orm'
-import type { PgColumn, PgSelect } from 'drizzle-orm/pg-core'
+import type { SQL } from 'drizzle-orm'
+import type { PgSelect } from 'drizzle-orm/pg-core'
 
 /** One page of a query's rows, in the given order, with the number of all of them. */
 export async function pageOf<Q extends PgSelect>(
@@ -13,6 +13,3 @@ export async function pageOf<Q extends PgSelect>(
   const list = await rows.orderBy(...order).limit(limit).offset((page - 1) * limit)
   return { list: list as Awaited<Q>[number][], total: await total, current_page: page }
 }
-
-/** A moment as screens show it. */
-export const timeText = (column: PgColumn) => sql<string>`to_char(${column}, 'YYYY-MM-DD HH24:MI:SS')`

@@ -1,0 +1,68 @@
+import { eq, inArray, sql } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { product } from '../items/schema'
+import { moveMember } from '../members/ledger'
+import { users } from '../members/schema'
+import { admin, store } from '../platform/schema'
+import { hashPassword } from '../platform/session'
+import { exampleShop } from '../sales/testing'
+import { record_product, records } from '../sales/schema'
+
+const { shop, db, X, Y, S, T } = await exampleShop()
+const branch = await shop.branch()
+const password = 'Gate1234'
+await db.update(admin).set({ password_hash: await hashPassword(password) }).where(eq(admin.id, shop.id))
+
+/** A bill of a store, for a member and an item that may be another's. */
+async function bill(store_id: number, users_id: number, product_id: number) {
+  const [made] = await db.insert(records).values({ store_id, users_id, type: 5, admin_id: shop.id }).returning()
+  await db.insert(record_product).values({ store_id, record_id: made!.id, product_id, name: '服务' })
+}
+
+/** Columns that name a row that is not there. */
+async function broken(): Promise<string[]> {
+  const { rows } = await db.execute<{ name: string; check: string }>(sql`
+    select conrelid::regclass || '.' || own.attname as name, format('select count(*)::int as count from %s a where %I is not null and not exists (select from %s b where b.%I = a.%I)',
+      conrelid::regclass, own.attname, confrelid::regclass, other.attname, own.attname) as check
+    from pg_constraint
+    join pg_attribute own on own.attrelid = conrelid and own.attnum = conkey[1]
+    join pg_attribute other on other.attrelid = confrelid and other.attnum = confkey[1]
+    where contype = 'f'`)
+  const found = []
+  for (const { name, check } of rows) if ((await db.execute<{ count: number }>(sql.raw(check))).rows[0]!.count) found.push(name)
+  return found
+}
+
+test('an emptied store has lost its data, and nobody else has', async () => {
+  await shop.inside(shop => moveMember(shop, { users_id: X, field: 'money', value: 50, type_name: '测试' }))
+  await db.update(users).set({ parent_id: Y }).where(eq(users.id, X))
+  await bill(shop.store, X, S)
+  await bill(branch.store, Y, T)
+  const { users_id } = await branch.call('/users/post', { name: '分店会员' })
+
+  expect((await shop.reply('/store/empty', { password: 'guess' })).msg).toBe('密码错误')
+  expect((await (await shop.operator('shopInfo')).reply('/store/empty', { password })).msg).toBe('您无此权限')
+  expect(await db.$count(users)).toBe(3)
+
+  expect(await shop.reply('/store/empty', { password })).toMatchObject({ code: 0, msg: '数据已清空' })
+  // What the branch's bill names has gone out of sight only.
+  const left = await db.select().from(users)
+  expect(left.map(({ id, deleted_at }) => [id, !!deleted_at])).toEqual(expect.arrayContaining([[Y, true], [users_id, false]]))
+  expect(left).toHaveLength(2)
+  expect(await db.$count(product, inArray(product.id, [S, T]))).toBe(1)
+  expect((await db.select().from(records)).map(row => row.store_id)).toEqual([branch.store])
+  expect(await broken()).toEqual([])
+  expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['分店会员'])
+})
+
+test('a closed account takes its stores, its people and their sign-ins along', async () => {
+  const operator = await shop.operator('cash')
+  const stranger = await shop.stranger()
+  await stranger.call('/users/post', { name: '别人的会员' })
+  expect((await operator.reply('/logoff', { password })).msg).toBe('您无此权限')
+  await shop.call('/logoff', { password })
+  for (const who of [shop, operator, branch]) expect((await who.reply('/store/info')).code).toBe(-999)
+  expect((await db.select().from(store)).filter(row => !row.deleted_at).map(({ id }) => id)).toEqual([stranger.store])
+  expect((await stranger.call('/users')).list).toHaveLength(1)
+  expect(await broken()).toEqual([])
+})

@@ -1,0 +1,57 @@
+// The list of a store's members, mailed each night to the address that its administrator chose.
+import { and, asc, eq, isNull, ne } from 'drizzle-orm'
+import { levels, users } from '../members/schema'
+import { transact, type Tx } from '../platform/database'
+import { dateText } from '../platform/dates'
+import type { Job } from '../platform/schedule'
+import { store } from '../platform/schema'
+import { readSetting, saveSetting } from '../platform/settings'
+import type { Shop } from '../platform/shop'
+
+export const mailMembers: Job = {
+  name: 'member lists',
+  every: 'day',
+  async run({ db, outside, now }) {
+    const stores = await db.select({ id: store.id, nickname: store.nickname, email: store.email }).from(store).where(and(ne(store.email, ''), isNull(store.deleted_at)))
+    for (const { id, nickname, email } of stores) {
+      const content = await transact(db, tx => memberSheet(tx, id), 'read only')
+      const day = dateText(now())
+      const sent = await outside
+        .send({ kind: 'mail', to: email, text: `${nickname} ${day} 会员信息`, attachment: { name: `会员信息-${day}.csv`, content } })
+        .then(() => true)
+        .catch(() => false)
+      await transact(db, tx => saveSetting({ tx, store: id }, 'member_mail', { failed: !sent }))
+    }
+  },
+}
+
+/** Whether the last list did not reach its address. */
+export const mailFailed = async (shop: Shop) => (await readSetting(shop, 'member_mail', { failed: false })).failed
+
+const heads = ['姓名', '手机号', '等级', '储值余额', '积分', '奖励金', '欠款', '累计消费', '最近消费', '加入日期']
+
+/** As spreadsheet programs open it. */
+async function memberSheet(tx: Tx, store_id: number): Promise<Buffer> {
+  const rows = await tx
+    .select({ member: users, level: levels.name })
+    .from(users)
+    .leftJoin(levels, eq(levels.id, users.level_id))
+    .where(and(eq(users.store_id, store_id), isNull(users.deleted_at)))
+    .orderBy(asc(users.id))
+  const lines = rows.map(({ member, level }) => [
+    text(member.name),
+    text(member.mobile),
+    text(level ?? ''),
+    member.money,
+    member.integral,
+    member.money_reward,
+    member.arrears,
+    member.consume,
+    dateText(member.dissipate_date),
+    dateText(member.created_at),
+  ])
+  return Buffer.from(`\uFEFF${[heads, ...lines].map(line => line.join(',')).join('\r\n')}\r\n`)
+}
+
+/** A cell that is never taken for a formula. */
+const text = (cell: string) => `"${cell.replace(/^(?=[=+\-@\t\r])/, "'").replaceAll('"', '""')}"`
