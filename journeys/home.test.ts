@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { person } from './person'
+
+const { page, screen, signIn } = await person()
+
+const home = page.locator('[data-path="/pages/tabbar/home/index"]')
+const tab = (name: string) => home.getByRole('button', { name }).last()
+
+test('sees the takings, opens and leaves every function, and signs out remembered', async () => {
+  await signIn()
+  await home.getByText('今日收入（元）').waitFor()
+  expect(await home.locator('.amount').textContent()).toMatch(/^\d+\.\d\d$/)
+  await home.getByLabel('隐藏金额').tap()
+  expect(await home.locator('.amount').textContent()).toBe('*')
+  await home.getByLabel('显示金额').tap()
+
+  const functions = await home.locator('main nav button').allTextContents()
+  expect(functions).toHaveLength(16)
+  for (const name of functions) {
+    await home.locator('main nav').getByRole('button', { name }).tap()
+    await home.waitFor({ state: 'hidden' })
+    await page.goBack()
+    await home.waitFor()
+  }
+
+  await tab('统计').tap()
+  await home.getByText('经营概况(元)').waitFor()
+  await home.getByText('利润统计').tap()
+  await home.waitFor({ state: 'hidden' })
+  await page.goBack()
+  await tab('库存').tap()
+  await home.getByText('采购入库').waitFor()
+  await tab('商城').tap()
+  await home.getByText('美容院毛巾').first().waitFor()
+
+  await tab('我的').tap()
+  await home.getByText('退出登录').tap()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await page.locator('[data-path="/pages/login/login"]').waitFor()
+  expect(await screen.getByPlaceholder('账号/手机号').inputValue()).toBe('demo')
+  expect(await page.evaluate(() => Object.keys(localStorage).toSorted())).toEqual(['account', 'pass'])
+})
