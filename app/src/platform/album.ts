@@ -4,7 +4,8 @@ const largest = 1600
 /** Lets the user take pictures or choose them; with `camera` a phone photographs at once. */
 export function choosePictures(most = 1, camera = false): Promise<Blob[]> {
   return new Promise(resolve => {
-    const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', multiple: most > 1, capture: camera ? 'environment' : '' })
+    const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', multiple: most > 1 })
+    if (camera) input.capture = 'environment'
     input.onchange = async () => resolve(await Promise.all([...(input.files ?? [])].slice(0, most).map(smaller)))
     input.oncancel = () => resolve([])
     input.click()
