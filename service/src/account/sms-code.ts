@@ -1,6 +1,6 @@
 // Codes sent by SMS: each proves that somebody holds a phone, once and for one purpose.
 import type { SmsEvent } from '@velmora/contract/account'
-import { and, eq, gt } from 'drizzle-orm'
+import { and, eq, gt, lt } from 'drizzle-orm'
 import { randomInt } from 'node:crypto'
 import { limit } from '../platform/limits'
 import { digest } from '../platform/session'
@@ -10,6 +10,8 @@ import { sms_code } from './schema'
 import { findAccount } from './sign-in'
 
 const minutes = 5
+const wrongCode = '验证码错误或已过期'
+export const numberTaken = '该手机号已有账号'
 
 const purposes: Record<SmsEvent, string> = {
   register: '注册账号',
@@ -39,6 +41,7 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   await steps.transact(async ({ tx, now }) => {
     const row = { code_hash: hash({ mobile, event, code }), expires_at: new Date(now().getTime() + minutes * 60_000) }
+    await tx.delete(sms_code).where(lt(sms_code.expires_at, now()))
     await tx.insert(sms_code).values({ mobile, event, ...row }).onConflictDoUpdate({ target: [sms_code.mobile, sms_code.event], set: row })
   })
   await steps.outside.send({ kind: 'sms', to: mobile, code, text: `验证码 ${code}，用于${purposes[event]}，${minutes}分钟内有效。请勿告诉他人。` })
@@ -51,7 +54,6 @@ export async function limitCodes(steps: Steps<Desk>, { mobile, event }: Proof) {
 }
 
 const right = (proof: Proof, now: Date) => and(eq(sms_code.mobile, proof.mobile), eq(sms_code.event, proof.event), eq(sms_code.code_hash, hash(proof)), gt(sms_code.expires_at, now))
-const wrongCode = '验证码错误或已过期'
 
 /** Refuses unless the code is right, and leaves it for the call that uses it. */
 export async function checkCode(steps: Steps<Desk>, proof: Proof): Promise<null> {
@@ -66,5 +68,3 @@ export async function takeCode({ tx, now }: Desk, proof: Proof) {
   const used = await tx.delete(sms_code).where(right(proof, now())).returning()
   if (!used.length) refuse(wrongCode)
 }
-
-export const numberTaken = '该手机号已有账号'

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { calls } from './calls'
 import { openHttp } from './http'
-import { settings } from './schema'
+import { attempts, settings } from './schema'
 import { readSetting, saveSetting } from './settings'
 import { refuse } from './shop'
 import { testShop } from './testing'
@@ -86,4 +86,12 @@ test('a post with the same key is carried out once, however many arrive at the s
 
 test('a path with a blank at its end reaches the same call', async () => {
   expect((await post('/probe%20', { n: 0 })).code).toBe(0)
+})
+
+test('people behind a proxy on this machine are told apart by the limits', async () => {
+  for (const address of ['203.0.113.7', '203.0.113.8']) await shop.call('/captcha', undefined, { 'x-forwarded-for': address })
+  expect(await shop.service.db.select({ key: attempts.key, count: attempts.count }).from(attempts)).toEqual([
+    { key: 'captcha 203.0.113.7', count: 1 },
+    { key: 'captcha 203.0.113.8', count: 1 },
+  ])
 })

@@ -30,6 +30,8 @@ export function openHttp(service: Service, handlers: Handlers): FastifyInstance 
   const http = Fastify({
     bodyLimit: 5 * 2 ** 20,
     forceCloseConnections: true,
+    // Limits count by address, and a proxy on this machine hands on whose it is.
+    trustProxy: 'loopback',
     // A path may arrive with a blank at its end.
     rewriteUrl: request => (request.url ?? '/').replace(/(%20)+(?=\?|$)/, ''),
   })
