@@ -4,7 +4,7 @@ import type { Call, JsonText } from '@velmora/contract/wire'
 import { get, post, type CallOptions, type Reply } from './http'
 
 /** Forms hold numbers as text, and empty text where nothing was typed. */
-type Typed<Sent> = { [Field in keyof Sent]: Sent[Field] extends JsonText<unknown> | undefined ? Sent[Field] | '' : Sent[Field] extends number | undefined ? Sent[Field] | string : Sent[Field] | '' }
+type Typed<Sent> = { [Field in keyof Sent]: Sent[Field] extends JsonText<unknown> | undefined ? Sent[Field] | '' : Sent[Field] extends number | null | undefined ? Sent[Field] | string : Sent[Field] | '' }
 
 type Named<Route> = Route extends keyof Calls
   ? Calls[Route] extends Call<infer Sent, infer Data>
@@ -553,6 +553,7 @@ export const ProductLabelApi = {
   getTagAll: posts('/product/label/list'),
   tagPost: posts('/product/label/form'),
   tagDel: posts('/product/label/delete'),
+  productPost: posts('/product/post'),
 }
 
 /** Room bills and reports. */

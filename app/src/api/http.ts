@@ -33,7 +33,8 @@ const withoutOrigin = (text: string) => (origin ? text.replaceAll(`${origin}/upl
 /** Keys of posts whose reply was lost: the same post sent again bears the same key. */
 const unanswered = new Map<string, string>()
 
-const newKey = () => `${storage.get('id')}-${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`
+/** For `CallOptions.key`. */
+export const newKey = () => `${storage.get('id')}-${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`
 
 export function post<T>(path: string, body: object = {}, { isLoadding, key }: CallOptions = {}): Promise<Reply<T>> {
   const text = withoutOrigin(JSON.stringify(body))

@@ -28,10 +28,10 @@ export function useScreen<State extends object>(state: State): Reactive<State> {
   return record
 }
 
-/** Adds to the state record what a block of the screen lets screens above call. */
-export function offer(methods: Record<string, unknown>) {
+/** Adds to the state record what a block of the screen lets screens above call or fill in. */
+export function offer(members: Record<string, unknown>) {
   const screen = thisScreen()
-  screen.state = Object.assign(screen.state ?? {}, methods)
+  screen.state = Object.assign(screen.state ?? reactive({}), members)
 }
 
 /** Which fields a picker fills in on the screen beneath: each picker adds its line beside its code. */

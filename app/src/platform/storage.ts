@@ -64,6 +64,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** The latest version of the app, as it is written. */
   version_code: string
   openAdShow: boolean
+  /** The kind of the item that was saved last: 1 goods, 2 services. */
+  itens: number
   /** The kind of the category that was saved last: 0 goods, 1 services. */
   'product-type-index': number
   curVersion: number

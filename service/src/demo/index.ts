@@ -10,6 +10,7 @@ import { hashPassword, samePassword } from '../platform/session'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 import { fillHome } from './home'
+import { fillItems } from './items'
 import { fillStaff } from './staff'
 
 const account = 'demo'
@@ -21,7 +22,7 @@ export type DemoCall = <T>(path: string, body?: Record<string, unknown>) => Prom
 export type DemoInside = <T>(run: (shop: Shop) => Promise<T>) => Promise<T>
 
 /** What each area adds to the shop, in this order. */
-const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [fillStaff, fillHome]
+const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [fillStaff, fillItems, fillHome]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {
   const [any] = await service.db.select({ id: admin.id }).from(admin).limit(1)

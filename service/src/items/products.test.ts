@@ -102,7 +102,7 @@ test('a chain shares its catalogue, each store with its own stock; other shops s
 
 test.each([
   ['no name', { name: ' ' }, '请输入名称'],
-  ['no price', { price: '' }, '请填写销售价格'],
+  ['no price', { price: '' }, '请输入销售价格'],
   ['a negative price', { price: -1 }, '请输入正确的数值'],
   ['a box without services', { is_taohe: 1 }, '请输入服务次数'],
   ['a category of nobody', { class_id: 999 }, '数据不存在'],

@@ -3,19 +3,18 @@ import { z } from 'zod'
 import { calls } from '../platform/calls'
 import { count, filled, flag, id, json, maybe, money, optionalId, orNull, page, signedMoney, text } from '../platform/input'
 import { kind } from './kind'
+import { newBarcode } from './barcode'
 import { allProductIds, listProducts, productByCode, productInfo } from './catalogue'
-import { deleteProduct, newBarcode, putOnShelf, saveProduct } from './save'
+import { deleteProduct, putOnShelf, saveProduct } from './save'
 
 const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
 const uuid = text(36, 1)
 const pictures = json(z.array(text(500)), [])
 
-const price = filled(money, '请填写销售价格')
-
 const specification = z.object({
   id: maybe(id),
   attr_name: text(200),
-  price,
+  price: maybe(money),
   vip_price: orNull(money),
   cost: money,
   bar_code: text(50),
@@ -47,7 +46,7 @@ const item = specification.extend({
   job_set: json(z.array(z.object({ job_id: id, money, zd_money: money })), []),
   compute_mode: maybe(oneOrTwo),
   attr_title: text(200),
-  attrs: maybe(json(z.array(specification.partial().extend({ price })).min(1, '请添加至少一个规格'), [])),
+  attrs: maybe(json(z.array(specification.partial().extend({ price: filled(money, '请填写销售价格') })).min(1, '请添加至少一个规格'), [])),
 })
 
 export default calls<ProductCalls>({

@@ -2,7 +2,7 @@
 import type { ProductForm, SpecForm } from '@velmora/contract/items'
 import type { Flag, Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
-import { randomInt, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import type { Read } from '../platform/calls'
 import { Decimal } from '../platform/money'
 import { ownRows } from '../platform/rows'
@@ -27,7 +27,8 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   await checkReferences(shop, item)
 
   const shared = { ...itemOf(before[0]), store_id: before[0]?.store_id ?? shop.store, uuid: before[0]?.uuid ?? randomUUID(), ...given(item) }
-  const { name, type } = shared
+  const { name } = shared
+  const type = before[0]?.type ?? item.type
   if (!name || !type) refuse('请输入名称')
   if (shared.is_taohe && shared.number_type !== 2 && !shared.taohe_num) refuse('请输入服务次数')
   if (attrs) checkNames(shared.attr_title ?? '', attrs)
@@ -153,14 +154,4 @@ export async function putOnShelf(shop: Shop, { ids, status }: { ids: Id[]; statu
     .where(and(await onSale(shop), status ? named : inArray(product.uuid, items)))
     .returning({ id: product.id })
   return changed.length ? null : refuse('该项目商品已删除')
-}
-
-/** A number of the kind that shops may give out themselves, with its check digit. */
-export async function newBarcode(shop: Shop): Promise<{ barcode: string }> {
-  for (;;) {
-    const digits = `20${String(randomInt(10 ** 10)).padStart(10, '0')}`
-    const sum = [...digits].reduce((total, digit, i) => total + Number(digit) * (i % 2 ? 3 : 1), 0)
-    const barcode = `${digits}${(10 - (sum % 10)) % 10}`
-    if (!(await shop.tx.$count(product, eq(product.bar_code, barcode)))) return { barcode }
-  }
 }
