@@ -20,7 +20,7 @@ for (const platform of ['android', 'ios']) {
 
 // iOS ends an app that opens the camera without having said why.
 const info = 'app/ios/App/App/Info.plist'
-const reasons = { NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片', NSPhotoLibraryUsageDescription: '用于选择要上传的图片' }
+const reasons = { NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片', NSPhotoLibraryUsageDescription: '用于选择要上传的图片', NSPhotoLibraryAddUsageDescription: '用于保存海报' }
 let plist = readFileSync(info, 'utf8')
 for (const [key, reason] of Object.entries(reasons)) {
   if (!plist.includes(key)) plist = plist.replace(/<\/dict>\s*<\/plist>/, `\t<key>${key}</key>\n\t<string>${reason}</string>\n$&`)
