@@ -1,5 +1,22 @@
 import type { Call, Flag } from './wire'
 
+/** How members earn points and what they are good for. Amounts are text, empty where nothing was typed. */
+export interface PointsSetting {
+  /** 1 on, 2 off. */
+  is_open: 1 | 2
+  /** Yuan of cards sold, paid by card, and paid otherwise, that earn the points beside them; empty for none. */
+  card_money: string
+  card_integral: 1
+  use_card_money: string
+  use_card_integral: 1
+  sell_money: string
+  sell_integral: 1
+  /** What a member must have gained in all before he exchanges points. */
+  exchange_min: string
+  /** Days for which points stay valid, empty or 0 for ever. */
+  expire_days: string | number
+}
+
 /** The settings that a store saves in groups, by their `key`. */
 export interface SettingGroups {
   /** What every checkout must know. */
@@ -19,6 +36,7 @@ export interface SettingGroups {
       goods_number_switch: Flag
     }
   }
+  integral: PointsSetting
 }
 
 export interface SettingsCalls {

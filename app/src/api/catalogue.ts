@@ -1,5 +1,6 @@
 // Every call to the service, by name. The types of what is sent and answered come from the path.
 import type { Calls } from '@velmora/contract'
+import type { SettingGroups } from '@velmora/contract/settings'
 import type { Call, JsonText } from '@velmora/contract/wire'
 import { get, post, type CallOptions, type Reply } from './http'
 
@@ -293,7 +294,7 @@ export const ApiCatalogue = {
   // sending an SMS verification code
   GetVerificationCode: posts('/send/sms'),
   // store settings by key, the online mall's settings and the service's customer-service contacts
-  setting: posts('/setting'),
+  setting: posts('/setting') as <Key extends keyof SettingGroups>(sent: { key: Key }) => Promise<Reply<{ setting: SettingGroups[Key] }>>,
   settingApp: posts('/setting/app'),
   settinggetTrade: posts('/setting/getTrade'),
   settingGetWxConfig: posts('/setting/getWxConfig'),

@@ -1,18 +1,23 @@
+import type { Right } from '@velmora/contract/rights'
 import type { SettingGroups } from '@velmora/contract/settings'
 import { z, type ZodType } from 'zod'
 import { flag } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
-import type { Shop } from '../platform/shop'
+import { need, type Shop } from '../platform/shop'
 import { commissionSettings } from '../staff/settings'
+import { pointRules, pointsInput } from './points'
 
 interface Group<Value> {
   read(shop: Shop): Promise<Value>
   /** The fields that are saved here. */
   input: ZodType<Record<string, unknown>>
+  /** What saving needs. */
+  right?: Right
 }
 
 const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
   payment_commission: { read: checkoutSettings, input: z.object({ payment_method_open: flag.optional(), product_commission_open: flag.optional() }) },
+  integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
 }
 
 /** Part of it is saved with the print settings and with the commission settings. */
@@ -32,6 +37,8 @@ export const groupNames = Object.keys(groups) as (keyof SettingGroups)[]
 export const readGroup = async (shop: Shop, { key }: { key: keyof SettingGroups }) => ({ setting: await groups[key].read(shop) })
 
 export async function saveGroup(shop: Shop, { key, ...fields }: { key: keyof SettingGroups }) {
-  await saveSetting(shop, key, groups[key].input.parse(fields))
+  const { input, right } = groups[key]
+  if (right) need(shop, right)
+  await saveSetting(shop, key, input.parse(fields))
   return null
 }

@@ -1,0 +1,6 @@
+// How the demo shop runs.
+import type { DemoCall } from '.'
+
+export async function fillSettings(call: DemoCall) {
+  await call('/setting/post', { key: 'integral', card_money: 100, use_card_money: 20, sell_money: 10, exchange_min: 200, expire_days: 730 })
+}

@@ -1,0 +1,39 @@
+// How members earn points, and what they may do with them.
+import type { PointsSetting } from '@velmora/contract/settings'
+import { z } from 'zod'
+import { money, wrongNumber } from '../platform/input'
+import { readSetting } from '../platform/settings'
+import type { Shop } from '../platform/shop'
+
+const none: PointsSetting = {
+  is_open: 1,
+  card_money: '',
+  card_integral: 1,
+  use_card_money: '',
+  use_card_integral: 1,
+  sell_money: '',
+  sell_integral: 1,
+  exchange_min: '',
+  expire_days: '',
+}
+
+export const pointRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'integral', none)
+
+const one = z.literal(1)
+/** Nothing, and zero, earn no points. */
+const yuan = money.transform(amount => (Number(amount) ? String(Number(amount)) : ''))
+const whole = z.coerce.string().regex(/^\d{0,9}$/, wrongNumber)
+
+export const pointsInput = z
+  .object({
+    is_open: z.literal([1, 2]),
+    card_money: yuan,
+    card_integral: one,
+    use_card_money: yuan,
+    use_card_integral: one,
+    sell_money: yuan,
+    sell_integral: one,
+    exchange_min: whole,
+    expire_days: whole,
+  })
+  .partial()
