@@ -7,12 +7,7 @@ import { addPushOpenListener, addPushReceiveListener } from './account/push'
 import { allMenu, mobile } from './common/permission'
 import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './common/time'
 import App from './App.vue'
-import addPicture from './components/addPicture.vue'
-import empty from './components/empty.vue'
-import onloading from './components/onloading.vue'
-import scrollList from './components/scrollList.vue'
-import user from './components/user.vue'
-import videoTutorials from './components/videoTutorials.vue'
+import { globalComponents } from './components/global'
 import { Toast } from './platform/feedback'
 import { followHistory } from './platform/history'
 import { auora, setPushBadge } from './platform/push'
@@ -33,20 +28,11 @@ const helpers = {
   $toast: Toast,
 }
 Object.assign(app.config.globalProperties, helpers)
-const components = { scrollList, onloading, empty, user, addPicture, videoTutorials }
-for (const [name, component] of Object.entries(components)) app.component(name, component)
+for (const [name, component] of Object.entries(globalComponents)) app.component(name, component)
 
 declare module 'vue' {
   // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the way to tell the compiler
   interface ComponentCustomProperties extends Helpers {}
-  interface GlobalComponents {
-    scrollList: typeof scrollList
-    onloading: typeof onloading
-    empty: typeof empty
-    user: typeof user
-    addPicture: typeof addPicture
-    videoTutorials: typeof videoTutorials
-  }
 }
 type Helpers = typeof helpers
 

@@ -1,12 +1,19 @@
 // Draws a component on a screen of its own, for tests.
 import { createApp, h, type Component } from 'vue'
+import { globalComponents } from '@/components/global'
 import { provideScreen } from './screen'
-import { relaunch, topScreen } from './stack'
+import { open, relaunch, topScreen } from './stack'
 
-export function show(component: Component, props: Record<string, unknown> = {}) {
+/** With `beneath`, the screen lies above one that has this state record. */
+export function show(component: Component, props: Record<string, unknown> = {}, beneath?: object) {
   relaunch('/pages/login/login')
+  if (beneath) {
+    topScreen()!.state = beneath
+    open('/pages/login/login')
+  }
   let instance: unknown
   const app = createApp({ setup: () => (provideScreen(topScreen()!), () => h(component, { ...props, ref: (made: unknown) => (instance = made) })) })
+  for (const [name, global] of Object.entries(globalComponents)) app.component(name, global)
   const element = document.createElement('div')
   document.body.append(element)
   app.mount(element)
@@ -16,8 +23,12 @@ export function show(component: Component, props: Record<string, unknown> = {}) 
       return instance as Record<string, (...sent: unknown[]) => unknown>
     },
     text: () => element.textContent!.replace(/\s+/g, ' ').trim(),
-    /** The control that says this. */
-    tap: (text: string) => [...element.querySelectorAll<HTMLElement>('button, [role=radio], [role=button]')].find(control => control.textContent!.includes(text))!.click(),
+    /** Taps the control that says this, or else the first that says more. */
+    tap(text: string) {
+      const controls = [...element.querySelectorAll<HTMLElement>('button, [role=radio], [role=button]')]
+      const control = controls.find(control => control.textContent!.trim() === text) ?? controls.find(control => control.textContent!.includes(text))
+      control!.click()
+    },
     close: () => (app.unmount(), element.remove()),
   }
 }
