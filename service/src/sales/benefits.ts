@@ -4,9 +4,9 @@ import { and, desc, eq, gt, isNull, lte, or } from 'drizzle-orm'
 import { levels, users } from '../members/schema'
 import { Decimal, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
+import { pointRules } from '../settings/points'
 import { entries, type RecordRow } from './record'
 import { records } from './schema'
-import { pointRules } from './settings'
 
 const day = 86_400_000
 

@@ -6,10 +6,10 @@ import { findMember, sharedCard } from '../members/ledger'
 import { sum } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
+import { pointRules } from '../settings/points'
 import { moveStock } from '../stock/ledger'
 import { entries, writeRecord } from './record'
 import { record_product } from './schema'
-import { pointRules } from './settings'
 import type { Counted } from './types'
 
 /** Hands out items for points: goods at once, services as counts on the member's card. */

@@ -8,7 +8,3 @@ export const setCouponScope = (shop: Shop, scope: 0 | 1) => saveSetting(shop, 'c
 
 /** Whether every bill says how it was paid; otherwise money may be collected outside the app. */
 export const methodRequired = async (shop: Shop) => Number((await readSetting(shop, 'payment_commission', { payment_method_open: 0 })).payment_method_open) === 1
-
-/** Yuan that earn one point, by what they were spent on; nothing earns none. */
-export const pointRules = (shop: Shop) =>
-  readSetting(shop, 'integral', { is_open: 1, card_money: '', use_card_money: '', sell_money: '', exchange_min: '', expire_days: '' })
