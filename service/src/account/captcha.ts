@@ -9,7 +9,7 @@ const minutes = 5
 
 export async function newCaptcha(steps: Steps<Desk>) {
   await limit(steps, `captcha ${steps.address}`, 60, 10)
-  const { data, text } = svgCaptcha.create({ size: 4, noise: 2, ignoreChars: '0oO1ilI', width: 150, height: 40, fontSize: 44 })
+  const { data, text } = svgCaptcha.create({ size: 4, noise: 1, ignoreChars: '0oO1ilI', width: 150, height: 40, fontSize: 44 })
   const key = randomBytes(12).toString('hex')
   await steps.transact(async ({ tx, now }) => {
     await tx.delete(captcha).where(lt(captcha.expires_at, now()))
