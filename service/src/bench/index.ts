@@ -12,6 +12,7 @@ import { connectOutside } from '../platform/outside'
 import { admin, store } from '../platform/schema'
 import { startSession } from '../platform/session'
 import { createDatabase, testServer } from '../platform/testing-server'
+import { billFigures } from './bills'
 import { fillStore } from './fill'
 
 export interface Bench {
@@ -65,7 +66,7 @@ const bench: Bench = {
 }
 
 console.log('Filling a store…')
-const figures = await fillStore(bench)
+const figures = [...(await fillStore(bench)), ...(await billFigures(bench))]
 await db.execute(sql`vacuum analyze`)
 
 console.log(`${'call'.padEnd(28)}${'ours ms'.padStart(10)}${'bare ms'.padStart(10)}${'ratio'.padStart(8)}`)

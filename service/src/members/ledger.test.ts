@@ -1,13 +1,11 @@
-import { eq } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { countCard } from '../built-in'
 import { product } from '../items/schema'
-import type { Shop } from '../platform/shop'
 import { testShop } from '../platform/testing'
 import { audit } from '../sales/audit'
 import { moveMember, sharedCard, undoMovement, type Movement } from './ledger'
-import { paidFor } from './lots'
-import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
+import { lots, member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
 const shop = await testShop()
 const { db } = shop.service
@@ -20,8 +18,9 @@ const move = (users_id: number, field: Field, value: number, more: Partial<Movem
   shop.inside(shop => moveMember(shop, { users_id, field, value, type_name: '测试', ...more }))
 const undo = (id: number) =>
   shop.inside(async shop => undoMovement(shop, (await shop.tx.select().from(member_log).where(eq(member_log.id, id)))[0]!))
-const worth = (users_id: number, field: Field, qty: number, card: number | null = null, product: number | null = null) =>
-  shop.inside(async ({ tx }: Shop) => (await paidFor(tx, { users_id, field, users_card_id: card, users_card_product_id: product }, qty)).toFixed(2))
+/** What is left of each credit, and what one unit of it cost. */
+const left = async (users_id: number, field: Field) =>
+  (await db.select().from(lots).where(and(eq(lots.users_id, users_id), eq(lots.field, field))).orderBy(lots.id)).map(lot => [Number(lot.left), Number(lot.unit_paid)])
 
 afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
 
@@ -36,8 +35,8 @@ test('what expires first is spent first, then the oldest, and what it cost is kn
 
   await move(id, 'money', 1200, { paid: '1000' })
   await move(id, 'money', 100)
-  expect(await worth(id, 'money', 120)).toBe('100.00')
-  expect(await worth(id, 'money', 1300)).toBe('999.96')
+  await move(id, 'money', -1210)
+  expect(await left(id, 'money')).toEqual([[0, 0.8333], [90, 0]])
 })
 
 test('a figure never falls below zero, but for a balance that may be overdrawn', async () => {
@@ -57,7 +56,7 @@ test('a top-up covers an overdraft first; taking the debit back fills it up agai
   await move(id, 'money', 50)
   const bill = await move(id, 'money', -80, { overdraw: true })
   const topUp = await move(id, 'money', 100, { paid: '100' })
-  expect(await worth(id, 'money', 70)).toBe('70.00')
+  expect(await left(id, 'money')).toEqual([[0, 0], [70, 1]])
   await undo(bill)
   expect(await figures(id)).toMatchObject({ money: '150.00', total: '150.00' })
   await undo(topUp)

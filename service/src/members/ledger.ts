@@ -5,6 +5,7 @@ import { countCard, valueCard } from '../built-in'
 import { wrongNumber } from '../platform/input'
 import { Decimal } from '../platform/money'
 import { refuse, unknown, type Books, type Shop } from '../platform/shop'
+import { prepared } from '../platform/prepared'
 import { isVisible } from '../platform/visible'
 import { closeLot, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
@@ -137,8 +138,10 @@ async function write(shop: Books, purse: Purse, change: Change): Promise<Id> {
   return row!.id
 }
 
+const byId = prepared(tx => tx.select().from(users).where(eq(users.id, sql.placeholder('id'))).for('update').prepare('lock_member'))
+
 export async function lockMember({ tx }: Pick<Books, 'tx'>, id: Id) {
-  const [member] = await tx.select().from(users).where(eq(users.id, id)).for('update')
+  const [member] = await byId(tx, { id })
   return member ?? refuse(unknown)
 }
 
@@ -162,7 +165,7 @@ async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect,
 
 const totals = { money: users.total, money_reward: users.total_reward, integral: users.total_integral }
 
-async function setFigure(shop: Books, purse: Purse, { value, after, total }: Change) {
+async function setFigure(shop: Books, purse: Purse, { value, after, total, created_at }: Change) {
   const { tx } = shop
   const { users_id, field, users_card_id, users_card_product_id } = purse
   if (field === 'number' || field === 'use_money' || field === 'days') {
@@ -188,7 +191,11 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total }: Cha
   const all = field in totals ? totals[field as keyof typeof totals] : undefined
   await tx
     .update(users)
-    .set({ [field]: after.toString(), ...(all && { [all.name]: sql`${all} + ${total.toString()}` }) })
+    .set({
+      [field]: after.toString(),
+      ...(all && { [all.name]: sql`${all} + ${total.toString()}` }),
+      ...(field === 'consume' && !value.lt(0) && { dissipate_date: sql`greatest(${users.dissipate_date}, ${(created_at ?? shop.now()).toISOString()}::timestamptz)` }),
+    })
     .where(eq(users.id, users_id))
   // The phone offers a balance only to those who hold a card for it.
   if (field === 'money' && value.gt(0)) await sharedCard(shop, users_id, valueCard)
@@ -209,13 +216,18 @@ export async function emptyCard(shop: Shop, id: Id, about: Pick<Movement, 'type_
   if (Number(use_money) > 0) await moveMember(shop, { ...take, field: 'use_money', value: `-${use_money}` })
 }
 
-/** A member whom this store may serve, locked until the call is done. */
-export async function findMember(shop: Shop, id: Id) {
-  const [member] = await shop.tx
+const served = prepared(tx =>
+  tx
     .select()
     .from(users)
-    .where(and(eq(users.id, id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+    .where(and(eq(users.id, sql.placeholder('id')), isNull(users.deleted_at), isVisible({ tx, store: sql.placeholder('store') }, 'users', users.store_id)))
     .for('update')
+    .prepare('serve_member'),
+)
+
+/** A member whom this store may serve, locked until the call is done. */
+export async function findMember({ tx, store }: Shop, id: Id) {
+  const [member] = await served(tx, { id, store })
   return member ?? refuse(unknown)
 }
 

@@ -44,28 +44,18 @@ export async function openLot(
   })
 }
 
-/** The lots that pay for so much, with how much each gives. */
-const payers = (purse: Purse, qty: Decimal) => sql`
-  select id, unit_paid, least("left", ${qty.toFixed(2)}::numeric - before) as qty
-  from (
-    select id, unit_paid, "left", sum("left") over (order by expire_time, id) - "left" as before
-    from ${lots} where ${of(purse)} and "left" > 0
-  ) as open
-  where before < ${qty.toFixed(2)}::numeric`
-
 export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal): Promise<Taken[]> {
   if (!hasLots.has(purse.field) || !qty.gt(0)) return []
+  const wanted = sql`${qty.toFixed(2)}::numeric`
   const { rows } = await tx.execute<{ id: Id; qty: string }>(sql`
-    update ${lots} set "left" = lots."left" - payer.qty from (${payers(purse, qty)}) as payer
+    update ${lots} set "left" = lots."left" - payer.qty
+    from (
+      select id, least("left", ${wanted} - before) as qty
+      from (select id, "left", sum("left") over (order by expire_time, id) - "left" as before from ${lots} where ${of(purse)} and "left" > 0) as open
+      where before < ${wanted}
+    ) as payer
     where lots.id = payer.id returning lots.id, payer.qty`)
   return rows
-}
-
-/** What the customer once paid for the next so many units. */
-export async function paidFor(tx: Tx, purse: Purse, qty: Decimal.Value): Promise<Decimal> {
-  const { rows } = await tx.execute<{ paid: string }>(sql`
-    select coalesce(sum(qty * unit_paid), 0) as paid from (${payers(purse, new Decimal(qty))}) as payer`)
-  return new Decimal(rows[0]!.paid)
 }
 
 /** What the customer once paid for the counts that a bill used. */

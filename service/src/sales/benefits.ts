@@ -1,8 +1,10 @@
 // What a member gets for what he spends: points, and a better grade.
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, gt, isNull, lte, or } from 'drizzle-orm'
+import { and, desc, eq, gt, isNull, lte, or, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { levels, users } from '../members/schema'
 import { Decimal, sum } from '../platform/money'
+import { prepared } from '../platform/prepared'
 import type { Shop } from '../platform/shop'
 import { pointRules } from '../settings/points'
 import { entries, type RecordRow } from './record'
@@ -31,25 +33,23 @@ export async function currentGrade({ tx, now }: Shop, users_id: Id) {
   return found?.grade
 }
 
-/** Lets a member rise to the highest grade that his consumption has reached. */
-export async function raiseGrade(shop: Shop, record: RecordRow) {
-  const grade = await currentGrade(shop, record.users_id!)
-  if (grade && !grade.self_advance) return
-  const [reached] = await shop.tx
-    .select({ id: levels.id })
-    .from(levels)
-    .innerJoin(users, eq(users.store_id, levels.store_id))
-    .where(
-      and(
-        eq(users.id, record.users_id!),
-        isNull(levels.deleted_at),
-        eq(levels.self_advance, 1),
-        lte(levels.money, users.consume),
-        grade && gt(levels.money, grade.money),
-      ),
-    )
-    .orderBy(desc(levels.money), levels.id)
+const better = alias(levels, 'better')
+
+const findBetter = prepared(tx =>
+  tx
+    .select({ id: better.id })
+    .from(users)
+    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at), or(isNull(users.level_finishtime), gt(users.level_finishtime, sql.placeholder('now')))))
+    .innerJoin(better, and(eq(better.store_id, users.store_id), isNull(better.deleted_at), eq(better.self_advance, 1), lte(better.money, users.consume)))
+    .where(and(eq(users.id, sql.placeholder('id')), or(isNull(levels.id), and(eq(levels.self_advance, 1), gt(better.money, levels.money)))))
+    .orderBy(desc(better.money), better.id)
     .limit(1)
+    .prepare('better_grade'),
+)
+
+/** Lets a member rise to the highest grade that his consumption has reached, unless his own is one that is given by hand. */
+export async function raiseGrade(shop: Shop, record: RecordRow) {
+  const [reached] = await findBetter(shop.tx, { id: record.users_id, now: shop.now() })
   if (reached) await giveGrade(shop, record, reached.id)
 }
 

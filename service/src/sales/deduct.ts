@@ -16,15 +16,11 @@ const lineOf = (product_id: Id, number: number, price?: string): Line => ({ prod
 
 export async function byCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
   const { users_id, users_card_id, users_product, staff_arr = [] } = sent
-  const held = await shop.tx
-    .select({ left: users_card.surplus_number, item: users_card_product })
-    .from(users_card)
-    .innerJoin(users_card_product, eq(users_card_product.users_card_id, users_card.id))
-    .where(and(eq(users_card.id, users_card_id), eq(users_card.users_id, users_id)))
-  if (held[0]?.left === 0) refuse('卡项项目已用尽')
+  const { id, product_id } = users_card_product
+  const items = await shop.tx.select({ id, product_id }).from(users_card_product).where(eq(users_card_product.users_card_id, users_card_id))
   const lines = users_product
     .filter(({ number }) => number > 0)
-    .map(({ id, number, price }) => lineOf((held.find(({ item }) => item.id === id) ?? refuse(unknown)).item.product_id, number, price))
+    .map(({ id, number, price }) => lineOf((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number, price))
   if (!lines.length) refuse('请选择扣次的项目')
   return settle(shop, { ...plain, ...payOf(shop, sent), from: 'count', users_id, card: users_card_id, lines: withStaff(lines, staff_arr) })
 }

@@ -67,6 +67,7 @@ async function cardsOf({ tx, now }: Shop, bill: Bill, id: Id, ids: Id[], balance
       if (ended) refuse('该会员会员卡已到期')
       if (card.suspend_time) refuse('该会员会员卡已暂停计时')
       if (bill.from === 'count' && !card.surplus_number) refuse('卡项项目已用尽')
+      if (bill.from === 'stored' && card.card_type !== 2 && card.card_type !== 4) refuse(unknown)
     } else if (ended || card.suspend_time) continue
     const { discount = 100, product_set = [] } = card.card
     const use_money = card.card_type === 2 ? balance : card.use_money

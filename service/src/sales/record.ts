@@ -70,5 +70,6 @@ export async function writeRecord(
 export const entries =
   (shop: Shop, { id: record_id, users_id, type_name, created_at }: RecordRow) =>
   async (change: Omit<Movement, 'users_id' | 'type_name'> & { type_name?: string }) => {
-    if (users_id && !new Decimal(change.value).isZero()) await moveMember(shop, { users_id, type_name, record_id, created_at, ...change })
+    // That a member came counts, even if he consumed nothing of value.
+    if (users_id && (change.field === 'consume' || !new Decimal(change.value).isZero())) await moveMember(shop, { users_id, type_name, record_id, created_at, ...change })
   }

@@ -32,7 +32,9 @@ async function listRecords(shop: Shop, sent: { users_id: Id; type?: number; thir
     isNull(records.deleted_at),
   )
   const rows = shop.tx.select({ id: records.id }).from(records).where(which).orderBy(desc(records.id)).limit(limit).offset((page - 1) * limit)
-  return { list: await recordsOf(shop, inArray(records.id, rows)), total: await shop.tx.$count(records, which), current_page: page }
+  // A signature weighs more than all the rest, and no list shows it.
+  const list = (await recordsOf(shop, inArray(records.id, rows))).map(record => ({ ...record, autograph: '' }))
+  return { list, total: await shop.tx.$count(records, which), current_page: page }
 }
 
 async function findRecord(shop: Shop, { id }: { id: Id }): Promise<ConsumptionRecord> {

@@ -1,10 +1,8 @@
 // Settles the bills of all checkouts that sell items: one transaction, from the price to the last row of the ledgers.
 import type { Id } from '@velmora/contract/wire'
-import { eq, sql } from 'drizzle-orm'
 import { useCoupons } from '../marketing/coupons'
 import { emptyCard, findMember, usedUp } from '../members/ledger'
 import { paidForCounts } from '../members/lots'
-import { users } from '../members/schema'
 import { asMoney, Decimal } from '../platform/money'
 import { need, refuse, type Shop } from '../platform/shop'
 import { commissionSettings } from '../staff/settings'
@@ -41,10 +39,11 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   // Reckoned before the cards pay: what is left on them counts.
   const served = bill.from === 'mall' ? [] : await earnings(shop, lines.map(work))
   const type = types[bill.from] ?? 5
+  const payer = lines[0]?.use_card
   const record = await writeRecord(shop, { ...bill, sources }, quoted.due, {
     type,
     type_name: type !== 5 ? '扣卡结账' : Number(quoted.used) > 0 ? '储值卡' : '零散收银',
-    users_card_id: typeof bill.card === 'number' ? bill.card : bill.from === 'batch' ? lines[0]?.use_card?.id : undefined,
+    users_card_id: type === 5 || payer?.card_type === 2 ? undefined : payer?.id,
     car_order_id: sources.find(({ source }) => source === 'car_order')?.id,
     is_wx_order: bill.from === 'mall' ? 1 : 0,
     money: quoted.list,
@@ -133,8 +132,6 @@ async function reward(shop: Shop, record: RecordRow, { due, used }: Quote, lines
   const stored = new Decimal(used).plus(use_balance ? due : 0).plus(lines.some(byCounts) ? await paidForCounts(shop.tx, record.id) : 0)
   const sell = use_balance ? '0' : due
   await entries(shop, record)({ field: 'consume', value: stored.plus(sell) })
-  const at = sql`${record.created_at.toISOString()}::timestamptz`
-  await shop.tx.update(users).set({ dissipate_date: sql`greatest(${users.dissipate_date}, ${at})` }).where(eq(users.id, record.users_id!))
   await givePoints(shop, record, { use_card: stored, sell })
   await raiseGrade(shop, record)
 }
