@@ -65,7 +65,10 @@ const merchants = [
   { nickname: '一叶美甲', mobile: '15805710012', bonus: '0.00', successful: false },
 ]
 
-export const fillHome = (_: DemoCall, inside: DemoInside) => inside(fill)
+export async function fillHome(call: DemoCall, inside: DemoInside) {
+  await call('/edit/profile', { avatar: '/static/goods/lotus.svg', address: '杭州市滨江区江南大道 588 号 1 层', work_start: '09:30', work_end: '21:00' })
+  await inside(fill)
+}
 
 async function fill({ tx, store: store_id, now }: Shop) {
   const ago = (days: number) => new Date(now().getTime() - days * day)
