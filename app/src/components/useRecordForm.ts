@@ -1,8 +1,9 @@
 import { reactive } from 'vue'
 import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
-import { thisScreen, useAsk, useBackAfter } from '@/platform/screen'
+import { thisScreen, useAsk, useBackAfter, useTimers } from '@/platform/screen'
 import { back, screens } from '@/platform/stack'
+import { getListLoadingTime } from './useList'
 
 /**
  * The way of a record through its form: loaded, changed, sent, and back to where the user came from.
@@ -12,19 +13,27 @@ export function useRecordForm() {
   const ask = useAsk()
   const screen = thisScreen()
   const backAfter = useBackAfter()
+  const { after, stop } = useTimers()
   const state = reactive({
     /** Whether the fields can be changed and saved now. */
     open: true,
+    /** The record is long in coming. */
+    loading: false,
+    /** It did not come; `again` asks for it once more. */
     failed: false,
-    busy: false,
     again: () => {},
+    /** It is being sent. */
+    busy: false,
   })
 
   /** Fills the fields with what the service holds. While that fails, the user can only try again or leave. */
   async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
     state.again = () => void load(question, fill)
     state.open = state.failed = false
+    const slow = after(getListLoadingTime, () => (state.loading = true))
     const { code, data } = await ask(question())
+    stop(slow)
+    state.loading = false
     state.failed = code < 0
     if (state.failed) return
     fill(data)
