@@ -26,9 +26,6 @@ export function openMessage({ event, data }: PushMessage) {
 
 /** Makes messages of the current store come to this phone. */
 export async function getRegistrationID() {
-  // Whoever signs in after the launch hears of payments too.
-  addPushReceiveListener()
-  addPushOpenListener()
   const jpush_id = await pushId()
   if (!jpush_id) return followEvents(showMessage)
   stopEvents()
