@@ -1,6 +1,6 @@
 // What other areas do with every sale, such as rebates: within its transaction, so that a refund finds it in the ledgers.
 import type { Shop } from '../platform/shop'
-import type { RecordRow } from './record'
+import type { RecordRow } from './write-record'
 
 type Handler = (shop: Shop, record: RecordRow) => Promise<unknown>
 

@@ -7,8 +7,8 @@ import { Decimal, sum } from '../platform/money'
 import { prepared } from '../platform/prepared'
 import type { Shop } from '../platform/shop'
 import { pointRules } from '../settings/points'
-import { entries, type RecordRow } from './record'
 import { records } from './schema'
+import { entries, type RecordRow } from './write-record'
 
 const day = 86_400_000
 

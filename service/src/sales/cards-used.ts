@@ -7,7 +7,7 @@ import type { Shop } from '../platform/shop'
 import type { Quote, QuoteLine } from './types'
 
 export interface CardsUsed {
-  /** Each unit that counts paid, and how many are left. */
+  /** Each unit that a card paid, and how many counts are left. */
   use_card: { card_id: Id; card_type: number; product_id: Id; card_surplus_number: number; card: { card: { name: string } } }[]
   /** The balance, and the cards that have a discount of their own. */
   used_card: { yue: Taken; zhekou: (Taken & { name: string })[] }
@@ -39,12 +39,10 @@ export async function cardsUsed({ tx }: Shop, lines: QuoteLine[], { stored }: Qu
   const taken = stored.map(({ card, money, left }) => ({ type: find(card)?.card.card_type, name: nameOf(card), use_money: money, balance: left }))
   const balance = taken.find(({ type }) => type === 2)
   return {
-    use_card: paid
-      .filter(({ card_type }) => card_type !== 2 && card_type !== 4)
-      .flatMap(({ id, card_type, product_id, number }) => {
-        const left = (card_type === 7 ? undefined : find(id, product_id)?.item?.number) ?? find(id)?.card.surplus_number ?? 0
-        return Array.from({ length: number }, () => ({ card_id: id, card_type, product_id, card_surplus_number: left, card: { card: { name: nameOf(id) } } }))
-      }),
+    use_card: paid.flatMap(({ id, card_type, product_id, number }) => {
+      const left = (card_type === 7 ? undefined : find(id, product_id)?.item?.number) ?? find(id)?.card.surplus_number ?? 0
+      return Array.from({ length: Math.ceil(number) }, () => ({ card_id: id, card_type, product_id, card_surplus_number: left, card: { card: { name: nameOf(id) } } }))
+    }),
     used_card: {
       yue: { use_money: balance?.use_money ?? '0.00', balance: balance?.balance ?? '0.00' },
       zhekou: taken.filter(({ type }) => type === 4).map(({ name, use_money, balance }) => ({ name, use_money, balance })),

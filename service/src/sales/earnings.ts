@@ -3,8 +3,8 @@ import type { Id } from '@velmora/contract/wire'
 import type { Shop } from '../platform/shop'
 import { commission, type Work } from '../staff/commission'
 import { commission as booked } from '../staff/schema'
-import type { RecordRow } from './record'
 import type { Staff } from './types'
+import type { RecordRow } from './write-record'
 
 /** What was done: services for counts (2), stored value (4) or cash (6); cards sold (3), goods (5), typed amounts (7). */
 export type Served = Work & { scene: 2 | 3 | 4 | 5 | 6 | 7; by_card: boolean; product_id?: Id }

@@ -8,9 +8,9 @@ import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
 import { pointRules } from '../settings/points'
 import { moveStock } from '../stock/ledger'
-import { entries, writeRecord } from './record'
 import { record_product } from './schema'
 import type { Counted } from './types'
+import { entries, writeRecord } from './write-record'
 
 /** Hands out items for points: goods at once, services as counts on the member's card. */
 export async function exchange(shop: Shop, { users_id, products }: { users_id: Id; products: Counted[] }): Promise<{ id: Id }> {

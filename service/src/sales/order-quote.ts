@@ -8,9 +8,9 @@ import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { commission, workOf } from '../staff/commission'
 import { staff } from '../staff/schema'
+import { want } from './choice'
 import { quote } from './quote'
 import { inUse, offerRow, offersOf } from './quotes'
-import { want } from './choice'
 import type { Bill, Line, Quote, QuoteLine, Staff } from './types'
 
 export interface Order extends OfferChoice {

@@ -3,7 +3,18 @@ import { z } from 'zod'
 import { calls } from '../platform/calls'
 import { id, money, text } from '../platform/input'
 import { charge, chargeStatus } from './charge'
-import { methodNames } from './methods'
+
+export const methodNames: Record<PaymentMethodId, string> = {
+  1: '微信',
+  2: '支付宝',
+  3: '刷卡',
+  4: '现金',
+  5: '欠款',
+  6: '其他',
+  7: '抖音',
+  8: '美团',
+  10: '扫码收款',
+}
 
 export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([id, name]) => ({
   id: Number(id) as PaymentMethodId,

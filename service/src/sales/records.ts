@@ -8,7 +8,7 @@ import { count, id, optionalId, page } from '../platform/input'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
 import { adjustments } from './adjustments'
-import { recordsOf } from './record-rows'
+import { recordsOf } from './read-records'
 import { records } from './schema'
 
 export default calls<RecordCalls>({

@@ -10,8 +10,8 @@ import { isVisible } from '../platform/visible'
 import { stock_movement } from '../stock/schema'
 import { moveStock } from '../stock/ledger'
 import { returnCharge } from './charge'
-import type { RecordRow } from './record'
 import { record_pay, records } from './schema'
+import type { RecordRow } from './write-record'
 
 export async function refund(here: Shop, id: Id): Promise<null> {
   const { tx } = here

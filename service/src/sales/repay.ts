@@ -2,8 +2,8 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { findMember } from '../members/ledger'
 import { wrongNumber } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
-import { entries, writeRecord } from './record'
 import type { Pay } from './types'
+import { entries, writeRecord } from './write-record'
 
 /** A member pays back what he owes. It is income of that day, since the sale left it out. */
 export async function repay(shop: Shop, { users_id, money, remark, pay }: { users_id: Id; money: Money; remark?: string; pay: Pay['pay'] }): Promise<{ id: Id }> {

@@ -15,8 +15,8 @@ import { moveStock } from '../stock/ledger'
 import { finishSale } from './after-sale'
 import { currentGrade, giveGrade, givePoints } from './benefits'
 import { bookEarnings, earnings } from './earnings'
-import { checkTime, entries, writeRecord, type RecordRow } from './record'
 import type { CardSale, Counted, Pay, Staff } from './types'
+import { checkTime, entries, writeRecord, type RecordRow } from './write-record'
 
 type Sale = Omit<Pay, 'sell' | 'sources'> & { users_id: Id; sell: CardSale; staffs: Staff[] }
 
@@ -125,7 +125,7 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
   if (sold.type === 4) await move({ field: 'use_money', card, value: sold.usable, paid: agreed })
   if (sold.type === 2 || sold.type === 6) await move({ field: 'money', value: sold.usable, paid: agreed })
   if (sold.type === 7) {
-    await shop.tx.insert(users_card_product).values(sold.items.map(({ id }) => ({ store_id, users_card_id: card, product_id: id, created_at })))
+    for (const { id } of sold.items) await shop.tx.insert(users_card_product).values({ store_id, users_card_id: card, product_id: id, created_at })
     await move({ field: 'number', card, value: sold.number, paid: agreed })
   }
   if (sold.type !== 1 && sold.type !== 3 && sold.type !== 5) return
@@ -142,11 +142,10 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
 
 /** Goods are handed over, services wait on the member's card for counts. */
 async function giveGifts(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
-  const type_name = given
   const goods = gifts.filter(({ type }) => type === 1)
   const services = gifts.filter(({ type }) => type === 2)
   const card = services.length ? await sharedCard(shop, record.users_id!, countCard) : undefined
-  for (const { id, number } of services) await entries(shop, record)({ type_name, field: 'number', card, item: id, value: number })
-  const about = { type_name, source: 'record', source_id: record.id }
+  for (const { id, number } of services) await entries(shop, record)({ type_name: given, field: 'number', card, item: id, value: number })
+  const about = { type_name: given, source: 'record', source_id: record.id }
   await moveStock(shop, goods.map(({ id, number }) => ({ ...about, product_id: id, num: `-${number}` })), { sale: true, created_at: record.created_at })
 }

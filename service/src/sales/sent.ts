@@ -7,7 +7,7 @@ import type { Read } from '../platform/calls'
 import { readTime } from '../platform/dates'
 import { flag, id, json, maybe, moment, money, text, wrongNumber } from '../platform/input'
 import type { Shop } from '../platform/shop'
-import { methodNames } from './methods'
+import { methodNames } from './payment'
 import type { Line, Pay, Staff } from './types'
 
 export type Sent<Path extends keyof CheckoutCalls> = Read<CheckoutCalls[Path]['sent']>
@@ -15,7 +15,7 @@ export type Sent<Path extends keyof CheckoutCalls> = Read<CheckoutCalls[Path]['s
 /** Older phones send neither the labels of a line nor whether its price was typed. */
 export const sentLine = z.object({
   id,
-  number: money,
+  number: money.refine(number => Number(number) < 100_000, wrongNumber),
   price: maybe(money),
   addons: json(z.array(z.union([id, z.object({ id }).transform(label => label.id)])), []),
   typed: flag.optional(),

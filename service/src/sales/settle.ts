@@ -4,7 +4,7 @@ import { useCoupons } from '../marketing/coupons'
 import { emptyCard, findMember, usedUp } from '../members/ledger'
 import { paidForCounts } from '../members/lots'
 import { asMoney, Decimal } from '../platform/money'
-import { need, refuse, type Shop } from '../platform/shop'
+import { need, refuse, unknown, type Shop } from '../platform/shop'
 import { commissionSettings } from '../staff/settings'
 import { moveStock } from '../stock/ledger'
 import { finishSale } from './after-sale'
@@ -12,9 +12,9 @@ import { givePoints, raiseGrade } from './benefits'
 import { byCounts, cardsUsed, type CardsUsed } from './cards-used'
 import { bookEarnings, earnings, type Served } from './earnings'
 import { quote } from './quote'
-import { checkTime, claimSources, entries, writeRecord, type RecordRow } from './record'
 import { record_product } from './schema'
 import type { Bill, From, Pay, Quote, QuoteLine } from './types'
+import { checkTime, claimSources, entries, writeRecord, type RecordRow } from './write-record'
 
 /** Checkouts with a record type of their own; the others leave a paid sale. */
 const types: Partial<Record<From, number>> = { count: 2, stored: 3, batch: 10 }
@@ -27,6 +27,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   checkTime(shop, bill)
   const sources = await claimSources(shop, bill.sources)
   const member = bill.users_id ? await findMember(shop, bill.users_id) : undefined
+  if (bill.use_balance && !member) refuse(unknown)
   const quoted = await quote(shop, bill)
   const lines = quoted.lines.filter(line => !line.paid)
 

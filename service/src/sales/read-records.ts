@@ -13,9 +13,9 @@ import { admin } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { commission, job, staff } from '../staff/schema'
 import { stock_movement } from '../stock/schema'
-import { methodNames } from './methods'
-import type { RecordRow } from './record'
+import { methodNames } from './payment'
 import { record_pay, record_product, records } from './schema'
+import type { RecordRow } from './write-record'
 
 /** The newest first. */
 export async function recordsOf({ tx }: Shop, which: SQL): Promise<ConsumptionRecord[]> {

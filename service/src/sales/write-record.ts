@@ -4,8 +4,8 @@ import { and, eq, sql } from 'drizzle-orm'
 import { moveMember, type Movement } from '../members/ledger'
 import { asMoney, Decimal } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
-import { takePayment } from './pay'
 import { record_pay, record_source, records, stash } from './schema'
+import { takePayment } from './take-payment'
 import type { From, Pay } from './types'
 
 export type RecordRow = typeof records.$inferSelect
