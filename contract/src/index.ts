@@ -3,7 +3,7 @@ import type { CheckoutCalls } from './checkout'
 import type { HomeCalls } from './home'
 import type { CategoryCalls, LabelCalls, ProductCalls, UnitCalls } from './items'
 import type { MallCalls } from './mall'
-import type { MemberCalls } from './members'
+import type { HoldingCalls, MemberCalls } from './members'
 import type { RecordCalls } from './records'
 import type { ReportCalls } from './reports'
 import type { CommissionCalls, PaymentCalls, QuoteCalls } from './sales'
@@ -19,6 +19,7 @@ export interface Calls
     CheckoutCalls,
     CommissionCalls,
     HomeCalls,
+    HoldingCalls,
     JobCalls,
     LabelCalls,
     MallCalls,

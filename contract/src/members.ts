@@ -177,6 +177,108 @@ export interface MemberForm {
   cars?: JsonText<VehicleForm[]>
 }
 
+/** 1 counts, 2 stored value, 3 duration, 4 stored value with its own discount, 5 box set, 6 grade, 7 counts for any of its items. */
+export type CardKind = 1 | 2 | 3 | 4 | 5 | 6 | 7
+
+/** An item on a member's card. */
+export interface MemberCardItem {
+  id: Id
+  product_id: Id
+  product: { id: Id; name: string; attr_name: string; price: Money; image: string }
+  /** What is left, unless `number_type` is 2: then there is no limit. */
+  number: number
+  number_type: 1 | 2
+  card_id: Id
+  card_type: CardKind
+  user_card_id: Id
+}
+
+/** A card that a member holds. Times are Unix seconds, 0 for none. */
+export interface MemberCard {
+  id: Id
+  card_id: Id
+  card_type: CardKind
+  /** What it was sold as; the grade is the one that it gives now. */
+  card: { id: Id; name: string; duration_type: 1 | 2; level_id: Id | null; level: Named }
+  surplus_number: number
+  use_money: Money
+  price: Money
+  /** 1 for ever, 2 until its end. */
+  duration_type: 1 | 2
+  end_time: number
+  is_expire: Flag
+  expire_text: string
+  /** Since when its days do not run. */
+  suspend_time: number
+  products: MemberCardItem[]
+}
+
+/** An item for which a card has a price (`type` 1) or a discount rate of its own; 85 is 15 % off. */
+export interface CardPrice {
+  image: string
+  name: string
+  product_price: Money
+  type: Flag
+  price: Money
+  radio: number
+}
+
+/** A change by hand: both amounts may be typed. */
+interface Adjustment {
+  add?: Money
+  reduce?: Money
+  remark?: string
+}
+
+/** A coupon that a member holds, or held. */
+export interface MemberCoupon {
+  id: Id
+  /** When he got it. */
+  start_time: number
+  expire_time: number
+  /** Written off by hand. */
+  admin_use: Flag
+  is_expired: Flag
+  /** When it was used, or ended. */
+  updated_at: string
+  coupon: {
+    id: Id
+    name: string
+    /** 1 full-minus, 2 gift, 3 discount, 4 special price. */
+    type: 1 | 2 | 3 | 4
+    full: Money
+    reduce: Money
+    discount: number
+    bargain_price: Money
+    validity: number
+    products: { product: { id: Id; name: string } }[]
+  }
+}
+
+/** A change of a member's points. */
+export interface PointsLogEntry {
+  id: Id
+  source_text: string
+  value: number
+  after: number
+  refund: Flag
+  store_admin: { name: string; is_admin: Flag } | null
+  created_at: string
+  expire_time: number
+  remark: string
+}
+
+/** A change of a member's balance or reward money. */
+export interface RewardLogEntry {
+  id: Id
+  type_name: string
+  value: Money
+  after: Money
+  refund: Flag
+  created_at: string
+  remark: string
+}
+
 /** 1 return visit, 2 next service, 3 birthday, 4 insurance, 6 maintenance, 8 compulsory and 9 commercial insurance of a vehicle, 10 its inspection. */
 export type ReminderKind = 1 | 2 | 3 | 4 | 6 | 8 | 9 | 10
 
@@ -257,4 +359,31 @@ export interface MemberCalls {
   '/stash/index': Call<{ user_id: Id }, DepositBalance[]>
   '/stash/form': Call<{ user_id: Id; type: 1 | 2; products: JsonText<{ id: Id; number: string }[]>; remark?: string }>
   '/stash/history': Call<PageQuery & { user_id: Id }, PagedList<DepositHistoryEntry>>
+}
+
+/** What members own, and its changes by hand. */
+export interface HoldingCalls {
+  /** `data.user` is the member himself. */
+  '/users/card': Call<PageQuery & { users_id: Id }, PagedList<MemberCard> & { user: MemberRecord }>
+  '/users/card/info': Call<{ id: Id }, { info: MemberCard & { sets: CardPrice[] } }>
+  /** `valid_date` is the day on which the balance ends, empty for never. */
+  '/users/adjust': Call<Adjustment & { users_id: Id; field: 'money' | 'money_reward'; valid_date?: string | null }>
+  '/users/adjustZkMoney': Call<Adjustment & { users_id: Id; users_card_id: Id }>
+  /** `number` is what shall be left of the item. */
+  '/users/product/adjust': Call<{ id: Id; number: number; remark?: string }>
+  '/users/product/del': Call<{ id: Id }>
+  /** `number` is what shall be left on a card whose items share one count. */
+  '/users/card/adjust/number': Call<{ id: Id; number: number; remark?: string }>
+  /** `days` is the change. */
+  '/users/card/adjust/duration': Call<{ id: Id; days: number; remark?: string }>
+  /** Stops the days of a card, or lets them run again. */
+  '/users/card/suspend': Call<{ id: Id }>
+  /** `days` are those left from now on. */
+  '/users/card/adjust/level': Call<{ id: Id; level_id?: Id | null; duration_type: 1 | 2; days?: number }>
+  '/users/card/del': Call<{ id: Id }>
+  '/users/integral/modify': Call<{ user_id: Id; add?: number; reduce?: number; remark?: string }>
+  '/users/integral/log': Call<PageQuery & { user_id: Id }, PagedList<PointsLogEntry>>
+  '/users/log': Call<PageQuery & { users_id: Id; field: 'money' | 'money_reward' }, PagedList<RewardLogEntry>>
+  '/users/coupon': Call<PageQuery & { users_id: Id; status?: Flag; type?: number }, PagedList<MemberCoupon>>
+  '/users/coupon/used': Call<{ id: Id }>
 }

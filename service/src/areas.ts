@@ -7,6 +7,7 @@ import products from './items/products'
 import units from './items/units'
 import mall from './mall/calls'
 import members from './members/calls'
+import holdings from './members/holdings'
 import { expirePoints } from './members/expiry'
 import { remind } from './members/warnings'
 import type { Handlers } from './platform/calls'
@@ -30,6 +31,7 @@ export const handlers: Handlers = {
   ...categories,
   ...checkout,
   ...earnings,
+  ...holdings,
   ...home,
   ...labels,
   ...mall,

@@ -11,6 +11,7 @@ import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 import { fillHome } from './home'
 import { fillItems } from './items'
+import { fillMembers } from './members'
 import { fillSettings } from './settings'
 import { fillStaff } from './staff'
 
@@ -23,7 +24,13 @@ export type DemoCall = <T>(path: string, body?: Record<string, unknown>) => Prom
 export type DemoInside = <T>(run: (shop: Shop) => Promise<T>) => Promise<T>
 
 /** What each area adds to the shop, in this order. */
-const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [fillSettings, fillStaff, fillItems, fillHome]
+const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
+  fillSettings,
+  fillStaff,
+  fillItems,
+  fillMembers,
+  fillHome,
+]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {
   const [any] = await service.db.select({ id: admin.id }).from(admin).limit(1)

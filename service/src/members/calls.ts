@@ -10,7 +10,7 @@ import { need, type Shop } from '../platform/shop'
 import { bookDeposit, depositHistory, depositsOf } from './deposits'
 import { deleteField, fieldsOf, saveField, valuesOf } from './fields'
 import { listMembers } from './list'
-import { findMember, memberRecord } from './record'
+import { readMember, memberRecord } from './record'
 import { deleteMember, knownMember, restoreMember, saveMember } from './save'
 import { deleteTrack, saveTrack, track, tracksOf } from './tracks'
 import { vehiclesOf } from './vehicles'
@@ -96,7 +96,7 @@ const quantity = z
 
 /** The picture of the code by which a member is known. */
 async function codeOf(shop: Shop, { id }: { id: Id }): Promise<{ url: string }> {
-  const { store_id } = await findMember(shop, id)
+  const { store_id } = await readMember(shop, id)
   return { url: codePicture(`member/${store_id}/${id}`) }
 }
 

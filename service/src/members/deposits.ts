@@ -9,11 +9,11 @@ import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
 import { lockMember } from './ledger'
-import { findMember } from './record'
+import { readMember } from './record'
 import { deposit, deposit_log } from './schema'
 
 export async function depositsOf(shop: Shop, { user_id }: { user_id: Id }): Promise<DepositBalance[]> {
-  await findMember(shop, user_id)
+  await readMember(shop, user_id)
   const rows = await shop.tx
     .select({ number: deposit.number, product })
     .from(deposit)
@@ -36,7 +36,7 @@ export interface Deposit {
 export async function bookDeposit(shop: Shop, { user_id, type, products, remark = '' }: Deposit): Promise<null> {
   const { tx, store, admin, now } = shop
   if (!products.length) refuse('请选择商品')
-  await findMember(shop, user_id)
+  await readMember(shop, user_id)
   await lockMember(shop, user_id)
   const numbers = new Map<Id, Decimal>()
   for (const { id, number } of products) numbers.set(id, sum([numbers.get(id) ?? 0, number]))
@@ -65,7 +65,7 @@ export async function bookDeposit(shop: Shop, { user_id, type, products, remark 
 }
 
 export async function depositHistory(shop: Shop, { user_id, ...page }: PageQuery & { user_id: Id }): Promise<PagedList<DepositHistoryEntry>> {
-  await findMember(shop, user_id)
+  await readMember(shop, user_id)
   const of = eq(deposit_log.users_id, user_id)
   const rows = shop.tx
     .select({ log: deposit_log, product: { name: product.name, attr_name: product.attr_name } })

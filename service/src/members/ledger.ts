@@ -155,13 +155,24 @@ async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect,
       .for('update')
     if (!card) refuse(unknown)
     if (field === 'use_money') return new Decimal(card.use_money)
-    if (field === 'days') return new Decimal((card.end_time?.getTime() ?? now().getTime()) - now().getTime()).div(day).toDecimalPlaces(2)
+    if (field === 'days') return daysLeft(card, now())
     if (!users_card_product_id) return new Decimal(card.surplus_number)
     const [item] = await tx.select().from(users_card_product).where(eq(users_card_product.id, users_card_product_id))
     return new Decimal(item!.number)
   }
   return new Decimal(member[field])
 }
+
+/** A card that has ended has no days left, however long ago that was; while they do not run, none goes. */
+export function daysLeft({ end_time, suspend_time }: Pick<typeof users_card.$inferSelect, 'end_time' | 'suspend_time'>, now: Date): Decimal {
+  const clock = suspend_time ?? now
+  return above0(new Decimal((end_time ?? clock).getTime() - clock.getTime())).div(day).toDecimalPlaces(2)
+}
+
+const later = ({ now }: Books, days: Decimal) =>
+  days.isZero()
+    ? sql`end_time`
+    : sql`greatest(end_time, coalesce(suspend_time, ${now().toISOString()}::timestamptz)) + ${days.toFixed(2)}::float8 * interval '1 day'`
 
 const totals = { money: users.total, money_reward: users.total_reward, integral: users.total_integral }
 
@@ -181,7 +192,7 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
       .set({
         ...(field === 'use_money' && { use_money: after.toFixed(2) }),
         ...(field === 'number' && { surplus_number: users_card_product_id ? sum : after.toNumber() }),
-        ...(field === 'days' && { end_time: new Date(shop.now().getTime() + after.times(day).toNumber()) }),
+        ...(field === 'days' && { end_time: later(shop, value) }),
         // A credit brings back a card that was thrown away.
         ...(value.gt(0) && { deleted_at: null }),
       })

@@ -15,17 +15,9 @@ const day = 86_400_000
 export async function listMembers(shop: Shop, query: MemberQuery): Promise<MemberList> {
   const { page = 1, limit = 30 } = query
   const stores = await visible(shop, 'users')
-  const counts = await countMembers(shop, stores)
-  const { ids, total = counts.all_number } = await findMembers(shop, stores, query)
-  const rows = await memberRecords(shop, ids)
-  return {
-    list: ids.flatMap(id => rows.find(row => row.id === id) ?? []),
-    total,
-    current_page: page,
-    last_page: Math.max(1, Math.ceil(total / limit)),
-    ...counts,
-    search: await columns(shop, stores),
-  }
+  const beside = await besideList(shop, stores)
+  const { ids, total = beside.all_number } = await findMembers(shop, stores, query)
+  return { list: await memberRecords(shop, ids), total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
 }
 
 /** One page of those who fit, the newest or the best customers first, and how many they are unless all do. */
@@ -127,24 +119,25 @@ async function columns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> 
   return found.filter(({ value }) => Object.keys(value).length)
 }
 
-type Counts = Pick<MemberList, 'all_number' | 'card_number' | 'fit_number'>
+type Beside = Pick<MemberList, 'all_number' | 'card_number' | 'fit_number' | 'search'>
 
-/** Counting takes longer than a search, so what was counted holds for a moment, or until this service changes it. */
-const counted = new Map<string, { until: number; counts: Counts }>()
+/** Counting a large store takes longer than a search, so what was counted holds for a moment, or until this service changes it. */
+const counted = new Map<string, { until: number; beside: Beside }>()
 
 export function countAnew(shop: Shop) {
   shop.after(async () => counted.clear())
 }
 
-async function countMembers(shop: Shop, stores: Id[]): Promise<Counts> {
+/** What phones show beside the list: how many members there are, and what to filter them by. */
+async function besideList(shop: Shop, stores: Id[]): Promise<Beside> {
   const key = String([...stores].sort())
   const known = counted.get(key)
-  if (known && known.until > Date.now()) return known.counts
+  if (known && known.until > Date.now()) return known.beside
   const of = and(inArray(users.store_id, stores), isNull(users.deleted_at))
   const holders = shop.tx.select({ id: users_card.users_id }).from(users_card).where(isNull(users_card.deleted_at))
   const all_number = await shop.tx.$count(users, of)
   const card_number = await shop.tx.$count(users, and(of, inArray(users.id, holders)))
-  const counts = { all_number, card_number, fit_number: all_number - card_number }
-  counted.set(key, { until: Date.now() + 10_000, counts })
-  return counts
+  const beside = { all_number, card_number, fit_number: all_number - card_number, search: await columns(shop, stores) }
+  counted.set(key, { until: Date.now() + 10_000, beside })
+  return beside
 }

@@ -1,22 +1,31 @@
 // A member as phones see him.
 import { hideMobile, type MemberRecord } from '@velmora/contract/members'
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, isNull, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { users_coupon } from '../marketing/schema'
 import { dateText, seconds, timeText } from '../platform/dates'
+import { prepared } from '../platform/prepared'
 import { store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
 import { levels, users, users_card, users_cars } from './schema'
 
-/** A member of this store or of those that share theirs with it. */
-export async function findMember(shop: Shop, id: Id) {
+/** A member whom this store may serve. */
+export async function readMember(shop: Shop, id: Id) {
   const [member] = await shop.tx
     .select()
     .from(users)
     .where(and(eq(users.id, id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
   return member ?? refuse(unknown)
+}
+
+export async function findLevel(shop: Shop, id: Id) {
+  const [level] = await shop.tx
+    .select()
+    .from(levels)
+    .where(and(eq(levels.id, id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
+  return level ?? refuse(unknown)
 }
 
 /** The number as this account may see it. */
@@ -37,18 +46,15 @@ export const platesOf = sql<string>`concat_ws(',', nullif(${users.car_number}, '
 
 const referrer = alias(users, 'referrer')
 
-/** The records of these members, the newest first. */
-export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord[]> {
-  if (!ids.length) return []
-  const now = shop.now()
-  const rows = await shop.tx
+const rowsOf = prepared(tx =>
+  tx
     .select({
       user: users,
       store: { id: store.id, number: store.number },
       level: { id: levels.id, name: levels.name },
       parent: { id: referrer.id, name: referrer.name },
       coupon_number: sql<number>`(select count(*) from ${users_coupon}
-        where users_id = ${users.id} and used_at is null and deleted_at is null and expire_time > ${now.toISOString()}::timestamptz)`,
+        where users_id = ${users.id} and used_at is null and deleted_at is null and expire_time > ${sql.placeholder('now')}::timestamptz)`,
       plates: platesOf,
       holds: sql<boolean>`exists (select from ${users_card} where users_id = ${users.id} and deleted_at is null)`,
     })
@@ -56,8 +62,16 @@ export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord
     .innerJoin(store, eq(store.id, users.store_id))
     .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at)))
     .leftJoin(referrer, eq(referrer.id, users.parent_id))
-    .where(inArray(users.id, ids))
-    .orderBy(desc(users.id))
+    .where(sql`${users.id} = any(${sql.placeholder('ids')})`)
+    .prepare('members'),
+)
+
+/** The records of these members, in this order. */
+export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord[]> {
+  if (!ids.length) return []
+  const now = shop.now()
+  const rows = await rowsOf(shop.tx, { ids, now: now.toISOString() })
+  rows.sort((a, b) => ids.indexOf(a.user.id) - ids.indexOf(b.user.id))
   return rows.map(({ user, store, level, parent, plates, coupon_number, holds }) => {
     const { password_hash: _, deleted_at: __, ...kept } = user
     const lunar = user.birthday_type === 1 && user.birthday
@@ -91,6 +105,6 @@ export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord
 }
 
 export async function memberRecord(shop: Shop, id: Id): Promise<MemberRecord> {
-  await findMember(shop, id)
+  await readMember(shop, id)
   return (await memberRecords(shop, [id]))[0]!
 }

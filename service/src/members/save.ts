@@ -12,8 +12,8 @@ import { need, refuse, unknown, type Shop, type Steps } from '../platform/shop'
 import { isVisible } from '../platform/visible'
 import { saveValues } from './fields'
 import { countAnew } from './list'
-import { findMember, memberRecords, platesOf } from './record'
-import { levels, users, users_search } from './schema'
+import { findLevel, readMember, memberRecords, platesOf } from './record'
+import { users, users_search } from './schema'
 import { saveVehicles } from './vehicles'
 import { remindOf } from './warnings'
 
@@ -23,7 +23,7 @@ type Form = Omit<MemberForm, 'field' | 'cars'> & { field?: FieldValue[]; cars?: 
 const taken = '该手机号已是会员'
 
 export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id }> {
-  const before = form.id ? await findMember(shop, form.id) : undefined
+  const before = form.id ? await readMember(shop, form.id) : undefined
   const changes = await changesOf(shop, form, before)
   if (before) allow(shop, before, changes, form)
   const users_id = await write(shop, before?.id, changes).catch(error => (databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error)))
@@ -49,7 +49,7 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (form.level_id) await findLevel(shop, form.level_id)
   if (form.parent_id) {
     if (form.parent_id === before?.id) refuse('推荐人和会员不能为同一人')
-    await findMember(shop, form.parent_id)
+    await readMember(shop, form.parent_id)
   }
   return {
     ...plain,
@@ -97,14 +97,6 @@ async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise
   return found?.id
 }
 
-async function findLevel(shop: Shop, id: Id) {
-  const [level] = await shop.tx
-    .select({ id: levels.id })
-    .from(levels)
-    .where(and(eq(levels.id, id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
-  return level ?? refuse(unknown)
-}
-
 export async function knownMember(shop: Shop, { mobile }: { mobile: string }): Promise<{ is_exist: Flag; user_id?: Id; user?: MemberRecord }> {
   const user_id = mobile ? await findByMobile(shop, mobile) : undefined
   return user_id ? { is_exist: 1, user_id, user: (await memberRecords(shop, [user_id]))[0]! } : { is_exist: 0 }
@@ -114,7 +106,7 @@ export async function knownMember(shop: Shop, { mobile }: { mobile: string }): P
 export async function deleteMember(steps: Steps<Shop>, { id, password }: { id: Id; password: string }): Promise<null> {
   await confirmPassword(steps, { password })
   return steps.transact(async shop => {
-    await findMember(shop, id)
+    await readMember(shop, id)
     await shop.tx.update(users).set({ deleted_at: shop.now() }).where(eq(users.id, id))
     countAnew(shop)
     return null

@@ -126,6 +126,8 @@ export const users_card_product = pgTable(
     number: count(),
     /** 1 limited, 2 without limit. */
     number_type: integer().notNull().default(1),
+    /** Taken off the card after it was used up; counts bought later show it again. */
+    hidden: flag(),
     created_at: createdAt(),
   },
   t => [uniqueIndex().on(t.users_card_id, t.product_id), neverNegative(t.number)],

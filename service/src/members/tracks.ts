@@ -5,7 +5,7 @@ import { and, desc, eq } from 'drizzle-orm'
 import { timeText } from '../platform/dates'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
-import { findMember } from './record'
+import { readMember } from './record'
 import { users_track } from './schema'
 
 const asRecord = ({ id, content, images, created_at }: typeof users_track.$inferSelect): FollowUpRecord => ({
@@ -18,7 +18,7 @@ const asRecord = ({ id, content, images, created_at }: typeof users_track.$infer
 const own = (shop: Shop, id: Id) => and(eq(users_track.id, id), isVisible(shop, 'users', users_track.store_id))
 
 export async function tracksOf(shop: Shop, { users_id }: { users_id: Id }): Promise<{ all: FollowUpRecord[] }> {
-  await findMember(shop, users_id)
+  await readMember(shop, users_id)
   const rows = await shop.tx.select().from(users_track).where(eq(users_track.users_id, users_id)).orderBy(desc(users_track.id))
   return { all: rows.map(asRecord) }
 }
@@ -33,7 +33,7 @@ export async function saveTrack(shop: Shop, sent: { users_id: Id; id?: Id | null
   const { users_id, id, content = '' } = sent
   const images = (sent.images ?? '').split(',').filter(Boolean)
   if (!content && !images.length) refuse('请输入跟进记录/添加图片')
-  await findMember(shop, users_id)
+  await readMember(shop, users_id)
   if (!id) {
     await tx.insert(users_track).values({ store_id: store, users_id, admin_id: admin.id, content, images, created_at: now() })
     return null

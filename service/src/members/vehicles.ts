@@ -3,11 +3,11 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import type { Shop } from '../platform/shop'
 import { saveValues, valuesOf } from './fields'
-import { findMember } from './record'
+import { readMember } from './record'
 import { users_cars } from './schema'
 
 export async function vehiclesOf(shop: Shop, { user_id }: { user_id: Id }): Promise<VehicleRecord[]> {
-  await findMember(shop, user_id)
+  await readMember(shop, user_id)
   const cars = await shop.tx
     .select()
     .from(users_cars)

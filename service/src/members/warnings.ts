@@ -11,7 +11,7 @@ import { refuse, type Shop } from '../platform/shop'
 import { visible } from '../platform/visible'
 import { record_product, records } from '../sales/schema'
 import { celebrated } from './birthdays'
-import { findMember, shownMobile } from './record'
+import { readMember, shownMobile } from './record'
 import { users, users_card, users_cars, users_warning } from './schema'
 
 /** Days ahead: birthdays, the two insurances of a vehicle, its inspection. */
@@ -135,7 +135,7 @@ export async function listWarnings(shop: Shop, { status, ...page }: PageQuery & 
 
 /** What is to be done about one member, the first due first. */
 export async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users_id: Id }): Promise<PagedList<MemberReminder>> {
-  const member = await findMember(shop, users_id)
+  const member = await readMember(shop, users_id)
   const { tx } = shop
   const of = and(eq(users_warning.users_id, users_id), isNull(users_warning.done_at), isNull(users_warning.deleted_at))
   const rows = tx

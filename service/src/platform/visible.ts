@@ -2,6 +2,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import type { Tx } from './database'
+import { prepared } from './prepared'
 import { store } from './schema'
 
 const switches = {
@@ -25,9 +26,12 @@ function stores(shop: Caller, what: keyof typeof switches) {
   return shop.tx.select({ id: store.id }).from(own).innerJoin(store, or(eq(store.id, own.id), sharing)).where(eq(own.id, shop.store))
 }
 
+const planned = (what: keyof typeof switches) => prepared(tx => stores({ tx, store: sql.placeholder('store') }, what).prepare(`visible_${what}`))
+const found = { users: planned('users'), product: planned('product'), card: planned('card'), commission: planned('commission') }
+
 /** The stores whose rows this store may use: itself and, while it shares, the stores of its chain that share too. */
-export async function visible(shop: Caller, what: keyof typeof switches): Promise<Id[]> {
-  return (await stores(shop, what)).map(row => row.id)
+export async function visible(shop: { tx: Tx; store: Id }, what: keyof typeof switches): Promise<Id[]> {
+  return (await found[what](shop.tx, { store: shop.store })).map(row => row.id)
 }
 
 /** The same as a condition: the row belongs to such a store, or is built in for all. */
