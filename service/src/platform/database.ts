@@ -17,6 +17,8 @@ export function connect(url: string, size = 20): Database {
     connectionString: url,
     max: size,
     connectionTimeoutMillis: 10_000,
+    // Questions asked together travel together.
+    pipeline: true,
     options: `-c timezone=${process.env.TZ ?? 'Asia/Shanghai'}`,
   })
   // A connection that breaks while idle is replaced by the next query.

@@ -1,5 +1,5 @@
 // Prices a bill by what the shop has on record.
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import type { Book, Card, Member, OwnPrice } from './book'
 import { findCards, findCoupons, findItems, findLabels, findMember, findOffers } from './look-up'
@@ -9,60 +9,63 @@ import type { Bill, Line, MemberCoupon, Quote } from './types'
 
 /** Changes nothing. Refuses a chosen card that cannot pay, and counts that do not suffice. */
 export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
+  const { tx, store } = shop
   const byCounts = bill.from === 'count' || bill.from === 'batch'
-  const catalogue = await catalogueOf(shop, bill.lines)
-  const quote = priceBill(bill, {
-    ...catalogue,
-    member: bill.users_id && !bill.guest ? await memberOf(shop, bill, bill.users_id, [...catalogue.items.keys()]) : undefined,
-    offers: byCounts ? [] : await findOffers(shop.tx, { store: shop.store, ...moments(shop, bill) }),
-    coupon_scope: bill.card === 'none' || byCounts || (await couponScope(shop)),
-  })
+  const id = bill.guest ? undefined : bill.users_id
+  const now = shop.now()
+  // What was valid when the bill was opened still counts.
+  const about = { store, id, ids: itemsOn(bill.lines), chosen: chosenCards(bill), kinds: kinds(bill.card), now, opened: bill.created_at ?? now }
+  // No question waits for the answer of another.
+  const [catalogue, member, cards, coupons, offers, coupon_scope] = await Promise.all([
+    catalogueOf(shop, bill.lines),
+    id ? findMember(tx, about) : [],
+    id && (about.kinds.length || about.chosen.length) ? findCards(tx, about) : [],
+    id && !byCounts ? findCoupons(tx, about) : [],
+    byCounts ? [] : findOffers(tx, about),
+    bill.card === 'none' || byCounts || couponScope(shop),
+  ])
+  const quote = priceBill(bill, { ...catalogue, member: id ? memberOf(bill, now, member, cards, coupons) : undefined, offers, coupon_scope })
   if (byCounts && quote.lines.some(line => !line.use_card && Number(line.number))) refuse('剩余次数不足')
   return quote
 }
 
-/** What was valid when the bill was opened still counts. */
-const moments = (shop: Shop, { created_at }: Bill) => ({ now: shop.now(), opened: created_at ?? shop.now() })
+const itemsOn = (lines: Pick<Line, 'product_id'>[]) => lines.flatMap(line => line.product_id ?? [])
+const chosenCards = ({ card, lines }: Bill) => [typeof card === 'number' ? card : [], lines.flatMap(line => line.box ?? [])].flat()
+/** The kinds of card that pay without being chosen. */
+const kinds = (card: Bill['card']) => (card === 'auto' ? [1, 2, 3, 4, 7] : card === 'balance' ? [2] : [])
 
 /** What the catalogue says of these lines. */
 export async function catalogueOf({ tx, store }: Shop, lines: Pick<Line, 'product_id' | 'addons'>[]): Promise<Pick<Book, 'items' | 'labels'>> {
-  const find = async <T extends { id: Id }>(ids: Id[], query: (tx: Shop['tx'], values: Record<string, unknown>) => Promise<T[]>) => {
-    const found = ids.length ? await query(tx, { store, ids }) : []
-    if (found.length < new Set(ids).size) refuse(unknown)
-    return new Map(found.map(row => [row.id, row]))
-  }
-  return {
-    items: await find(lines.flatMap(line => line.product_id ?? []), findItems),
-    labels: await find(lines.flatMap(line => line.addons), findLabels),
-  }
+  const ids = itemsOn(lines)
+  const addons = lines.flatMap(line => line.addons)
+  const [items, labels] = await Promise.all([ids.length ? findItems(tx, { store, ids }) : [], addons.length ? findLabels(tx, { store, ids: addons }) : []])
+  if (items.length < new Set(ids).size || labels.length < new Set(addons).size) refuse(unknown)
+  return { items: new Map(items.map(item => [item.id, item])), labels: new Map(labels.map(label => [label.id, label])) }
 }
 
-async function memberOf(shop: Shop, bill: Bill, id: Id, ids: Id[]): Promise<Member> {
-  const rows = await findMember(shop.tx, { store: shop.store, id, ids, now: shop.now() })
+type Rows<Find extends (...asked: never[]) => Promise<unknown>> = Awaited<ReturnType<Find>>
+
+function memberOf(bill: Bill, now: Date, rows: Rows<typeof findMember>, cards: Rows<typeof findCards>, coupons: Rows<typeof findCoupons>): Member {
   const [member] = rows
   if (!member) refuse(unknown)
   const { money, valid_date, money_reward, grade } = member
-  const expired = valid_date !== null && valid_date <= shop.now()
+  const expired = valid_date !== null && valid_date <= now
   if (expired && bill.card === 'balance') refuse('卡项已过期')
-  const balance = expired || money.startsWith('-') ? '0.00' : money
   return {
     money_reward,
     grade: grade ? { ...grade, items: pricesOf(rows.flatMap(row => row.own ?? [])) } : undefined,
-    cards: bill.card === 'none' ? [] : await cardsOf(shop, bill, id, ids, balance),
-    coupons: bill.from === 'count' || bill.from === 'batch' ? [] : await couponsOf(shop, bill, id),
+    cards: cardsOf(bill, now, cards, expired || money.startsWith('-') ? '0.00' : money),
+    coupons: couponsOf(coupons),
   }
 }
 
 const pricesOf = (own: (OwnPrice & { product_id: Id })[]) => new Map(own.map(one => [one.product_id, one]))
 
-/** The kinds of card that pay unless one was chosen. */
-const kinds = (card: Bill['card']) => (card === 'auto' ? [1, 2, 3, 4, 7] : card === 'balance' ? [2] : [])
-
-async function cardsOf({ tx, now }: Shop, bill: Bill, id: Id, ids: Id[], balance: string): Promise<Card[]> {
-  const chosen = [typeof bill.card === 'number' ? bill.card : [], bill.lines.flatMap(line => line.box ?? [])].flat()
+function cardsOf(bill: Bill, now: Date, rows: Rows<typeof findCards>, balance: Money): Card[] {
+  const chosen = chosenCards(bill)
   const cards = new Map<Id, Card>()
-  for (const { card, item } of await findCards(tx, { id, ids, chosen, kinds: kinds(bill.card) })) {
-    const ended = card.end_time !== null && card.end_time <= now()
+  for (const { card, item } of rows) {
+    const ended = card.end_time !== null && card.end_time <= now
     if (chosen.includes(card.id)) {
       if (ended) refuse('该会员会员卡已到期')
       if (card.suspend_time) refuse('该会员会员卡已暂停计时')
@@ -78,9 +81,9 @@ async function cardsOf({ tx, now }: Shop, bill: Bill, id: Id, ids: Id[], balance
   return [...cards.values()]
 }
 
-async function couponsOf(shop: Shop, bill: Bill, users_id: Id): Promise<MemberCoupon[]> {
+function couponsOf(rows: Rows<typeof findCoupons>): MemberCoupon[] {
   const coupons = new Map<Id, MemberCoupon>()
-  for (const { held, coupon, product } of await findCoupons(shop.tx, { id: users_id, ...moments(shop, bill) })) {
+  for (const { held, coupon, product } of rows) {
     const { id, coupon_id, start_time, expire_time } = held
     if (!coupons.has(id)) coupons.set(id, { ...coupon, id, coupon_id, start_time, expire_time, products: [] })
     if (product && !(coupon.type === 3 && coupon.product_use === 2)) coupons.get(id)!.products.push(product)

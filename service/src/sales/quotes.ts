@@ -20,10 +20,10 @@ import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { sentChoice, want } from './choice'
 import { quote } from './quote'
-import { amountLine, lineOf, sentLine } from './sent'
+import { amountLine, lineOf, sentLine, sentPeople } from './sent'
 import type { Bill, MemberCoupon, Offer, Quote } from './types'
 
-const line = sentLine.extend({ staff: z.array(z.looseObject({ id, is_zd: flag, self: flag })).default([]) })
+const line = sentLine.extend({ staff: sentPeople })
 const choices = {
   coupon_discount_id: sentChoice,
   coupon_full_minus_id: sentChoice,

@@ -37,6 +37,9 @@ export const amountLine = (money: Money): Line => ({ number: '1', price: money, 
 /** Switches come as text too, or not at all. */
 const yes = z.preprocess(value => (Number(value) === 1 ? 1 : 0), z.union([z.literal(0), z.literal(1)]))
 
+/** Those who serve a line of an open bill. Whatever else the phone knows of them goes back to it. */
+export const sentPeople = z.array(z.looseObject({ id, is_zd: yes, self: yes })).default([])
+
 /** Who served or sold: with the item where a bill has lines. */
 export const sentStaff = json(
   z.array(z.object({ product_id: id.optional(), staff_id: id, is_zd: yes, self: yes, money: maybe(money) })),

@@ -6,22 +6,21 @@ import { z } from 'zod'
 import { card_types } from '../cards/schema'
 import { users_card, users_card_product } from '../members/schema'
 import { calls, type Read } from '../platform/calls'
-import { flag, id, json, money, optionalId } from '../platform/input'
+import { id, json, money, optionalId } from '../platform/input'
 import { asMoney } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
 import { catalogueOf } from '../sales/quote'
 import { listed } from '../sales/rows'
+import { sentLine, sentPeople } from '../sales/sent'
 import { commission, type Work } from './commission'
 import { job, staff } from './schema'
 
-const people = z.array(z.looseObject({ id, is_zd: flag, self: flag })).default([])
-const addons = json(z.array(z.union([id, z.object({ id }).transform(label => label.id)])), [])
-const line = z
-  .object({ product_id: id.optional(), id: id.optional(), number: money, price: money.optional(), addons, staff: people })
+const line = sentLine
+  .extend({ product_id: id.optional(), id: id.optional(), staff: sentPeople })
   // The mall names an item by its id.
   .transform(({ id = 0, product_id = id, ...line }) => ({ ...line, product_id }))
-const whole = json(z.object({ product_id: id.optional(), card_id: id.optional(), price: money, number: money.default('1'), staff: people }).nullable(), null)
+const whole = json(z.object({ product_id: id.optional(), card_id: id.optional(), price: money, number: money.default('1'), staff: sentPeople }).nullable(), null)
 
 export default calls<CommissionCalls>({
   '/productSet/goodsInfo': {
