@@ -42,7 +42,7 @@ export interface HeldOrder extends HeldInfo {
   created_at: string
   money: Money
   user_id: Id | null
-  user: Pick<MemberRecord, 'id' | 'name' | 'mobile' | 'avatar' | 'level_id' | 'level'> | null
+  user: MemberRecord | null
   order_products: {
     number: number
     /** null once the item has been deleted. */

@@ -25,6 +25,8 @@ test('a held bill keeps its lines with their labels and staff, and is priced ane
   expect((await shop.call('/stash/list', page)).list).toMatchObject([{ id, type: 2, money: '66.00', order_products: [], staffs: [{ is_zd: 1, staff: { id: A } }] }])
 
   const elsewhere = await shop.stranger()
+  const { id: theirs } = await elsewhere.call('/stash/create', { type: 1, products: JSON.stringify(products) })
+  expect((await elsewhere.call('/stash/list', page)).list).toMatchObject([{ id: theirs, order_products: [{ product: null, addons: [], staffs: [] }, { product: null }] }])
   await elsewhere.call('/stash/delete', { id })
   expect((await shop.call('/stash/list', page)).total).toBe(1)
   await shop.call('/stash/delete', { id })

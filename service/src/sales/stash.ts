@@ -4,7 +4,8 @@ import type { Id, PagedList } from '@velmora/contract/wire'
 import { and, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { labels, product } from '../items/schema'
-import { levels, users } from '../members/schema'
+import { memberRecords } from '../members/record'
+import { users } from '../members/schema'
 import { calls, type Read } from '../platform/calls'
 import { timeText } from '../platform/dates'
 import { count, flag, id, json, money, optionalId, page, text } from '../platform/input'
@@ -62,34 +63,31 @@ async function throwAway(shop: Shop, { id }: { id: Id }) {
 async function heldOrders(shop: Shop, { page = 1, limit = 30 }: { page?: number; limit?: number }): Promise<PagedList<HeldOrder>> {
   const { tx, store } = shop
   const ours = eq(stash.store_id, store)
-  const rows = await tx
-    .select({ held: stash, user: { id: users.id, name: users.name, mobile: users.mobile, avatar: users.avatar, level_id: users.level_id }, level: { id: levels.id, name: levels.name } })
-    .from(stash)
-    .leftJoin(users, and(eq(users.id, stash.users_id), isNull(users.deleted_at)))
-    .leftJoin(levels, eq(levels.id, users.level_id))
-    .where(ours)
-    .orderBy(desc(stash.id))
-    .limit(limit)
-    .offset((page - 1) * limit)
+  const rows = await tx.select().from(stash).where(ours).orderBy(desc(stash.id)).limit(limit).offset((page - 1) * limit)
+  const members = await memberRecords(shop, rows.flatMap(held => held.users_id ?? []))
 
-  const lines = rows.flatMap(({ held }) => held.products)
-  const people = rows.flatMap(({ held }) => [...held.staffs, ...held.products.flatMap(line => line.staffs)])
+  const lines = rows.flatMap(held => held.products)
+  const people = rows.flatMap(held => [...held.staffs, ...held.products.flatMap(line => line.staffs)])
   const { id, uuid, type, name, attr_name, price } = product
   const items = await tx
     .select({ id, uuid, type: sql<1 | 2>`${type}`, name, attr_name, price, image: sql<string>`coalesce(${product.images} ->> 0, '')` })
     .from(product)
-    .where(and(inArray(id, lines.map(line => line.product_id)), isNull(product.deleted_at)))
+    .where(and(inArray(id, lines.map(line => line.product_id)), isNull(product.deleted_at), isVisible(shop, 'product', product.store_id)))
   const added = await tx
     .select({ id: labels.id, name: labels.name, price: labels.price })
     .from(labels)
-    .where(and(inArray(labels.id, lines.flatMap(line => line.addons)), isNull(labels.deleted_at)))
+    .where(and(inArray(labels.id, lines.flatMap(line => line.addons)), isNull(labels.deleted_at), isVisible(shop, 'product', labels.store_id)))
   const employees = await tx
     .select({ id: staff.id, name: staff.name, job_id: staff.job_id })
     .from(staff)
-    .where(and(inArray(staff.id, people.map(({ id }) => id)), isNull(staff.deleted_at)))
-  const served = (all: HeldStaff[]) => all.flatMap(({ id, is_zd, self }) => ({ is_zd, self, staff: employees.find(one => one.id === id) })).flatMap(one => (one.staff ? { ...one, staff: one.staff } : []))
+    .where(and(inArray(staff.id, people.map(({ id }) => id)), isNull(staff.deleted_at), isVisible(shop, 'commission', staff.store_id)))
+  const served = (all: HeldStaff[]) =>
+    all.flatMap(({ id, is_zd, self }) => {
+      const staff = employees.find(one => one.id === id)
+      return staff ? { is_zd, self, staff } : []
+    })
 
-  const list = rows.map(({ held, user, level }): HeldOrder => ({
+  const list = rows.map((held): HeldOrder => ({
     id: held.id,
     type: held.type === 2 ? 2 : 1,
     order_no: held.order_no,
@@ -98,8 +96,8 @@ async function heldOrders(shop: Shop, { page = 1, limit = 30 }: { page?: number;
     order_remark: held.order_remark,
     created_at: timeText(held.created_at),
     money: held.money,
-    user_id: user?.id ?? null,
-    user: user && { ...user, level: level ?? {} },
+    user_id: held.users_id,
+    user: members.find(member => member.id === held.users_id) ?? null,
     order_products: held.products.map(line => ({
       number: line.number,
       product: items.find(item => item.id === line.product_id) ?? null,
