@@ -18,7 +18,7 @@ test('a specification keeps its id while it stays, and is given up when it is le
   expect([redS, redM, blueS].map(row => [row!.attr_name, row!.price, row!.stock])).toEqual([['红-S', '68.00', 5], ['红-M', '70.00', 0], ['蓝-S', '66.00', 0]])
 
   // Typed again without its id, renamed, left out, and new.
-  await shop.call('/product/post', { uuid, ...shirt({ attr_name: '蓝-M', price: 60 }, { attr_name: '红-S', price: 69 }, { id: blueS!.id, attr_name: '青-S', price: 65 }) })
+  await shop.call('/product/post', { uuid, ...shirt({ attr_name: '蓝-M', price: 60 }, { attr_name: '红-S', price: 69, stock: '' }, { id: blueS!.id, attr_name: '青-S', price: 65 }) })
   const after = await shop.call('/product/info', { uuid })
   expect(after.map(row => [row.attr_name, row.price])).toEqual([['蓝-M', '60.00'], ['红-S', '69.00'], ['青-S', '65.00']])
   expect(after.map(row => row.id).slice(1)).toEqual([redS!.id, blueS!.id])

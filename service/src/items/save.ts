@@ -26,9 +26,10 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   need(shop, before.length ? 'editProduct' : 'addProduct')
   await checkReferences(shop, item)
 
-  const shared = { ...itemOf(before[0]), store_id: before[0]?.store_id ?? shop.store, uuid: before[0]?.uuid ?? randomUUID(), ...given(item) }
+  const [first] = before
+  const shared = { ...(first ? itemOf(first) : { store_id: shop.store, uuid: randomUUID(), created_at: shop.now() }), ...given(item) }
   const { name } = shared
-  const type = before[0]?.type ?? item.type
+  const type = first?.type ?? item.type
   if (!name || !type) refuse('请输入名称')
   if (shared.is_taohe && shared.number_type !== 2 && !shared.taohe_num) refuse('请输入服务次数')
   if (attrs) checkNames(shared.attr_title ?? '', attrs)
@@ -36,8 +37,8 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   const only: SpecForm = { attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock }
   const specs: { old?: Row; spec: SpecForm }[] = attrs
     ? matched(before, attrs)
-    : before.length
-      ? before.map(old => ({ old, spec: old.id === (id ?? before[0]!.id) ? only : {} }))
+    : first
+      ? before.map(old => ({ old, spec: old.id === (id ?? first.id) ? only : {} }))
       : [{ spec: only }]
 
   const ids = await upsert(
@@ -60,7 +61,7 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   )
   const givenUp = before.filter(row => !ids.includes(row.id)).map(row => row.id)
   if (givenUp.length) await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, givenUp))
-  if (type === 1) await bookStock(shop, specs.map(({ spec }, i) => ({ ...spec, id: ids[i]! })), before.length ? '编辑商品' : '新增商品')
+  if (type === 1) await bookStock(shop, specs.map(({ spec }, i) => ({ ...spec, id: ids[i]! })), first ? '编辑商品' : '新增商品')
   return { uuid: shared.uuid }
 }
 
@@ -71,8 +72,7 @@ async function lockItem(shop: Shop, uuid: string | undefined, id: Id | undefined
 }
 
 /** What the specifications of an item share. */
-function itemOf(row: Row | undefined): Partial<NewRow> {
-  if (!row) return {}
+function itemOf(row: Row) {
   const { id, attr_name, place, bar_code, price, vip_price, cost, integral, shop_on, ...item } = row
   return item
 }
@@ -124,7 +124,8 @@ async function upsert(shop: Shop, rows: NewRow[]): Promise<Id[]> {
 
 /** Only what the user changed: goods may have been sold since he opened the form. */
 async function bookStock(shop: Shop, specs: (SpecForm & { id: Id })[], type_name: string) {
-  const typed = specs.filter(spec => spec.stock !== undefined)
+  // An empty field says nothing of a stock that was not shown in it.
+  const typed = specs.filter(({ stock, old_stock }) => stock !== undefined && (old_stock !== undefined || Number(stock)))
   const ids = typed.map(spec => spec.id)
   const now = await shop.tx.select().from(stock).where(and(eq(stock.store_id, shop.store), inArray(stock.product_id, ids)))
   const counted = new Map(now.map(row => [row.product_id, row.stock]))
