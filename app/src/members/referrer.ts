@@ -11,7 +11,7 @@ export interface ReferrerHost {
   referral: string
   referral_id: Id | ''
   user: { parent_name?: string; parent_id?: Id | null | '' }
-  Memberinformation: Pick<MemberRecord, 'parent_id'> & { parent: Named }
+  Memberinformation: { parent: Named; parent_id?: Id | null }
   /** Loads the member on show again. */
   details(id: Id): unknown
 }

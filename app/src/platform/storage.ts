@@ -64,6 +64,10 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** The latest version of the app, as it is written. */
   version_code: string
   openAdShow: boolean
+  /** 1 while a card deduction that began on a member's page is under way: it goes back there. */
+  userTypeSkip: Flag
+  /** The calendar of the member that was saved last: 0 solar, 1 lunar. */
+  birthday_type: Flag
   /** The kind of the item that was saved last: 1 goods, 2 services. */
   itens: number
   /** The kind of the category that was saved last: 0 goods, 1 services. */

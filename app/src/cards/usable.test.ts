@@ -1,0 +1,34 @@
+import type { MemberCard } from '@velmora/contract/members'
+import { expect, test } from 'vitest'
+import { cardSummary } from '@/members/summary'
+import { nextStep, usableCards, type CardsReply } from './usable'
+
+const card = (card_type: number, more: Partial<MemberCard> = {}) =>
+  ({ id: card_type, card_id: card_type, card_type, surplus_number: 3, use_money: '80.00', is_expire: 0, suspend_time: 0, card: { name: '折扣卡' }, products: [], ...more }) as MemberCard
+const item = (name: string, number: number, number_type = 1) => ({ product: { name }, number, number_type }) as MemberCard['products'][number]
+
+const rich = { total: '500.00', money: '120.00', is_expire: 0, expire_text: '永久' }
+const poor = { total: '0.00', money: '0.00', is_expire: 0, expire_text: '永久' }
+const reply = (list: MemberCard[], user: object) => ({ list, user, total: list.length }) as CardsReply
+
+test.each<[string, MemberCard[], object, string, string]>([
+  // who                       holds                                   has   shows                      pays by
+  ['without a card', [], poor, '未办卡', '该会员暂无可用会员卡'],
+  ['with counts of no use', [card(1, { card_id: 2 })], poor, '未办卡', '该会员暂无可用会员卡'],
+  ['with a balance', [card(2)], rich, '储值卡：120.00剩余时间：永久', 'Stored'],
+  ['whose balance has ended', [card(2)], { ...rich, is_expire: 1 }, '储值卡：120.00', '该会员暂无可用会员卡'],
+  ['with a balance, its card thrown away', [], rich, '120.00', '该会员暂无可用会员卡'],
+  ['with counts', [card(1, { products: [item('理发', 2), item('洗头', 0)] })], poor, '次卡：理发2次、洗头', 'two'],
+  ['with counts and a balance', [card(1), card(2)], rich, '2张', 'Selcet'],
+  ['with a discount card, a balance and its card', [card(4), card(2)], rich, '2张', 'Selcet'],
+  ['with a used-up discount card', [card(4, { use_money: '0.00' })], poor, '折扣卡 余额：0.00', '该会员暂无可用会员卡'],
+  ['with a duration card', [card(3, { products: [item('理发', 99, 2), item('洗头', 4)] })], poor, '理发无限次数、洗头4次', 'two'],
+  ['whose duration card is paused and over', [card(3, { is_expire: 1, suspend_time: 5 })], poor, '', '该会员会员卡已到期'],
+  ['whose duration card is paused', [card(3, { suspend_time: 5 })], poor, '', '该会员会员卡已暂停计时'],
+  ['with any-item counts', [card(7)], poor, '次卡：任选项目3次', 'two'],
+  ['with a grade', [card(6)], poor, '折扣卡', '该会员暂无可用会员卡'],
+])('a member %s', (_, list, user, summary, way) => {
+  const step = nextStep(usableCards(reply(list, user)), 7, '浙A12345')
+  expect(cardSummary(reply(list, user))).toBe(summary)
+  expect(step.refusal ?? ('path' in step && step.path.match(/(Stored|two|Selcet)$/)?.[0])).toBe(way)
+})
