@@ -1,12 +1,18 @@
 import type { Id } from '@velmora/contract/wire'
+import { eq } from 'drizzle-orm'
 import { beforeAll, expect, test } from 'vitest'
 import { countCard } from '../built-in'
 import { card_types } from '../cards/schema'
 import { cardToSell } from '../cards/sold'
+import { giveCoupons } from '../marketing/coupons'
+import { coupon, coupon_product } from '../marketing/schema'
 import { moveMember, sharedCard } from '../members/ledger'
 import { users_card } from '../members/schema'
+import { commission } from '../staff/schema'
 import { saveCommissionSettings } from '../staff/settings'
 import { quoteOrder, type Order } from './order-quote'
+import { plain } from './sent'
+import { settle } from './settle'
 import { exampleShop } from './testing'
 import type { Line } from './types'
 
@@ -51,4 +57,20 @@ test('a room with a count card: what it does not cover is to be paid', async () 
   expect(await ask({ ...room, secend: 2 })).toMatchObject({ real_collect: '105.00', full_minus_info: null, full_minus: [{ id: best }] })
   expect(await ask({ ...room, secend: 2, full_minus_id: best })).toMatchObject({ real_collect: '95.00' })
   expect(await ask({ from: 'laundry', users_id, lines: [unit(H)], full_minus_id: best })).toMatchObject({ real_collect: '25.00', full_minus_info: null })
+})
+
+test("a gift coupon lowers the price, not what the staff earn, and the settled bill says the same", async () => {
+  const users_id = await member('X')
+  const [template] = await db.insert(coupon).values({ store_id, type: 2, name: 'H礼品券', validity: 9 }).returning()
+  await db.insert(coupon_product).values({ coupon_id: template!.id, product_id: H })
+  const [held] = await shop.inside(shop => giveCoupons(shop, users_id, [{ id: template!.id, number: 1 }], 'test', 1))
+  const lines = [unit(H, byA()), unit(H, byA())]
+  const quoted = await ask({ from: 'room', users_id, lines, full_minus_id: 'xxxx' })
+  expect(quoted).toMatchObject({ real_collect: '25.00', units: [{ price: '0.00', use_coupon_id: held, use_coupon_name: 'H礼品券' }, { price: '25.00', use_coupon_id: '' }] })
+  expect(quoted.units.map(({ staffs }) => staffs[0]!.money)).toEqual(['2.50', '2.50'])
+
+  const bill = { ...plain, pay: [], use_balance: false, sources: [], info: {}, created_at: new Date() }
+  const { id } = await shop.inside(shop => settle(shop, { ...bill, from: 'room', users_id, lines, gift: [held!], due: quoted.real_collect }))
+  const earned = await db.select().from(commission).where(eq(commission.record_id, id))
+  expect(earned.map(({ money }) => money)).toEqual(['2.50', '2.50'])
 })

@@ -5,6 +5,7 @@ import { emptyCard, findMember, usedUp } from '../members/ledger'
 import { paidForCounts } from '../members/lots'
 import { asMoney, Decimal } from '../platform/money'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { workOf } from '../staff/commission'
 import { commissionSettings } from '../staff/settings'
 import { moveStock } from '../stock/ledger'
 import { finishSale } from './after-sale'
@@ -77,19 +78,9 @@ const nameOf = ({ usable }: Quote, id: Id) => {
 }
 
 const work = (line: QuoteLine): Served => {
-  const { item, box, use_card, old_price, price, number, staffs } = line
-  return {
-    rule: use_card?.card_type === 5 ? 'box' : item ? (item.type as 1 | 2) : 6,
-    scene: !item && !box ? 7 : item?.type === 1 ? 5 : byCounts(line) ? 2 : use_card ? 4 : 6,
-    by_card: use_card !== undefined,
-    id: item?.id,
-    product_id: item?.id,
-    list: old_price,
-    price,
-    number,
-    card: use_card?.id,
-    staffs,
-  }
+  const { item, box, use_card } = line
+  const scene = !item && !box ? 7 : item?.type === 1 ? 5 : byCounts(line) ? 2 : use_card ? 4 : 6
+  return { ...workOf(line), scene, by_card: use_card !== undefined, product_id: item?.id }
 }
 
 async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }: RecordRow, lines: QuoteLine[]) {
