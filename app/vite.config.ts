@@ -36,7 +36,7 @@ export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
   plugins: [
     vue(),
-    Components({ dirs: [], resolvers: [VantResolver()], dts: 'src/vant.d.ts' }),
+    Components({ dirs: [], resolvers: [VantResolver()], dts: false }),
     Icons({ compiler: 'vue3' }),
     compress,
   ],
