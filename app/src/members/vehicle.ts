@@ -1,0 +1,36 @@
+// A vehicle as forms edit it.
+import type { CustomField, VehicleForm } from '@velmora/contract/members'
+
+export interface VehicleDraft {
+  license: string
+  model: string
+  vin: string
+  vin_image: string
+  engine_no: string
+  jiaoqiangxian: string
+  shangyexian: string
+  nianjian: string
+  images: string[]
+  field: CustomField[]
+  /** Whether more than its plate and model is seen. */
+  show: boolean
+}
+
+/** An empty vehicle with the same fields as another. */
+export const newVehicle = (license = '', fields: CustomField[] = []): VehicleDraft => ({
+  license,
+  model: '',
+  vin: '',
+  vin_image: '',
+  engine_no: '',
+  jiaoqiangxian: '',
+  shangyexian: '',
+  nianjian: '',
+  images: [],
+  field: fields.map(field => ({ ...field, value: '' })),
+  show: false,
+})
+
+/** Those that have a plate, as they are sent. */
+export const vehiclesToSend = (cars: VehicleDraft[]): VehicleForm[] =>
+  cars.filter(({ license }) => license).map(({ show: _, field, ...car }) => ({ ...car, field: field.map(({ id, value }) => ({ id, value })) }))
