@@ -1,4 +1,3 @@
-import { CapacitorBarcodeScanner, CapacitorBarcodeScannerTypeHint as Hint } from '@capacitor/barcode-scanner'
 import { Capacitor } from '@capacitor/core'
 import { explainCamera } from './authPopup'
 import { askText } from './dialogs'
@@ -7,6 +6,8 @@ import { askText } from './dialogs'
 export async function scanCode(what: 'any' | 'qr' = 'any'): Promise<string> {
   if (!Capacitor.isNativePlatform()) return (await askText('扫码', '请扫描或输入条码')).trim()
   if (!(await explainCamera())) return ''
+  // Large, and of no use to a browser.
+  const { CapacitorBarcodeScanner, CapacitorBarcodeScannerTypeHint: Hint } = await import('@capacitor/barcode-scanner')
   const { ScanResult } = await CapacitorBarcodeScanner.scanBarcode({ hint: what === 'qr' ? Hint.QR_CODE : Hint.ALL }).catch(() => ({ ScanResult: '' }))
   return ScanResult.trim()
 }
