@@ -18,36 +18,67 @@ export interface Running {
 /** Starts the service; `lost` is called when its own database has gone. */
 export async function startService(config: Config, lost: () => void = () => {}): Promise<Running> {
   process.env.TZ = config.timeZone
-  const address = `http://${config.host}:${config.port}`
   await portFree(config)
-
-  const own = config.databaseUrl ? undefined : await startPostgres(config.dataDir)
-  const lock = own && (await ownServer(own.url('postgres'), address, lost))
-  const url = own ? own.url('velmora') : config.databaseUrl
-  if (lock && !(await lock.query(`select 1 from pg_database where datname = 'velmora'`)).rowCount) {
-    await lock.query('create database velmora')
+  const own = config.databaseUrl ? undefined : await ownDatabase(config, lost)
+  try {
+    const shop = await openShop(config, own?.url ?? config.databaseUrl)
+    await shop.http.listen({ host: config.host, port: config.port })
+    const stopSchedule = startSchedule(shop.service, jobs)
+    const { port } = shop.http.server.address() as { port: number }
+    return {
+      url: `http://${config.host}:${port}`,
+      demo: shop.demo,
+      async stop() {
+        stopSchedule()
+        await shop.close()
+        await own?.stop()
+      },
+    }
+  } catch (error) {
+    await own?.stop()
+    throw error
   }
-  await migrateDatabase(url)
+}
 
+/** The calls on a database that has all tables and, where it is wanted, the demo shop. */
+async function openShop(config: Config, url: string) {
+  await migrateDatabase(url)
   const db = connect(url)
   const service: Service = { db, outside: connectOutside(config.outside, db), dataDir: config.dataDir, appDir: config.appDir, now: () => new Date() }
   const http = openHttp(service, handlers)
-  const demo = config.demo ? await fillDemo(http, service, config.demoPassword) : undefined
-  await http.listen({ host: config.host, port: config.port })
-  const stopSchedule = startSchedule(service, jobs)
+  const close = async () => {
+    await http.close()
+    await db.close()
+  }
+  try {
+    return { service, http, close, demo: config.demo ? await fillDemo(http, service, config.demoPassword) : undefined }
+  } catch (error) {
+    await close()
+    throw error
+  }
+}
 
-  const { port } = http.server.address() as { port: number }
-  return {
-    url: `http://${config.host}:${port}`,
-    demo,
-    async stop() {
-      stopSchedule()
-      await http.close()
-      await db.close()
-      lock?.removeAllListeners('error').on('error', () => {})
-      await lock?.end()
-      await own?.stop()
-    },
+/** The service's own database. It is made under another name, so that a first start that is broken off leaves nothing half done. */
+async function ownDatabase(config: Config, lost: () => void) {
+  const server = await startPostgres(config.dataDir)
+  const lock = await ownServer(server.url('postgres'), `http://${config.host}:${config.port}`, lost)
+  const stop = async () => {
+    lock.removeAllListeners('error').on('error', () => {})
+    await lock.end()
+    await server.stop()
+  }
+  try {
+    const { rowCount } = await lock.query(`select from pg_database where datname = 'velmora'`)
+    if (!rowCount) {
+      await lock.query('drop database if exists velmora_new')
+      await lock.query('create database velmora_new')
+      await (await openShop(config, server.url('velmora_new'))).close()
+      await lock.query('alter database velmora_new rename to velmora')
+    }
+    return { url: server.url('velmora'), stop }
+  } catch (error) {
+    await stop()
+    throw error
   }
 }
 
