@@ -1,5 +1,6 @@
 import type { AccountCalls } from './account'
 import type { CheckoutCalls } from './checkout'
+import type { ExpenseCalls, ExpenseItemCalls } from './finance'
 import type { HomeCalls } from './home'
 import type { CategoryCalls, LabelCalls, ProductCalls, UnitCalls } from './items'
 import type { MallCalls } from './mall'
@@ -18,6 +19,8 @@ export interface Calls
     CategoryCalls,
     CheckoutCalls,
     CommissionCalls,
+    ExpenseCalls,
+    ExpenseItemCalls,
     HomeCalls,
     HoldingCalls,
     JobCalls,

@@ -1,4 +1,6 @@
 import account from './account/calls'
+import expenseItems from './finance/expense-items'
+import expenses from './finance/expenses'
 import home from './home/calls'
 import { mailMembers } from './home/member-mail'
 import categories from './items/categories'
@@ -32,6 +34,8 @@ export const handlers: Handlers = {
   ...checkout,
   ...earnings,
   ...holdings,
+  ...expenseItems,
+  ...expenses,
   ...home,
   ...labels,
   ...mall,

@@ -11,6 +11,9 @@ export function confirmed(message: string, title = '提示', confirmButtonText =
   )
 }
 
+/** Says what the user must not miss. */
+export const told = (message: string) => void showDialog({ message })
+
 /** A line of text; empty when the user gave up. */
 export function askText(title: string, placeholder: string): Promise<string> {
   let text = ''

@@ -9,6 +9,7 @@ import { admin, store } from '../platform/schema'
 import { hashPassword, samePassword } from '../platform/session'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
+import { fillExpenses } from './expenses'
 import { fillHome } from './home'
 import { fillItems } from './items'
 import { fillMembers } from './members'
@@ -29,6 +30,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillStaff,
   fillItems,
   fillMembers,
+  fillExpenses,
   fillHome,
 ]
 

@@ -5,9 +5,9 @@ import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { randomUUID } from 'node:crypto'
 import type { Read } from '../platform/calls'
 import { Decimal } from '../platform/money'
-import { ownRows } from '../platform/rows'
+import { checkRow } from '../platform/rows'
 import { pieces } from '../platform/search'
-import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { need, refuse, type Shop } from '../platform/shop'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
 import { onSale } from './catalogue'
@@ -82,9 +82,9 @@ const given = <T extends object>(fields: T) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as { [K in keyof T]?: Exclude<T[K], undefined> }
 
 async function checkReferences(shop: Shop, item: Pick<ProductForm, 'class_id' | 'unit_id' | 'label_group_id'>) {
-  for (const [table, id] of [[product_class, item.class_id], [product_unit, item.unit_id], [label_group, item.label_group_id]] as const) {
-    if (id && !(await shop.tx.$count(table, and(eq(table.id, id), ownRows(shop, table, 'product'))))) refuse(unknown)
-  }
+  await checkRow(shop, product_class, item.class_id, 'product')
+  await checkRow(shop, product_unit, item.unit_id, 'product')
+  await checkRow(shop, label_group, item.label_group_id, 'product')
 }
 
 /** Screens take the joined texts apart again. */

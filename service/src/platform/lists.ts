@@ -5,7 +5,7 @@ import type { PgSelect } from 'drizzle-orm/pg-core'
 /** One page of a query's rows, in the given order, with the number of all of them. */
 export async function pageOf<Q extends PgSelect>(
   rows: Q,
-  total: PromiseLike<number>,
+  total: number | PromiseLike<number>,
   order: SQL[],
   sent: { page?: number; limit?: number },
 ): Promise<PagedList<Awaited<Q>[number]>> {

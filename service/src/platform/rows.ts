@@ -15,6 +15,11 @@ export function ownRows(shop: Shop, table: KeptTable, shared?: Shared): SQL {
   return and(isNull(table.deleted_at), shared ? isVisible(shop, shared, table.store_id) : eq(table.store_id, shop.store))!
 }
 
+/** Refuses an id that is not this store's to name; none is fine. */
+export async function checkRow(shop: Shop, table: KeptTable, id: Id | null | undefined, shared?: Shared) {
+  if (id && !(await shop.tx.$count(table, and(eq(table.id, id), ownRows(shop, table, shared))))) refuse(unknown)
+}
+
 /** Adds a row when there is no id, else changes the given fields of that row. */
 export async function saveRow<T extends KeptTable>(shop: Shop, table: T, id: Id | undefined, fields: Partial<T['$inferInsert']>, shared?: Shared): Promise<Id> {
   const [saved] = id

@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { calls } from '../platform/calls'
 import { day, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { pageOf } from '../platform/lists'
-import { deleteRow, ownRows, saveRow } from '../platform/rows'
+import { checkRow, deleteRow, ownRows, saveRow } from '../platform/rows'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
 import { job, staff } from './schema'
 
@@ -30,10 +30,7 @@ async function staffInfo(shop: Shop, sent: { id: number }) {
 async function saveStaff(shop: Shop, { id, entry_time: entry_date, birthday: birthday_date, ...fields }: StaffForm) {
   need(shop, id ? 'editStuff' : 'addStuff')
   if (!id && !(fields.name && fields.mobile && fields.job_id)) refuse('请填写姓名、手机和岗位')
-  if (fields.job_id) {
-    const [known] = await shop.tx.select({ id: job.id }).from(job).where(and(ownRows(shop, job, 'commission'), eq(job.id, fields.job_id)))
-    if (!known) refuse(unknown)
-  }
+  await checkRow(shop, job, fields.job_id, 'commission')
   await saveRow(shop, staff, id, { ...fields, entry_date, birthday_date })
   return null
 }

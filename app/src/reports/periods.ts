@@ -1,0 +1,15 @@
+// The periods that tabs offer, with the codes by which screens and service know them.
+import type { ReportPeriod } from '@velmora/contract/reports'
+
+/** Of the expense book and the stock statistics. The service counts them from 1. */
+export const bookPeriods = { 今天: 0, 昨天: 1, 本周: 2, 本月: 3, 全部: 4 }
+
+/** Of reports; "更多" stands for a range of dates. */
+export const reportPeriods = { 今天: 'tody', 昨天: 'yesterday', 本周: 'week', 本月: 'month', 上月: 'lastMonth' } satisfies Record<string, ReportPeriod>
+
+const monthText = (date: Date) => `${date.getFullYear()}-${date.getMonth() + 1}`
+
+/** Of an employee's records; "更多" stands for another month. */
+export function monthPeriods(now = new Date()) {
+  return { 本月: monthText(now), 上月: monthText(new Date(now.getFullYear(), now.getMonth() - 1)) }
+}

@@ -1,0 +1,28 @@
+// What a store spends money on, in its own words.
+import type { ExpenseItemCalls } from '@velmora/contract/finance'
+import { asc } from 'drizzle-orm'
+import { z } from 'zod'
+import { calls } from '../platform/calls'
+import { id, maybe, page, text } from '../platform/input'
+import { pageOf } from '../platform/lists'
+import { deleteRow, ownRows, saveRow } from '../platform/rows'
+import type { Shop } from '../platform/shop'
+import { expend_project } from './schema'
+
+function itemsOf(shop: Shop, { page }: { page?: number }) {
+  const own = ownRows(shop, expend_project)
+  const items = shop.tx.select({ id: expend_project.id, name: expend_project.name }).from(expend_project).where(own).$dynamic()
+  return pageOf(items, shop.tx.$count(expend_project, own), [asc(expend_project.id)], { page, limit: 10 })
+}
+
+export default calls<ExpenseItemCalls>({
+  '/expend/project': { right: 'paySetting', input: z.object({ page: page.page }), run: itemsOf },
+  '/expend/project/post': {
+    writes: true,
+    right: 'paySetting',
+    done: '保存成功',
+    input: z.object({ id: maybe(id), name: text(20, 1, '请输入支出项目') }),
+    run: async (shop, { id, name }) => (await saveRow(shop, expend_project, id, { name }), null),
+  },
+  '/expend/project/del': { writes: true, right: 'paySetting', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, expend_project, id) },
+})

@@ -1,0 +1,107 @@
+// The expense book.
+import type { ExpenseBook, ExpenseCalls, ExpenseForm, ExpenseQuery, ExpenseRecord } from '@velmora/contract/finance'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, count, desc, eq, gte, inArray, lt, lte, sql, type SQL } from 'drizzle-orm'
+import { z } from 'zod'
+import { calls } from '../platform/calls'
+import { dateText } from '../platform/dates'
+import { day, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
+import { pageOf } from '../platform/lists'
+import { checkRow, deleteRow, ownRows, saveRow } from '../platform/rows'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { periodOf } from '../reports/period'
+import { methodNames } from '../sales/payment'
+import { staff } from '../staff/schema'
+import { expend, expend_project } from './schema'
+
+/** An item or an employee that is gone still names what was spent. */
+const expensesOf = (shop: Shop, which?: SQL) =>
+  shop.tx
+    .select({
+      id: expend.id,
+      project: { id: expend_project.id, name: expend_project.name },
+      money: expend.money,
+      staff: { id: staff.id, name: staff.name },
+      pay_id: expend.pay_id,
+      remark: expend.remark,
+      time_date: expend.time_date,
+      is_cost: expend.is_cost,
+      images: expend.images,
+    })
+    .from(expend)
+    .leftJoin(expend_project, eq(expend_project.id, expend.project_id))
+    .leftJoin(staff, eq(staff.id, expend.staff_id))
+    .where(and(ownRows(shop, expend), which))
+    .$dynamic()
+
+const asRecord = ({ pay_id, ...expense }: Awaited<ReturnType<typeof expensesOf>>[number]) =>
+  ({ ...expense, pay_name: methodNames[pay_id as keyof typeof methodNames] ?? '' }) as ExpenseRecord
+
+const periods = { 1: 'tody', 2: 'yesterday', 3: 'week', 4: 'month' } as const
+
+function chosen(shop: Shop, { time_type, project_id, pay_id, start_time, end_time }: ExpenseQuery) {
+  if (time_type !== 5) {
+    const { from, to } = periodOf(periods[time_type], shop.now())
+    return and(gte(expend.time_date, dateText(from)), lt(expend.time_date, dateText(to)))
+  }
+  return and(
+    project_id ? eq(expend.project_id, project_id) : undefined,
+    pay_id ? eq(expend.pay_id, pay_id) : undefined,
+    start_time ? gte(expend.time_date, start_time) : undefined,
+    end_time ? lte(expend.time_date, end_time) : undefined,
+  )
+}
+
+const handledBy = (shop: Shop, name: string) =>
+  inArray(expend.staff_id, shop.tx.select({ id: staff.id }).from(staff).where(and(eq(staff.store_id, shop.store), eq(staff.name, name))))
+
+async function expenseBook(shop: Shop, sent: ExpenseQuery): Promise<ExpenseBook> {
+  const which = and(chosen(shop, sent), sent.staff ? handledBy(shop, sent.staff) : undefined)
+  const [all] = await shop.tx
+    .select({ total: count(), total_money: sql<Money>`coalesce(sum(${expend.money}), 0.00)` })
+    .from(expend)
+    .where(and(ownRows(shop, expend), which))
+  const { list, ...paging } = await pageOf(expensesOf(shop, which), all!.total, [desc(expend.time_date), desc(expend.id)], sent)
+  return { ...paging, list: list.map(asRecord), total_money: all!.total_money }
+}
+
+async function expenseInfo(shop: Shop, sent: { id: Id }) {
+  const [found] = await expensesOf(shop, eq(expend.id, sent.id))
+  return { info: asRecord(found ?? refuse(unknown)) }
+}
+
+async function addExpense(shop: Shop, { time, ...expense }: ExpenseForm) {
+  await checkRow(shop, expend_project, expense.project_id)
+  await checkRow(shop, staff, expense.staff_id)
+  await saveRow(shop, expend, undefined, { ...expense, time_date: time ?? dateText(shop.now()) })
+  return null
+}
+
+const form = z.object({
+  money: filled(money, '请输入支出金额'),
+  time: day,
+  project_id: optionalId,
+  pay_id: optionalId.refine(id => !id || id in methodNames, unknown),
+  staff_id: optionalId,
+  is_cost: maybe(flag),
+  // Phones write "null" where there is nothing.
+  remark: text(500).transform(remark => (remark === 'null' ? '' : remark)),
+  images: text(5000),
+})
+
+const query = z.object({
+  ...page,
+  time_type: z.coerce.number().pipe(z.literal([1, 2, 3, 4, 5])),
+  project_id: optionalId,
+  pay_id: optionalId,
+  start_time: day,
+  end_time: day,
+  staff: text(30),
+})
+
+export default calls<ExpenseCalls>({
+  '/expend': { right: 'paySetting', input: query, run: expenseBook },
+  '/expend/info': { right: 'paySetting', input: z.object({ id }), run: expenseInfo },
+  '/expend/post': { writes: true, right: 'paySetting', input: form, run: addExpense },
+  '/expend/del': { writes: true, right: 'expenditureeletion', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, expend, id) },
+})
