@@ -1,6 +1,6 @@
 // What whoever runs the service has put into it: notices, pictures, the supply mall. And what members told the demo shop.
 import { desc, isNotNull } from 'drizzle-orm'
-import { home_banner, invite, news, suggestion } from '../home/schema'
+import { home_banner, invite, news, suggestion, tutorial } from '../home/schema'
 import { supplier_category, supplier_goods } from '../mall/schema'
 import { users } from '../members/schema'
 import { store } from '../platform/schema'
@@ -50,9 +50,18 @@ const supplies: Record<string, [string, string, string, string][]> = {
   ],
 }
 
+/** By the key of the screen that they explain. */
+const films = {
+  start: '快速认识首页',
+  Membermanagement: '查找会员',
+  Projectgoodsew_file: '添加项目和商品',
+  EmployeeManagement: '添加员工',
+  my: '完善门店资料',
+}
+
 /** Days ago, the message, and what the shop noted once it was settled. */
 const messages: [number, string, string?][] = [
-  [0, '上次做完护理，周末想带朋友一起来，可以安排两张相邻的床吗？'],
+  [0.1, '上次做完护理，周末想带朋友一起来，可以安排两张相邻的床吗？'],
   [2, '希望晚上能延长到十点，下班过来总是赶不上。'],
   [5, '休息区的空调有点冷。'],
   [12, '预约时间到了还等了二十分钟。', '已致歉并赠送肩颈舒缓一次，排班间隔改为 15 分钟'],
@@ -74,6 +83,9 @@ async function fill({ tx, store: store_id, now }: Shop) {
   const ago = (days: number) => new Date(now().getTime() - days * day)
   await tx.insert(news).values(notices.map(([days, title, content]) => ({ title, content, created_at: ago(days) })))
   await saveSetting({ tx, store: 0 }, 'app', { contact_customer: '/static/service/contact.svg', tel: 'velmora-service' })
+  await tx.insert(tutorial).values(
+    Object.entries(films).map(([type, remarks], sort) => ({ type, remarks, sort, url: `/tutorials/${type}.mp4`, thumbnail: `/tutorials/${type}.jpg` })),
+  )
 
   for (const [sort, [name, goods]] of Object.entries(supplies).entries()) {
     const [category] = await tx.insert(supplier_category).values({ name, sort }).returning()

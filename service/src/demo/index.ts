@@ -13,6 +13,7 @@ import { fillExpenses } from './expenses'
 import { fillHome } from './home'
 import { fillItems } from './items'
 import { fillMembers } from './members'
+import { fillSales } from './sales'
 import { fillSettings } from './settings'
 import { fillStaff } from './staff'
 
@@ -31,6 +32,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillItems,
   fillMembers,
   fillExpenses,
+  fillSales,
   fillHome,
 ]
 

@@ -5,6 +5,7 @@ import { moveMember, type Movement } from '../members/ledger'
 import { saveMember } from '../members/save'
 import { levels, users } from '../members/schema'
 import type { DemoCall, DemoInside } from '.'
+import { dice } from './dice'
 
 const surnames = '王王王李李李张张张刘刘陈陈杨杨赵黄周吴徐孙胡朱高林何郭马罗梁宋郑谢韩唐冯于董萧程曹袁邓许傅沈曾彭吕苏卢蒋蔡贾丁魏薛叶阎余潘杜戴夏钟汪田任姜范方石姚谭廖邹熊金陆郝孔白崔康毛邱秦江史顾侯邵孟龙万段雷钱汤尹黎易常武乔贺赖龚文'
 const women = '芳 娜 敏 静 丽 艳 娟 霞 秀英 玉兰 桂英 雪梅 思雨 欣怡 梓涵 雨桐 诗涵 佳怡 雅琴 晓燕 海燕 丽娜 美玲 婷婷 晓雯 雯 洁 倩 颖 琳 慧 莹 雪 梦瑶 若曦 语嫣 心怡 可欣 嘉欣 依诺 子涵 文静 淑华 红梅 春燕 小红 佩珊 曼丽 佳慧 书瑶 亦菲 晓彤 紫薇 安琪 怡然 清雅'.split(' ')
@@ -32,16 +33,6 @@ const grades = [
 ]
 
 const day = 86_400_000
-
-/** The same people in every demo shop. */
-function dice(seed: number) {
-  const next = () => {
-    seed = (Math.imul(seed, 1_103_515_245) + 12_345) & 0x7fff_ffff
-    return seed / 0x8000_0000
-  }
-  const upTo = (most: number) => Math.floor(next() * most)
-  return { chance: (share: number) => next() < share, upTo, one: <T>(of: ArrayLike<T>) => of[upTo(of.length)]! }
-}
 
 export async function fillMembers(call: DemoCall, inside: DemoInside) {
   const skin = await call<{ id: Id }>('/users/field/post/one', { id: '', name: '肤质' })

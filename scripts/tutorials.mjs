@@ -1,0 +1,177 @@
+// Films the video tutorials anew, in the demo shop of a running service:
+//   node scripts/tutorials.mjs http://127.0.0.1:8080 PASSWORD
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { chromium } from 'playwright-core'
+import { browser } from './browser.mjs'
+
+const [url, password] = process.argv.slice(2)
+const folder = 'app/public/tutorials'
+
+/** What is said, and what is pointed at; unless it is only shown, it is then tapped. "<" goes back. */
+const films = {
+  start: {
+    title: '快速认识首页',
+    wide: true,
+    steps: [
+      ['今日收入 一眼看到', '今日收入（元）', 'shown'],
+      ['四个收银功能 伸手就到', '办卡/充值', 'shown'],
+      ['其他功能 都在下面', '会员管理', 'shown'],
+      ['统计：收入、利润、业绩', '统计'],
+      ['库存：进货、盘点、预警', '库存'],
+      ['我的：资料、反馈、客服', '我的'],
+    ],
+  },
+  my: {
+    title: '完善门店资料',
+    steps: [
+      ['点“我的”', '我的'],
+      ['点“门店资料”，客户看到的信息都在这里', '门店资料'],
+      ['填好地址，选择营业时间', '上班时间:', 'shown'],
+      ['别忘了保存', '保存', 'shown'],
+      ['返回“我的”', '<'],
+      ['点“门店二维码”', '门店二维码'],
+      ['客户微信扫码，就能成为本店会员', '本店专属二维码', 'shown'],
+    ],
+  },
+  Projectgoodsew_file: {
+    title: '添加项目和商品',
+    steps: [
+      ['点“项目商品”', '项目商品'],
+      ['左边选分类，上面可以搜索或扫条码', '全部', 'shown'],
+      ['点右上角“添加”', '添加'],
+      ['先选服务项目或实物商品', '选择类型:', 'shown'],
+      ['填写名称和价格，带星号的必填', '项目价格:', 'shown'],
+      ['选好分类，最后保存', '保存', 'shown'],
+    ],
+  },
+  EmployeeManagement: {
+    title: '添加员工',
+    steps: [
+      ['点“员工管理”', '员工管理'],
+      ['点右上角“添加”', '添加'],
+      ['填写姓名和手机号', '姓名:', 'shown'],
+      ['选择岗位，提成按岗位计算', '岗位:', 'shown'],
+      ['点“确定”，收银时就能选到他', '确定', 'shown'],
+    ],
+  },
+  Membermanagement: {
+    title: '查找会员',
+    steps: [
+      ['点“会员管理”', '会员管理'],
+      ['快速筛选流失、欠款的会员', '流失会员', 'shown'],
+      ['更多条件在“筛选”里', '筛选', 'shown'],
+    ],
+  },
+}
+
+const chrome = await chromium.launch({ executablePath: await browser() })
+
+/** Walks through the app, with a picture of each step and the place that it is about. */
+async function walk(steps) {
+  const context = await chrome.newContext({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 1.5, isMobile: true, hasTouch: true, locale: 'zh-CN' })
+  const page = await context.newPage()
+  await page.goto(url)
+  const screen = page.locator('.screen:visible')
+  await screen.getByPlaceholder('账号/手机号').fill('demo')
+  await screen.getByPlaceholder('密码').fill(password)
+  await screen.getByText('勾选即表示同意').tap()
+  await screen.getByRole('button', { name: '登 录' }).tap()
+  await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
+
+  const scenes = []
+  for (const [said, target, shown] of steps) {
+    await page.waitForTimeout(900)
+    const at = target === '<' ? screen.getByLabel('返回').last() : screen.getByText(target, { exact: true }).last()
+    await at.scrollIntoViewIfNeeded()
+    const place = await at.boundingBox()
+    const picture = `data:image/png;base64,${(await page.screenshot()).toString('base64')}`
+    scenes.push({ said, picture, x: place.x + place.width / 2, y: place.y + place.height / 2 })
+    if (!shown) await at.tap()
+  }
+  await context.close()
+  return scenes
+}
+
+/** Runs in a page: draws the scenes and records them. The first picture stands for the film. */
+async function film({ title, wide, scenes }) {
+  const images = await Promise.all(scenes.map(({ picture }) => new Promise(done => Object.assign(new Image(), { src: picture, onload: event => done(event.target) }))))
+  const [width, height] = wide ? [960, 540] : [468, 1012]
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const draw = canvas.getContext('2d')
+  const font = size => `600 ${size}px "Noto Sans CJK SC", sans-serif`
+
+  const lines = (said, most) => {
+    draw.font = font(wide ? 40 : 28)
+    return [...said].reduce(
+      (all, letter) => (letter === ' ' || draw.measureText(all.at(-1) + letter).width > most ? [...all, letter.trim()] : [...all.slice(0, -1), all.at(-1) + letter]),
+      [''],
+    )
+  }
+
+  /** Wide: the words beside the part that they are about. Upright: the words on a band that does not hide it. */
+  function paint(index, time) {
+    const { said, x, y } = scenes[index]
+    const left = wide ? width / 2 : 0
+    const scale = (width - left) / 390
+    const top = wide ? Math.min(Math.max(y * scale - height / 2, 0), 844 * scale - height) : 0
+    draw.fillStyle = '#2a2622'
+    draw.fillRect(0, 0, width, height)
+    draw.save()
+    draw.beginPath()
+    draw.rect(left, 0, width - left, height)
+    draw.clip()
+    draw.drawImage(images[index], left, -top, 390 * scale, 844 * scale)
+    draw.strokeStyle = '#e0a93b'
+    draw.lineWidth = 6
+    draw.beginPath()
+    draw.arc(left + x * scale, y * scale - top, 38 + 8 * Math.sin(time / 160), 0, 7)
+    draw.stroke()
+    draw.restore()
+
+    const words = lines(said, wide ? 400 : 400)
+    const step = wide ? 60 : 42
+    const from = wide ? height / 2 - (words.length * step) / 2 : y > 620 ? 90 : height - 60 - words.length * step
+    if (!wide) {
+      draw.fillStyle = 'rgb(42 38 34 / 90%)'
+      draw.fillRect(0, from - 24, width, words.length * step + 48)
+    }
+    draw.fillStyle = '#fff'
+    words.forEach((line, at) => draw.fillText(line, wide ? 48 : 34, from + step * at + (wide ? 44 : 30)))
+  }
+
+  paint(0, 0)
+  const recorder = new MediaRecorder(canvas.captureStream(12), { mimeType: 'video/mp4;codecs=avc1.42E01E', videoBitsPerSecond: 300_000 })
+  const parts = []
+  recorder.ondataavailable = ({ data }) => parts.push(data)
+  const ended = new Promise(done => (recorder.onstop = done))
+  recorder.start()
+  for (const index of scenes.keys()) {
+    const start = performance.now()
+    for (let time = 0; time < 3200; time = performance.now() - start) {
+      paint(index, time)
+      await new Promise(done => setTimeout(done, 80))
+    }
+  }
+  recorder.stop()
+  await ended
+
+  Object.assign(canvas, { width: 640, height: 360 })
+  draw.fillStyle = '#2a2622'
+  draw.fillRect(0, 0, 640, 360)
+  draw.drawImage(images.at(-1), 400, 40, 200, 433)
+  draw.fillStyle = '#fff'
+  draw.font = font(40)
+  draw.fillText(title, 40, 90, 330)
+  const text = blob => new Promise(done => Object.assign(new FileReader(), { onload: ({ target }) => done(target.result.split(',')[1]) }).readAsDataURL(blob))
+  return { film: await text(new Blob(parts)), picture: canvas.toDataURL('image/jpeg', 0.8).split(',')[1] }
+}
+
+mkdirSync(folder, { recursive: true })
+const studio = await chrome.newPage()
+for (const [name, { steps, ...about }] of Object.entries(films)) {
+  const made = await studio.evaluate(film, { ...about, scenes: await walk(steps) })
+  writeFileSync(`${folder}/${name}.mp4`, Buffer.from(made.film, 'base64'))
+  writeFileSync(`${folder}/${name}.jpg`, Buffer.from(made.picture, 'base64'))
+  console.log(name)
+}
+await chrome.close()
