@@ -76,6 +76,23 @@ export interface MemberRecord {
   created_at: string
 }
 
+/** A grade of members. Rates are times ten: 95 is 5 % off, 100 none. */
+export interface MemberLevel {
+  id: Id
+  name: string
+  goods_radio: number
+  service_radio: number
+  /** For amounts that are typed. */
+  zd_radio: number
+  /** 1: it does not count where the bill is paid without a card. */
+  zk_switch: Flag
+  /** Whether members rise to it once they have consumed so much. */
+  self_advance: Flag
+  money: Money
+  /** Items with a price or a rate of their own. */
+  total: number
+}
+
 /** A group of filters: `value` names each choice by what is sent for it in the field `key`. */
 export interface MemberFilterColumn {
   key: 'card_type' | 'user_level' | 'birthday' | 'money' | 'consume' | 'unconsume' | 'is_delete'
@@ -339,6 +356,7 @@ export interface MemberCalls {
   '/users/del': Call<{ id: Id; password: string }>
   '/users/restore': Call<{ ids: Id }>
   '/users/qrcode': Call<{ id: Id }, { url: string }>
+  '/levelSet/levelList': Call<PageQuery, MemberLevel[]>
   '/users/field': Call<{ type?: number }, { list: CustomField[] }>
   '/users/field/post/one': Call<{ id?: Id | null; name: string; type?: number }, CustomField>
   '/users/field/del': Call<{ id: Id }>

@@ -36,8 +36,9 @@ export function useRecordForm() {
     state.loading = false
     state.failed = code < 0
     if (state.failed) return
-    fill(data)
     state.open = true
+    // It may go on to load more.
+    fill(data)
   }
 
   /** Sends the record; the answer is whether that worked. The user reads `done`, or what the service says. */

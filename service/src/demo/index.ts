@@ -9,6 +9,7 @@ import { admin, store } from '../platform/schema'
 import { hashPassword, samePassword } from '../platform/session'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
+import { fillCards } from './cards'
 import { fillExpenses } from './expenses'
 import { fillHome } from './home'
 import { fillItems } from './items'
@@ -31,6 +32,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillStaff,
   fillItems,
   fillMembers,
+  fillCards,
   fillExpenses,
   fillSales,
   fillHome,

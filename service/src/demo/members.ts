@@ -42,12 +42,12 @@ export async function fillMembers(call: DemoCall, inside: DemoInside) {
     const now = shop.now().getTime()
     const made = await shop.tx.insert(levels).values(grades.map(grade => ({ ...grade, store_id: shop.store, self_advance: 1 }))).returning()
     const ids: Id[] = []
-    for (let i = 0; i < 280; i++) {
+    for (let i = 0; i < 240; i++) {
       const woman = chance(0.86)
       const loyal = chance(0.3)
       const consume = chance(0.12) ? 0 : loyal ? 2000 + upTo(240) * 100 : 60 + upTo(90) * 20
       const grade = made.findLast(({ money }) => consume >= Number(money))
-      const joined = now - (300 - i) * 1.4 * day - upTo(day)
+      const joined = now - (250 - i) * 1.65 * day - upTo(day)
       const { users_id } = await saveMember(shop, {
         name: one(surnames) + one(woman ? women : men),
         mobile: `${one(prefixes)}${String(10_000_000 + upTo(89_999_999))}`,

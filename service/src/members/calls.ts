@@ -9,6 +9,7 @@ import { codePicture } from '../platform/qr'
 import { need, type Shop } from '../platform/shop'
 import { bookDeposit, depositHistory, depositsOf } from './deposits'
 import { deleteField, fieldsOf, saveField, valuesOf } from './fields'
+import { levelsOf } from './levels'
 import { listMembers } from './list'
 import { readMember, memberRecord } from './record'
 import { deleteMember, knownMember, restoreMember, saveMember } from './save'
@@ -119,6 +120,7 @@ export default calls<MemberCalls>({
   '/users/del': { writes: true, admin: true, done: '删除成功', input: z.object({ id, password: z.string().max(200) }), steps: deleteMember },
   '/users/restore': { writes: true, input: z.object({ ids: id }), run: restoreMember },
   '/users/qrcode': { input: z.object({ id }), run: codeOf },
+  '/levelSet/levelList': { input: z.object(page), run: levelsOf },
   '/users/field': { input: z.object({ type: count.optional() }), run: async (shop, { type }) => ({ list: await fieldsOf(shop, type) }) },
   '/users/field/post/one': {
     writes: true,
