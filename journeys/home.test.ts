@@ -8,16 +8,15 @@ const tab = (name: string) => home.getByRole('button', { name }).last()
 
 test('sees the takings, opens and leaves every function, and signs out remembered', async () => {
   await signIn()
-  await home.getByText('今日收入（元）').waitFor()
-  expect(await home.locator('.amount').textContent()).toMatch(/^\d+\.\d\d$/)
+  await home.locator('.amount', { hasText: /^[1-9]\d*\.\d\d$/ }).waitFor()
   await home.getByLabel('隐藏金额').tap()
   expect(await home.locator('.amount').textContent()).toBe('*')
   await home.getByLabel('显示金额').tap()
 
-  const functions = await home.locator('main nav button').allTextContents()
-  expect(functions).toHaveLength(16)
-  for (const name of functions) {
-    await home.locator('main nav').getByRole('button', { name }).tap()
+  const functions = home.locator('main nav button')
+  expect(await functions.count()).toBe(16)
+  for (let at = 0; at < 16; at++) {
+    await functions.nth(at).tap()
     await home.waitFor({ state: 'hidden' })
     await page.goBack()
     await home.waitFor()

@@ -5,7 +5,6 @@ import type { Statistics } from '@velmora/contract/reports'
 import { reactive } from 'vue'
 import { getRegistrationID } from '@/account/push'
 import { ApiCatalogue } from '@/api/catalogue'
-import { may } from '@/common/permission'
 import { appProperties } from '@/platform/device'
 import { toast } from '@/platform/feedback'
 import { onShow, useAsk } from '@/platform/screen'
@@ -14,16 +13,11 @@ import { checkUpdate } from '@/platform/update'
 import { statistics } from '@/reports/statistics'
 import { mirrorSettings, mirrorStore } from './mirror'
 
-export type Figures = Record<'today' | 'yesterday' | 'week' | 'month' | 'lastMonth', string>
+export type Figures = Statistics['index1_2']
 
 /** The last figures, for the next home screen of the same sign-in and store: most sales end with a new one. */
 let last: { of: string; figures: Figures } | undefined
 const signIn = () => `${storage.get('user_token')} ${storage.get('id')}`
-
-const shown = ({ today, yesterday, week, month, lastMonth }: Statistics['index1_2']): Figures =>
-  may('shopCount')
-    ? { today: today.total, yesterday: yesterday.total, week: week.total, month: month.total, lastMonth: lastMonth.total }
-    : { today: '***', yesterday: '***', week: '***', month: '***', lastMonth: '***' }
 
 /** What waits for somebody. */
 export interface Counts {
@@ -71,9 +65,9 @@ export function useHome() {
   async function loadFigures() {
     const { code, data } = await ask(statistics('index1_2'))
     if (code < 0) return
-    home.figures = shown(data)
+    home.figures = data
     home.counts.status1 = data.status1
-    last = { of: signIn(), figures: home.figures }
+    last = { of: signIn(), figures: data }
   }
 
   async function loadContent() {

@@ -1,19 +1,9 @@
-// What the two member headers read of a member, and how long his grade lasts.
-import type { Id } from '@velmora/contract/wire'
+// What the two member headers know of a member, and how long his grade lasts.
+import type { MemberRecord } from '@velmora/contract/members'
 
-export interface HeaderMember {
-  name?: string
-  avatar?: string
-  mobile?: string
-  level_id?: Id | null
-  level?: { name?: string } | null
-  /** In Unix seconds. */
+export type HeaderMember = Partial<MemberRecord> & {
+  /** The end of his grade where it comes under this name. */
   level_finishtime_timestamp?: number | string | null
-  level_finishtime?: number | string | null
-  store_id?: Id
-  store?: { id: Id; number: string } | null
-  /** Set once he has bound himself to the store's WeChat service account. */
-  openid?: string
 }
 
 /** Days left on the grade, rounded up; nothing for a grade without an end. */

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { exampleShop } from '../sales/testing'
+import { expend } from '../finance/schema'
 import { record_pay, record_product, records } from '../sales/schema'
 import { commission } from '../staff/schema'
 
@@ -31,6 +32,8 @@ beforeAll(async () => {
     { store_id: shop.store, record_id: service, product_id: S, name: 'S', use_number: '1', cost: '5.00' },
     { store_id: shop.store, record_id: goods, product_id: G, name: 'G', use_number: '2', cost: '30.00' },
   ])
+  const spent = { store_id: shop.store, time_date: '2026-03-04', money: '30.00' }
+  await db.insert(expend).values([spent, { ...spent, is_cost: 0 }, { ...spent, time_date: '2026-03-05' }, { ...spent, deleted_at: new Date() }])
   await db.insert(commission).values({ store_id: shop.store, record_id: service, staff_id: A, scene: 6, achievement_type: 2, money: '12.00', achievement: '100.10' })
 })
 
@@ -47,7 +50,7 @@ test('the statistics tab divides the same income by kind and by method, and reck
     kk_price: '10.00',
     fkk_price: '100.10',
     wsc_price: '25.00',
-    total_profit: '558.10',
+    total_profit: '528.10',
     total_prize: '100.10',
     pay: [
       { id: 2, name: '支付宝', value: '500.00' },

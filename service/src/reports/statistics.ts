@@ -2,7 +2,9 @@
 import type { Statistics, StatisticsQuery } from '@velmora/contract/reports'
 import type { Money } from '@velmora/contract/wire'
 import { and, desc, eq, gt, gte, isNull, lt, ne, sql } from 'drizzle-orm'
+import { expend } from '../finance/schema'
 import { member_log, users, users_card, users_card_product } from '../members/schema'
+import { dateText } from '../platform/dates'
 import { asMoney, Decimal } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { payment } from '../sales/payment'
@@ -42,7 +44,7 @@ async function dayFigures(shop: Shop): Promise<Statistics['new_app']> {
   const staff = await staffEarned(shop, today)
   return {
     ...income,
-    total_profit: asMoney(new Decimal(income.total).minus(await costOf(shop, today)).minus(staff.money)),
+    total_profit: asMoney(new Decimal(income.total).minus(await costOf(shop, today)).minus(staff.money).minus(await expensesOf(shop, today))),
     total_integral: Number(await given(shop, 'integral', today)),
     total_money_reward: await given(shop, 'money_reward', today),
     new_users: await newMembers(shop, today),
@@ -61,6 +63,15 @@ async function costOf(shop: Shop, period: Period): Promise<Money> {
     .innerJoin(record_product, eq(record_product.record_id, records.id))
     .where(during(shop, period))
   return row!.cost
+}
+
+/** What was spent on running the store. */
+async function expensesOf({ tx, store }: Shop, { from, to }: Period): Promise<Money> {
+  const [row] = await tx
+    .select({ spent: money(expend.money) })
+    .from(expend)
+    .where(and(eq(expend.store_id, store), gte(expend.time_date, dateText(from)), lt(expend.time_date, dateText(to)), eq(expend.is_cost, 1), isNull(expend.deleted_at)))
+  return row!.spent
 }
 
 async function staffEarned(shop: Shop, period: Period) {
