@@ -13,8 +13,9 @@ export interface StaffArrRow {
   staff_id: Id
   is_zd: Flag
   self: Flag
-  /** His commission, kept if the operator may change it. */
+  /** His commission, kept if the operator may change it; with `typed` 0 it is only what a preview said, and reckoned anew. */
   money?: Money
+  typed?: Flag
 }
 
 export interface BillInfo {

@@ -153,6 +153,7 @@ async function answer(service: Service, handler: AnyHandler, path: string, reque
       outside: service.outside,
       now: service.now,
       address: request.ip,
+      key: header(request, 'request-key'),
     }
     reply = success(await handler.steps(steps as never, sent), done)
   } else {

@@ -46,6 +46,8 @@ export interface Steps<S extends Desk> {
   now(): Date
   /** Where the request comes from. */
   address: string
+  /** Names the post: one that is repeated bears the same key. Empty without one. */
+  key: string
 }
 
 export class Refusal extends Error {

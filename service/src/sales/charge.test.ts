@@ -38,6 +38,15 @@ test('a charge is polled until the customer has paid, and pays for one bill of i
   expect(await providerSays(id)).toBe('paid')
 })
 
+test('a charge whose reply was lost is not made twice', async () => {
+  const scan = (key: string) => shop.call('/payment/scanPay', { authCode: '1239', tradeAmt: '8.00' }, { 'request-key': key })
+  const { id } = await scan('a')
+  await customer(id, 'paid')
+  expect(await scan('a')).toEqual({ id })
+  expect(await shop.call('/payment/status', { id })).toEqual({ payment_status: 1 })
+  expect((await scan('b')).id).not.toBe(id)
+})
+
 test('a refused charge, and one of nothing, is said at once', async () => {
   expect((await shop.reply('/payment/scanPay', { authCode: '1230', tradeAmt: '5.00' })).msg).toBe('支付失败，请重新尝试')
   expect((await shop.reply('/payment/scanPay', { authCode: '1231', tradeAmt: 0 })).msg).toBe('请输入正确的数值')

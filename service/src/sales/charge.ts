@@ -22,13 +22,18 @@ const day = 86_400 * second
 /** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
 export async function charge(steps: Steps<Shop>, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
   if (!(Number(tradeAmt) > 0)) refuse(wrongNumber)
-  const id = await steps.transact(async ({ tx, store, admin, now }) => {
+  const { id, begun } = await steps.transact(async ({ tx, store, admin, now }) => {
+    const key = steps.key || null
     const [made] = await tx
       .insert(scan_payments)
-      .values({ store_id: store, admin_id: admin.id, tradeAmt, polled_at: now(), created_at: now() })
+      .values({ store_id: store, admin_id: admin.id, tradeAmt, key, polled_at: now(), created_at: now() })
+      .onConflictDoNothing()
       .returning({ id: scan_payments.id })
-    return made!.id
+    if (made) return { ...made, begun: false }
+    const [earlier] = await tx.select({ id: scan_payments.id }).from(scan_payments).where(and(eq(scan_payments.admin_id, admin.id), eq(scan_payments.key, key!)))
+    return { ...earlier!, begun: true }
   })
+  if (begun) return { id }
   const answer = await steps.outside.payment.charge(String(id), authCode, tradeAmt)
   if ((await learn(steps, id, answer)) > paid) refuse(failed)
   return { id }

@@ -130,6 +130,8 @@ export const scan_payments = pgTable(
     store_id: storeId(),
     admin_id: ref().notNull().references(() => admin.id),
     tradeAmt: money(),
+    /** Of the post that began it, so that one whose reply was lost charges nobody twice. */
+    key: text(),
     /** 0 waiting, 1 paid, 2 failed, 3 returned. */
     payment_status: integer().notNull().default(0),
     /** When the phone last asked. */
@@ -138,7 +140,7 @@ export const scan_payments = pgTable(
     done_at: time(),
     created_at: createdAt(),
   },
-  t => [index().on(t.store_id, t.admin_id).where(sql`done_at is null`), check('scan_payments_money', sql`${t.tradeAmt} > 0`)],
+  t => [index().on(t.store_id, t.admin_id).where(sql`done_at is null`), uniqueIndex().on(t.admin_id, t.key), check('scan_payments_money', sql`${t.tradeAmt} > 0`)],
 )
 
 /** Bills put aside to be finished later. */

@@ -42,7 +42,12 @@ export const sentPeople = z.array(z.looseObject({ id, is_zd: yes, self: yes })).
 
 /** Who served or sold: with the item where a bill has lines. */
 export const sentStaff = json(
-  z.array(z.object({ product_id: id.optional(), staff_id: id, is_zd: yes, self: yes, money: maybe(money) })),
+  z.array(
+    z
+      .object({ product_id: id.optional(), staff_id: id, is_zd: yes, self: yes, money: maybe(money), typed: flag.optional() })
+      // What a preview said may be out of date.
+      .transform(({ typed, money, ...person }) => ({ ...person, money: typed === 0 ? undefined : money })),
+  ),
   [],
 )
 

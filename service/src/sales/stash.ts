@@ -8,7 +8,7 @@ import { memberRecords } from '../members/record'
 import { users } from '../members/schema'
 import { calls, type Read } from '../platform/calls'
 import { timeText } from '../platform/dates'
-import { count, flag, id, json, money, optionalId, page, text } from '../platform/input'
+import { flag, id, json, money, optionalId, page, text } from '../platform/input'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
 import { staff } from '../staff/schema'
@@ -23,7 +23,7 @@ export default calls<StashCalls>({
       id: optionalId,
       type: z.coerce.number().pipe(z.union([z.literal(1), z.literal(2)])),
       user_id: optionalId,
-      products: json(z.array(z.object({ product_id: id, number: count, addons: json(z.array(id), []), staffs })), []),
+      products: json(z.array(z.object({ product_id: id, number: money.transform(Number), addons: json(z.array(id), []), staffs })), []),
       money,
       staffs,
       order_no: text(50),
