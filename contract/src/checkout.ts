@@ -12,7 +12,7 @@ export interface StaffArrRow {
   product_id?: Id
   staff_id: Id
   is_zd: Flag
-  self: Flag
+  self?: Flag
   /** His commission, kept if the operator may change it; with `typed` 0 it is only what a preview said, and reckoned anew. */
   money?: Money
   typed?: Flag

@@ -38,7 +38,8 @@ const reply = <T>(code: number, data: T = null as T, msg = '') => Promise.resolv
 /** A checkout that collects; `states` are the replies to its polls. */
 function collecting(...states: [code: number, payment_status?: 0 | 1][]) {
   vi.spyOn(scanner, 'scanCode').mockResolvedValue('1234')
-  vi.spyOn(ScanPayApi, 'paymentScanPay').mockReturnValue(reply(0, { id: 7 }))
+  const charges = vi.spyOn(ScanPayApi, 'paymentScanPay').mockReset()
+  charges.mockReturnValueOnce(reply(-100001)).mockReturnValue(reply(0, { id: 7 }))
   const polls = vi.spyOn(ScanPayApi, 'paymentStatus').mockReset()
   polls.mockImplementation(() => {
     const [code, payment_status = 0] = states.shift() ?? [0]
@@ -46,21 +47,21 @@ function collecting(...states: [code: number, payment_status?: 0 | 1][]) {
   })
   const popup = { open: vi.fn(), close: vi.fn() }
   const paid = vi.fn()
-  let cancel = () => {}
+  let scan!: ReturnType<typeof useScanToCollect>
   const screen = show({
     setup() {
-      const scan = useScanToCollect(ref(popup))
-      cancel = scan.cancel
-      void scan.collect('9.90').then(paid)
+      scan = useScanToCollect(ref(popup))
       return () => null
     },
   })
-  return { polls, popup, paid, screen, cancel: () => cancel() }
+  const collect = (amount = '9.90') => void scan.collect(amount).then(paid)
+  collect()
+  return { charges, polls, popup, paid, screen, collect, cancel: scan.cancel }
 }
 
 test('a charge is polled each second, through lost replies, until the customer has paid', async () => {
   const { paid, popup, polls } = collecting([0], [-100001], [0, 1])
-  await vi.advanceTimersByTimeAsync(2999)
+  await vi.advanceTimersByTimeAsync(3999)
   expect([popup.open.mock.calls.length, paid.mock.calls.length]).toEqual([1, 0])
   await vi.advanceTimersByTimeAsync(1)
   expect(paid).toHaveBeenCalledWith(true)
@@ -70,10 +71,24 @@ test('a charge is polled each second, through lost replies, until the customer h
 
 test.each(['refused', 'cancelled', 'left'])('nothing is settled when the charge is %s, and the polls end', async how => {
   const { paid, polls, cancel, screen } = collecting([0], how === 'refused' ? [-1] : [0], [0, 1])
-  await vi.advanceTimersByTimeAsync(1500)
+  await vi.advanceTimersByTimeAsync(2500)
   if (how === 'cancelled') cancel()
   if (how === 'left') screen.close()
   await vi.advanceTimersByTimeAsync(9000)
   expect(paid).not.toHaveBeenCalledWith(true)
   expect(polls).toHaveBeenCalledTimes(how === 'refused' ? 2 : 1)
+})
+
+test('who has paid is not charged again when his bill failed, or was given up too early', async () => {
+  const { charges, collect, paid, cancel } = collecting([0], [0, 1], [0, 1])
+  await vi.advanceTimersByTimeAsync(2500)
+  cancel()
+  collect()
+  await vi.advanceTimersByTimeAsync(0)
+  collect()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([paid.mock.calls, charges.mock.calls.length]).toEqual([[[true], [true]], 2])
+  collect('5.00')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(charges).toHaveBeenCalledTimes(3)
 })

@@ -1,4 +1,5 @@
-import type { Id, Money } from '@velmora/contract/wire'
+import type { SentStaff } from '@velmora/contract/sales'
+import type { Flag, Id, Money } from '@velmora/contract/wire'
 
 /** Numbers until somebody chooses, then text. */
 type Choice = 0 | 1 | '0' | '1'
@@ -8,9 +9,14 @@ export interface LineStaff {
   id: Id
   name: string
   avatar?: string
+  job_id?: Id | null
   job?: { name: string } | null
   /** His commission. */
   money?: Money | number
+  /** 1: it was typed by hand. */
+  typed?: Flag
+  /** What it counts for in his figures. */
+  achievement?: Money | number
   /** The customer asked for him. */
   is_zd?: Choice
   /** He worked alone. */
@@ -24,3 +30,7 @@ export interface StaffChoice {
   avatar?: string
   checked?: boolean
 }
+
+const flag = (choice?: Choice): Flag => (Number(choice) === 1 ? 1 : 0)
+
+export const sentStaff = (staff: LineStaff[]): SentStaff[] => staff.map(({ id, is_zd, self }) => ({ id, is_zd: flag(is_zd), self: flag(self) }))

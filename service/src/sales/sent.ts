@@ -51,18 +51,18 @@ export const sentStaff = json(
   [],
 )
 
-export const staffOf = (staff: StaffArrRow[]): Staff[] => staff.map(({ product_id: _, ...person }) => person)
+export const staffOf = (staff: StaffArrRow[]): Staff[] => staff.map(({ product_id: _, self = 0, ...person }) => ({ ...person, self }))
 
 /** Gives the lines their staff, in order: an employee named again for an item served its next line. */
 export function withStaff(lines: Line[], staff: StaffArrRow[]): Line[] {
   const served = lines.map(line => ({ ...line, staffs: [...line.staffs] }))
   const place = new Map<Id, number>()
-  for (const { product_id = 0, ...person } of staff) {
+  for (const { product_id = 0, self = 0, ...person } of staff) {
     const same = served.filter(line => line.product_id === product_id)
     let at = place.get(product_id) ?? 0
     if (same[at]?.staffs.some(({ staff_id }) => staff_id === person.staff_id)) at++
     place.set(product_id, at)
-    same[at]?.staffs.push(person)
+    same[at]?.staffs.push({ ...person, self })
   }
   return served
 }

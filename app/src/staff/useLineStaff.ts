@@ -1,0 +1,51 @@
+import type { StaffRow } from '@velmora/contract/staff'
+import { ApiResultCode } from '@velmora/contract/wire'
+import { computed, reactive, ref, type Ref } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { onShow, useAsk, useTimers } from '@/platform/screen'
+import type { LineStaff, StaffChoice } from './lineStaff'
+import { useCommission } from './useCommission'
+
+type Bill = Parameters<ReturnType<typeof useCommission>>[0]
+
+/**
+ * The employees of one bill line, or of a whole bill, and what they earn by it: `bill` says what they are to be rewarded for.
+ * Goes with `LineStaffEditor`. Call `reckon` when something else has changed that their commissions depend on.
+ */
+export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => Bill) {
+  const ask = useAsk()
+  const { after } = useTimers()
+  const commission = useCommission()
+  const staff = ref(start) as Ref<LineStaff[]>
+  const everybody = ref<StaffRow[]>()
+
+  async function load() {
+    const { code, data } = await ask(ApiCatalogue.staff())
+    if (code === ApiResultCode.transport) after(1000, () => void load())
+    else everybody.value = code >= 0 ? data.all : []
+  }
+  onShow(() => void load())
+
+  async function reckon() {
+    const asked = staff.value
+    if (!asked.length) return
+    const [earned] = (await commission(bill(asked))) ?? []
+    // Somebody may have been added or taken off meanwhile.
+    if (!earned || staff.value !== asked) return
+    staff.value = earned.length ? earned : asked.map(one => ({ ...one, money: '', achievement: 0, typed: 0 }))
+  }
+
+  return reactive({
+    staff,
+    everybody: computed<StaffChoice[] | undefined>(() => everybody.value?.map(one => ({ ...one, checked: staff.value.some(({ id }) => id === one.id) }))),
+    toggle(index: number) {
+      const { id, name, avatar, job_id, job } = everybody.value![index]!
+      const others = staff.value.filter(one => one.id !== id)
+      staff.value = others.length < staff.value.length ? others : [...others, { id, name, avatar, job_id, job, is_zd: 0, self: 0, money: '' }]
+      void reckon()
+    },
+    reckon,
+  })
+}
+
+export type LineStaffs = ReturnType<typeof useLineStaff>
