@@ -1,4 +1,5 @@
 // A person at the counter: a phone-sized browser on a service with the demo shop.
+import type { Calls } from '@velmora/contract'
 import { chromium, type Page } from 'playwright-core'
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -16,6 +17,8 @@ export interface Person {
   /** The screen that is seen: others lie beneath it. */
   screen: ReturnType<Page['locator']>
   signIn(): Promise<void>
+  /** Asks the service itself, past the app. */
+  ask<Path extends keyof Calls>(path: Path, sent?: Calls[Path]['sent']): Promise<Calls[Path]['data']>
 }
 
 export async function person(): Promise<Person> {
@@ -49,6 +52,11 @@ export async function person(): Promise<Person> {
       await screen.getByText('勾选即表示同意').tap()
       await screen.getByRole('button', { name: '登 录' }).tap()
       await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
+    },
+    async ask(path, sent) {
+      const ApiToken = await page.evaluate(() => JSON.parse(localStorage.user_token))
+      const reply = await fetch(`${service.url}/api${path}`, { method: 'POST', headers: { ApiToken, 'Content-Type': 'application/json' }, body: JSON.stringify(sent ?? {}) })
+      return (await reply.json()).data
     },
   }
 }

@@ -27,7 +27,7 @@ export function useCart() {
     return same.find(line => (line.addon_id ?? '') === addon_id) ?? same.find(line => !line.addon_id)
   }
 
-  const units = (variant: Variant) => numberOf(find(variant) ?? { number: 0 })
+  const units = (variant: Variant) => find(variant)?.number ?? 0
 
   /** Nothing, or what is no number, takes the line out. */
   function set(variant: Variant, number: number | string) {
@@ -46,7 +46,7 @@ export function useCart() {
     units,
     unitsOf: (uuid: string) => countOf(lines.value.filter(line => line.uuid === uuid)),
     set,
-    add: (variant: Variant) => set(variant, units(variant) + 1),
+    add: (variant: Variant) => set(variant, numberOf({ number: units(variant) }) + 1),
     clear: () => void (lines.value = []),
   })
 }

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useAsk, useTimers } from '@/platform/screen'
-import { replace } from '@/platform/stack'
+import { relaunch } from '@/platform/stack'
 
 /** Holds the bill of a checkout and returns to the home screen. */
 export function holdOrderMixin() {
@@ -17,7 +17,7 @@ export function holdOrderMixin() {
     const { code, msg } = await ask(ApiCatalogue.stashcreate(order))
     if (code >= 0) {
       toast('挂单成功', 1500)
-      after(1500, () => replace('/pages/tabbar/home/index'))
+      after(1500, () => relaunch('/pages/tabbar/home/index'))
       return
     }
     holding.value = false

@@ -1,7 +1,10 @@
 import type { StaffArrRow } from '@velmora/contract/checkout'
+import { cents } from '@velmora/contract/money'
 import type { BillLine } from '@velmora/contract/sales'
 import type { HeldLine, HeldStaff } from '@velmora/contract/stash'
 import { jsonText, type Flag, type Id, type JsonText, type Money } from '@velmora/contract/wire'
+import { unitByUnit, type CartLine } from '@/items/useCart'
+import { storage } from '@/platform/storage'
 import { sentStaff, type LineStaff } from '@/staff/lineStaff'
 
 /** A line of a bill that is being made out. */
@@ -19,6 +22,12 @@ export interface SaleLine {
   typed?: Flag
   number: number | string
   staff: LineStaff[]
+}
+
+/** What is in the cart becomes a bill, unit by unit where the store serves and rewards them so. */
+export function linesOf(cart: CartLine[]): SaleLine[] {
+  const lines = storage.get('goods_number_switch') ? unitByUnit(cart) : cart
+  return lines.map(line => ({ ...line, number: cents(line.number).toNumber(), old_price: line.price, staff: [] }))
 }
 
 const addonIds = ({ addons = [] }: SaleLine) => addons.map(({ id }) => id)

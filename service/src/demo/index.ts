@@ -14,6 +14,7 @@ import { fillExpenses } from './expenses'
 import { fillHome } from './home'
 import { fillItems } from './items'
 import { fillMembers } from './members'
+import { fillRewards } from './rewards'
 import { fillSales } from './sales'
 import { fillSettings } from './settings'
 import { fillStaff } from './staff'
@@ -31,6 +32,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillSettings,
   fillStaff,
   fillItems,
+  fillRewards,
   fillMembers,
   fillCards,
   fillExpenses,

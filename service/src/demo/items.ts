@@ -100,7 +100,7 @@ const goods: Record<string, [string, string, number, number, number, string, Goo
     ['热石养生套装', '套', 198, 76, 5, 'stones'],
   ],
   茶饮小食: [
-    ['桂花乌龙茶', '杯', 18, 4, 100, 'tea-gold', { labels: '茶饮' }],
+    ['桂花乌龙茶', '杯', 18, 4, 0, 'tea-gold', { labels: '茶饮', of: { title: '杯型', rows: [['中杯', 18, 4, 60], ['大杯', 22, 5, 40]] } }],
     ['玫瑰红枣茶', '杯', 22, 5, 100, 'tea-rose', { labels: '茶饮' }],
     ['陈皮普洱', '杯', 20, 5, 100, 'tea-gold', { labels: '茶饮' }],
     ['银耳羹', '碗', 26, 8, 20, 'tea-rose'],

@@ -34,7 +34,7 @@ export async function fillSales(call: DemoCall) {
     }
     const users_id = one(members).id
     const asked = jsonText(products.map(line => ({ ...line, staff: [] })))
-    const { data } = await call<{ data: DiscountQuote }>('/users/record/consume/all/discount', { users_id, products: asked, calculate: 1, money_reward_switch: 0 })
+    const { data } = await call<{ data: DiscountQuote }>('/users/record/consume/all/discount', { users_id, products: asked, calculate: 1, money_reward_switch: 0, full_minus_id: 'xxxx' })
     return call('/users/record/consume/all', { ...bill, users_id, due: data.total_real, payment_method: paid(data.total_real) })
   }
 
