@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { person } from './person'
+
+const { page, screen, signIn } = await person()
+
+const button = (name: string) => screen.getByRole('button', { name, exact: true })
+const search = async (text: string) => {
+  await screen.getByPlaceholder('请输入关键字').fill(text)
+  await screen.getByPlaceholder('请输入关键字').press('Enter')
+}
+
+test('adds a member whom another one brought, finds her by phone, raises her grade and gives her points', async () => {
+  await signIn()
+  await screen.getByText('会员管理').tap()
+  await button('添加会员').tap()
+  await screen.getByPlaceholder('请输入姓名').fill('林小雨')
+  await screen.getByPlaceholder('请输入手机号').fill('19900005678')
+  await screen.getByPlaceholder('点击选择推荐人').tap()
+  const referrer = screen.locator('.member .name').first()
+  const name = (await referrer.textContent())!
+  await referrer.tap()
+  expect(await screen.getByPlaceholder('点击选择推荐人').inputValue()).toBe(name)
+  await button('保存').tap()
+
+  // Her page is shown in place of the form.
+  await screen.getByText('会员详情').waitFor()
+  await screen.locator('.van-cell', { hasText: '推荐人' }).getByText(name).waitFor()
+  await button('返回').tap()
+  await search('5678')
+  await screen.locator('.member', { hasText: '林小雨' }).tap()
+
+  await screen.getByText('会员折扣').tap()
+  await screen.getByText('金卡会员').tap()
+  await screen.locator('.van-cell', { hasText: '会员折扣' }).getByText('金卡会员').waitFor()
+
+  await screen.getByText('积分兑换').tap()
+  await screen.getByText('积分调整').tap()
+  await screen.getByLabel('增加').fill('30')
+  await screen.getByLabel('减少').fill('50')
+  await page.getByText('调整后积分不可小于0').waitFor()
+  await screen.getByPlaceholder('请输入调整备注').fill('开业活动')
+  await button('确定').tap()
+  await screen.getByText('剩余积分：30').waitFor()
+  await screen.getByText('积分记录').tap()
+  await screen.getByText('备注：开业活动').waitFor()
+  await button('返回').tap()
+  await button('返回').tap()
+  await screen.getByText('剩余: 30').waitFor()
+  expect(await page.locator('.screen').count()).toBe(3)
+})
+
+test('a number that is known leads to its member, who is not added twice', async () => {
+  await page.reload()
+  await screen.getByText('会员管理').tap()
+  const known = screen.locator('.member').first()
+  const phone = (await known.textContent())!.match(/1\d{10}/)![0]
+  await button('添加会员').tap()
+  await screen.getByPlaceholder('请输入手机号').fill(phone)
+  await page.getByText('此客户档案已存在，点确定可直接进行充值办卡').waitFor()
+  await page.getByRole('button', { name: '取消' }).tap()
+  expect(await screen.getByPlaceholder('请输入手机号').inputValue()).toBe('')
+})
