@@ -1,17 +1,7 @@
 // A vehicle as forms edit it.
-import type { CustomField, VehicleForm } from '@velmora/contract/members'
+import type { CustomField, VehicleForm, VehicleRecord } from '@velmora/contract/members'
 
-export interface VehicleDraft {
-  license: string
-  model: string
-  vin: string
-  vin_image: string
-  engine_no: string
-  jiaoqiangxian: string
-  shangyexian: string
-  nianjian: string
-  images: string[]
-  field: CustomField[]
+export interface VehicleDraft extends Omit<VehicleRecord, 'id' | 'user_id'> {
   /** Whether more than its plate and model is seen. */
   show: boolean
 }
