@@ -1,75 +1,73 @@
-// The cards and coupons of the demo shop, and who bought them during the last two months.
-import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull } from 'drizzle-orm'
-import { card_items, card_types } from '../cards/schema'
+// What the demo shop offers those who come again: grades, coupons, cards and money off large bills.
+import type { Id } from '@velmora/contract/wire'
+import { eq, isNull } from 'drizzle-orm'
+import { card_coupons, card_items, card_jobs, card_prices, card_types } from '../cards/schema'
 import { product } from '../items/schema'
-import { coupon } from '../marketing/schema'
-import { giveCoupons } from '../marketing/coupons'
-import { levels, users } from '../members/schema'
-import type { Shop } from '../platform/shop'
-import { sellCard } from '../sales/sell-card'
-import { staff } from '../staff/schema'
-import { dice } from './dice'
+import { coupon, coupon_product, full_minus } from '../marketing/schema'
+import { levels } from '../members/schema'
+import { job } from '../staff/schema'
 import type { DemoCall, DemoInside } from '.'
 
-type Kind = Partial<typeof card_types.$inferInsert> & { name: string; type: number; price: Money }
-
-/** With the services on it, and how many of each; 0 for no limit. */
-const kinds: [Kind, Record<string, number>][] = [
-  [{ type: 1, name: '小气泡清洁10次卡', price: '1680' }, { 深层清洁小气泡: 10 }],
-  [{ type: 1, name: '肩颈养护套餐', price: '1980' }, { 肩颈舒缓: 10, 背部刮痧拔罐: 5 }],
-  [{ type: 2, name: '储值1000送100', price: '1000', usable: '1100' }, {}],
-  [{ type: 2, name: '储值3000送500', price: '3000', usable: '3500' }, {}],
-  [{ type: 3, name: '美甲季卡', price: '980', duration: 3, duration_unit: 2 }, { 纯色美甲: 0, 卸甲护理: 0 }],
-  [{ type: 4, name: '身体养护尊享卡', price: '2000', usable: '2000', discount: 80 }, {}],
-  [{ type: 7, name: '舒缓任选8次卡', price: '1080', number: 8 }, { 肩颈舒缓: 0, 足部养生按摩: 0, 背部刮痧拔罐: 0 }],
+const grades = [
+  { name: '银卡会员', goods_radio: 98, service_radio: 95, zd_radio: 98, money: '2000' },
+  { name: '金卡会员', goods_radio: 95, service_radio: 90, zd_radio: 95, money: '8000' },
+  { name: '钻石会员', goods_radio: 90, service_radio: 85, zd_radio: 90, money: '20000' },
 ]
 
-const coupons = [
-  { type: 1, name: '满200减30券', full: '200', reduce: '30', validity: 30 },
-  { type: 3, name: '8.8折券', discount: 88, validity: 15 },
-  { type: 4, name: '68元特价券', bargain_price: '68', product_use: 1, validity: 30 },
-]
-
-const day = 86_400_000
-
-export async function fillCards(_: DemoCall, inside: DemoInside) {
-  await inside(async shop => {
-    const cards = await makeCards(shop)
-    const { tx, store, now } = shop
-    const made = await tx.insert(coupon).values(coupons.map(one => ({ ...one, store_id: store }))).returning()
-    const members = await tx.select({ id: users.id }).from(users).where(and(eq(users.store_id, store), isNull(users.deleted_at))).orderBy(users.id)
-    const sellers = await tx.select({ id: staff.id }).from(staff).where(eq(staff.store_id, store))
-    const { chance, upTo, one } = dice(7)
-
-    for (let i = 0; i < 30; i++) {
-      const { id: users_id } = one(members)
-      const card = one(cards)
-      await sellCard(shop, {
-        users_id,
-        sell: { card_id: card.id, real_collect: card.price, items: [], gifts: [], coupons: [] },
-        pay: [{ id: one([1, 1, 1, 2, 2, 4]), money: card.price }],
-        use_balance: false,
-        staffs: [{ staff_id: one(sellers).id, is_zd: 0, self: 1 }],
-        created_at: new Date(now().getTime() - (29 - i) * 2 * day - upTo(day / 3)),
-        info: {},
-      })
-      if (chance(0.5)) await giveCoupons(shop, users_id, [{ id: one(made).id, number: 1 + upTo(2) }], 'grant', 0, new Date(now().getTime() - upTo(20) * day))
-    }
-  })
+const coupons: Record<string, Omit<typeof coupon.$inferInsert, 'store_id' | 'name'> & { item?: string }> = {
+  满200减30券: { type: 1, full: '200', reduce: '30', validity: 60 },
+  护手霜礼品券: { type: 2, item: '护手霜', validity: 30 },
+  '9折券': { type: 3, discount: 90, validity: 30 },
+  '9.9元特价券': { type: 4, item: '眉形设计修眉', bargain_price: '9.9', validity: 30 },
 }
 
-async function makeCards({ tx, store }: Shop): Promise<{ id: Id; price: Money }[]> {
-  const names = kinds.flatMap(([, items]) => Object.keys(items))
-  const services = await tx.select({ id: product.id, name: product.name }).from(product).where(and(eq(product.store_id, store), inArray(product.name, names)))
-  const [gold] = await tx.select({ id: levels.id }).from(levels).where(and(eq(levels.store_id, store), eq(levels.name, '金卡会员')))
-  const made = []
-  for (const [kind, items] of kinds) {
-    const [card] = await tx.insert(card_types).values({ ...kind, store_id: store }).returning()
-    const rows = Object.entries(items).map(([name, number]) => ({ card_id: card!.id, product_id: services.find(one => one.name === name)!.id, number, number_type: number ? 1 : 2 }))
-    if (rows.length) await tx.insert(card_items).values(rows)
-    made.push(card!)
-  }
-  await tx.insert(card_types).values({ store_id: store, type: 6, name: '金卡会员年卡', price: '698', level_id: gold!.id, duration_type: 2, duration: 365 })
-  return made
+interface Card extends Omit<typeof card_types.$inferInsert, 'store_id' | 'name' | 'level_id'> {
+  /** How often each item, 0 without limit. */
+  items?: Record<string, number>
+  /** What items cost that this card pays. */
+  prices?: Record<string, string>
+  /** What each position earns with a service from a box, and more when the customer asked for somebody. */
+  jobs?: Record<string, [string, string]>
+  coupons?: Record<string, number>
+  level?: string
+}
+
+const cards: Record<string, Card> = {
+  肩颈舒缓10次卡: { type: 1, price: '1180', items: { 肩颈舒缓: 10 }, remark: '可与家人共用' },
+  补水护理10次卡: { type: 1, price: '980', items: { 基础清洁补水: 10 }, coupons: { '9.9元特价券': 1 } },
+  洗剪吹12次卡: { type: 1, price: '798', items: { 洗剪吹: 12 } },
+  指尖焕新套卡: { type: 1, price: '598', items: { 纯色美甲: 5, 足部养生按摩: 3 } },
+  养生任选8次卡: { type: 7, price: '880', number: 8, items: { 肩颈舒缓: 1, 背部刮痧拔罐: 1, 足部养生按摩: 1 } },
+  充1000送100: { type: 2, price: '1000', usable: '1100' },
+  充3000送500: { type: 2, price: '3000', usable: '3500', coupons: { 满200减30券: 2, 护手霜礼品券: 1 } },
+  充5000送1000: { type: 2, price: '5000', usable: '6000', level: '金卡会员', coupons: { 满200减30券: 3, '9折券': 1 } },
+  护肤85折卡: { type: 4, price: '2000', usable: '2000', discount: 85, prices: { 黄金面膜护理: '288', 胶原紧致提升: '388' } },
+  洗吹畅享季卡: { type: 3, price: '698', duration: 3, duration_unit: 2, items: { 洗吹造型: 0 } },
+  面部护理套盒: { type: 5, price: '1280', number: 10, items: { 面部护理套盒: 10 }, jobs: { 美容师: ['25', '10'], 前台: ['5', '0'] } },
+  金卡会员: { type: 6, price: '299', level: '金卡会员', duration_type: 2, duration: 365 },
+}
+
+export async function fillCards(_call: DemoCall, inside: DemoInside) {
+  await inside(async ({ tx, store: store_id }) => {
+    const named = <Row extends { id: Id; name: string }>(rows: Row[]) => (name: string) => rows.find(row => row.name === name)!.id
+    const item = named(await tx.select({ id: product.id, name: product.name }).from(product).where(isNull(product.deleted_at)))
+    const position = named(await tx.select().from(job).where(eq(job.store_id, store_id)))
+    const level = named(await tx.insert(levels).values(grades.map(grade => ({ ...grade, store_id, self_advance: 1 }))).returning())
+
+    const made = await tx.insert(coupon).values(Object.entries(coupons).map(([name, { item: _, ...row }]) => ({ ...row, name, store_id }))).returning()
+    const voucher = named(made)
+    await tx.insert(coupon_product).values(Object.entries(coupons).flatMap(([name, row]) => (row.item ? { coupon_id: voucher(name), product_id: item(row.item) } : [])))
+
+    const rows = Object.entries(cards).map(([name, { items: _, prices: __, jobs: ___, coupons: ____, level: grade, ...row }], sort) => ({ ...row, name, store_id, sort, level_id: grade ? level(grade) : null }))
+    const card = named(await tx.insert(card_types).values(rows).returning())
+    /** The rows that a part of every card makes. */
+    const each = <Part, Row>(part: (card: Card) => Record<string, Part> | undefined, row: (card_id: Id, name: string, value: Part) => Row) =>
+      Object.entries(cards).flatMap(([name, about]) => Object.entries(part(about) ?? {}).map(([what, value]) => row(card(name), what, value)))
+    await tx.insert(card_items).values(each(card => card.items, (card_id, name, number) => ({ card_id, product_id: item(name), number, number_type: number ? 1 : 2 })))
+    await tx.insert(card_prices).values(each(card => card.prices, (card_id, name, price) => ({ card_id, product_id: item(name), type: 1, price })))
+    await tx.insert(card_jobs).values(each(card => card.jobs, (card_id, name, [money, zd_money]) => ({ card_id, job_id: position(name), money, zd_money })))
+    await tx.insert(card_coupons).values(each(card => card.coupons, (card_id, name, number) => ({ card_id, coupon_id: voucher(name), number })))
+
+    await tx.insert(full_minus).values({ store_id, full: '500', minus: '30' })
+  })
 }

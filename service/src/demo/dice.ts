@@ -7,3 +7,5 @@ export function dice(seed: number) {
   const upTo = (most: number) => Math.floor(next() * most)
   return { chance: (share: number) => next() < share, upTo, one: <T>(of: ArrayLike<T>) => of[upTo(of.length)]! }
 }
+
+export type Dice = ReturnType<typeof dice>

@@ -10,12 +10,13 @@ import { hashPassword, samePassword } from '../platform/session'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 import { fillCards } from './cards'
+import { fillCare } from './care'
 import { fillExpenses } from './expenses'
+import { fillHistory } from './history'
 import { fillHome } from './home'
 import { fillItems } from './items'
 import { fillMembers } from './members'
 import { fillRewards } from './rewards'
-import { fillSales } from './sales'
 import { fillSettings } from './settings'
 import { fillStaff } from './staff'
 
@@ -32,11 +33,12 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillSettings,
   fillStaff,
   fillItems,
+  fillCards,
   fillRewards,
   fillMembers,
-  fillCards,
+  fillHistory,
+  fillCare,
   fillExpenses,
-  fillSales,
   fillHome,
 ]
 
@@ -67,7 +69,7 @@ async function inside<T>({ db, now, outside }: Service, run: (shop: Shop) => Pro
 }
 
 async function open({ db, now }: Service) {
-  const created_at = new Date(now().getFullYear() - 1, 2, 8, 9)
+  const created_at = new Date(now().getFullYear() - 2, 2, 8, 9)
   await transact(db, async tx => {
     const [head] = await tx
       .insert(store)

@@ -1,8 +1,13 @@
 // What the demo shop sells.
 import type { ProductCategory, ProductLabelGroup, ProductUnit, SpecForm } from '@velmora/contract/items'
 import { jsonText } from '@velmora/contract/wire'
+import { and, eq, isNull } from 'drizzle-orm'
 import { ean13 } from '../items/barcode'
-import type { DemoCall } from '.'
+import { product } from '../items/schema'
+import type { Shop } from '../platform/shop'
+import { moveStock } from '../stock/ledger'
+import type { DemoCall, DemoInside } from '.'
+import { firstDay } from './calendar'
 
 /** Name, price, what members pay (0: the same), minutes, cost, picture. */
 const services: Record<string, [string, number, number, number, number, string][]> = {
@@ -45,6 +50,16 @@ const services: Record<string, [string, number, number, number, number, string][
     ['睫毛烫翘', 98, 88, 45, 12, 'lash'],
     ['眉形设计修眉', 28, 0, 15, 2, 'lash'],
   ],
+}
+
+/** Days after which a customer is asked how he is, and those until he should come again. */
+const care: Record<string, [number, number]> = {
+  烫发·数码烫: [5, 90],
+  染发·单色: [5, 45],
+  玻尿酸补水导入: [2, 28],
+  舒敏修护护理: [3, 21],
+  胶原紧致提升: [3, 30],
+  自然款嫁接睫毛: [2, 25],
 }
 
 interface Goods {
@@ -108,7 +123,7 @@ const goods: Record<string, [string, string, number, number, number, string, Goo
   ],
 }
 
-export async function fillItems(call: DemoCall) {
+export async function fillItems(call: DemoCall, inside: DemoInside) {
   const names = [...Object.keys(services).map(name => ({ name, type: 2 })), ...Object.keys(goods).map(name => ({ name, type: 1 }))]
   for (const [sort, category] of names.entries()) await call('/class/post', { ...category, sort })
   const units = new Set(Object.values(goods).flat().map(row => row[1]))
@@ -130,8 +145,8 @@ export async function fillItems(call: DemoCall) {
 
   // Lists begin with what was added last.
   for (const [name, rows] of Object.entries(goods).reverse()) {
-    for (const [item, measure, price, cost, stock, picture, { of, points = 0, labels: group } = {}] of rows.reverse()) {
-      const specs: SpecForm[] | undefined = of?.rows.map(([attr_name, price, cost, stock]) => ({ attr_name, price: `${price}`, cost: `${cost}`, stock: `${stock}`, bar_code: barcode() }))
+    for (const [item, measure, price, cost, , picture, { of, points = 0, labels: group } = {}] of rows.reverse()) {
+      const specs: SpecForm[] | undefined = of?.rows.map(([attr_name, price, cost]) => ({ attr_name, price: `${price}`, cost: `${cost}`, bar_code: barcode() }))
       await call('/product/post', {
         type: 1,
         name: item,
@@ -139,15 +154,29 @@ export async function fillItems(call: DemoCall) {
         unit_id: unit(measure),
         label_group_id: group && labels(group),
         images: images(picture),
-        ...(of ? { attr_title: of.title, attrs: jsonText(specs) } : { price, cost, stock, integral: points, bar_code: barcode() }),
+        ...(of ? { attr_title: of.title, attrs: jsonText(specs) } : { price, cost, integral: points, bar_code: barcode() }),
       })
     }
   }
   for (const [name, rows] of Object.entries(services).reverse()) {
     for (const [item, price, vip_price, duration, cost, picture] of rows.reverse()) {
-      await call('/product/post', { type: 2, name: item, class_id: category(name), price, vip_price: vip_price || '', duration, cost, images: images(picture) })
+      const [after_service, nursing_cycle] = care[item] ?? []
+      await call('/product/post', { type: 2, name: item, class_id: category(name), price, vip_price: vip_price || '', duration, cost, after_service, nursing_cycle, images: images(picture) })
     }
   }
+  await inside(stockUp)
+}
+
+/** The shelves are full on the day on which the books begin. */
+async function stockUp(shop: Shop) {
+  const shelf = new Map(Object.values(goods).flat().flatMap(([name, , , , stock, , { of } = {}]) => of?.rows.map(row => [`${name} ${row[0]}`, row[3]] as const) ?? [[`${name} `, stock] as const]))
+  const rows = await shop.tx.select().from(product).where(and(eq(product.type, 1), isNull(product.deleted_at)))
+  const about = { type_name: '期初库存', source: 'product' }
+  await moveStock(
+    shop,
+    rows.map(({ id, name, attr_name }) => ({ ...about, product_id: id, num: String(shelf.get(`${name} ${attr_name}`)), source_id: id })),
+    { created_at: firstDay(shop.now()) },
+  )
 }
 
 const finder = (rows: { id: number; name: string }[]) => (name: string) => rows.find(row => row.name === name)!.id

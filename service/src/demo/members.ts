@@ -1,10 +1,14 @@
 // Who comes to the demo shop. What they had before the shop kept its books here is their opening balance.
 import type { Id } from '@velmora/contract/wire'
-import { eq } from 'drizzle-orm'
-import { moveMember, type Movement } from '../members/ledger'
+import { eq, inArray, sql } from 'drizzle-orm'
+import { countCard } from '../built-in'
+import { product } from '../items/schema'
+import { moveMember, sharedCard, type Movement } from '../members/ledger'
 import { saveMember } from '../members/save'
 import { levels, users } from '../members/schema'
+import { dateText } from '../platform/dates'
 import type { DemoCall, DemoInside } from '.'
+import { at, daysAgo, firstDay, span } from './calendar'
 import { dice } from './dice'
 
 const surnames = '王王王李李李张张张刘刘陈陈杨杨赵黄周吴徐孙胡朱高林何郭马罗梁宋郑谢韩唐冯于董萧程曹袁邓许傅沈曾彭吕苏卢蒋蔡贾丁魏薛叶阎余潘杜戴夏钟汪田任姜范方石姚谭廖邹熊金陆郝孔白崔康毛邱秦江史顾侯邵孟龙万段雷钱汤尹黎易常武乔贺赖龚文'
@@ -24,62 +28,80 @@ const remarks = [
   '备婚，九月前完成全套护理',
   '不喜欢推销，少说多做',
 ]
-const notes = ['电话回访，反馈补水效果好，约下周再来', '微信发送了护理后的注意事项', '咨询年卡，已报价，等月底活动', '朋友介绍了两位新客', '换季脱皮，建议改做舒敏护理']
 
-const grades = [
-  { name: '银卡会员', goods_radio: 98, service_radio: 95, zd_radio: 98, money: '2000' },
-  { name: '金卡会员', goods_radio: 95, service_radio: 90, zd_radio: 95, money: '8000' },
-  { name: '钻石会员', goods_radio: 90, service_radio: 85, zd_radio: 90, money: '20000' },
-]
+/** What members had paid for before, and may still use. */
+const counts = ['肩颈舒缓', '基础清洁补水', '洗剪吹', '足部养生按摩']
 
-const day = 86_400_000
+/** Those who were members before the books begin, and those who joined since. */
+const before = 220
+const since = 75
 
 export async function fillMembers(call: DemoCall, inside: DemoInside) {
   const skin = await call<{ id: Id }>('/users/field/post/one', { id: '', name: '肤质' })
-  const { chance, upTo, one } = dice(20_260)
 
-  const ids = await inside(async shop => {
-    const now = shop.now().getTime()
-    const made = await shop.tx.insert(levels).values(grades.map(grade => ({ ...grade, store_id: shop.store, self_advance: 1 }))).returning()
-    const ids: Id[] = []
-    for (let i = 0; i < 240; i++) {
-      const woman = chance(0.86)
-      const loyal = chance(0.3)
-      const consume = chance(0.12) ? 0 : loyal ? 2000 + upTo(240) * 100 : 60 + upTo(90) * 20
-      const grade = made.findLast(({ money }) => consume >= Number(money))
-      const joined = now - (250 - i) * 1.65 * day - upTo(day)
-      const { users_id } = await saveMember(shop, {
-        name: one(surnames) + one(woman ? women : men),
-        mobile: `${one(prefixes)}${String(10_000_000 + upTo(89_999_999))}`,
-        gender: woman ? '2' : '1',
-        birthday: chance(0.75) ? `${1965 + upTo(40)}-${String(1 + upTo(12)).padStart(2, '0')}-${String(1 + upTo(28)).padStart(2, '0')}` : '',
-        birthday_type: chance(0.15) ? 1 : 0,
-        card_number: chance(0.35) ? `88${String(1000 + i)}` : '',
-        remark: chance(0.2) ? one(remarks) : '',
-        level_id: grade?.id,
-        parent_id: ids.length && chance(0.18) ? one(ids) : null,
-        field: chance(0.4) ? [{ id: skin.id, value: one(['干性', '油性', '混合性', '敏感性']) }] : undefined,
-      })
-      ids.push(users_id)
+  await inside(async shop => {
+    const { tx, now } = shop
+    const grades = await tx.select().from(levels).where(eq(levels.store_id, shop.store)).orderBy(levels.money)
+    const items = await tx.select({ id: product.id, price: product.price }).from(product).where(inArray(product.name, counts))
+    const people = everybody(now(), skin.id)
+    // Newer members have higher ids: all take the same steps side by side.
+    const ids = (await Promise.all(people.map(({ known }) => saveMember(shop, known)))).map(({ users_id }) => users_id)
+    const joined = sql.join(people.map((person, i) => sql`(${ids[i]!}::bigint, ${person.joined.toISOString()}::timestamptz)`), sql`, `)
+    await tx.execute(sql`update ${users} set created_at = joined from (values ${joined}) as made(id, joined) where users.id = made.id`)
 
-      const seen = joined + Math.sqrt((upTo(1000) + 1) / 1000) * (now - joined)
-      await shop.tx
-        .update(users)
-        .set({ created_at: new Date(joined), ...(consume && { dissipate_date: new Date(seen) }) })
-        .where(eq(users.id, users_id))
-      const opening: Pick<Movement, 'field' | 'value' | 'paid'>[] = [
-        { field: 'consume', value: consume },
-        { field: 'integral', value: Math.floor(consume / 10) },
-        ...(loyal && chance(0.6) ? [{ field: 'money' as const, value: 100 + upTo(40) * 50, paid: '1000' }] : []),
-        ...(chance(0.05) ? [{ field: 'money_reward' as const, value: 10 + upTo(9) * 10 }] : []),
-        ...(chance(0.03) ? [{ field: 'arrears' as const, value: 50 + upTo(10) * 20 }] : []),
-      ]
-      for (const movement of opening) {
-        if (movement.value) await moveMember(shop, { ...movement, users_id, type_name: '期初余额', created_at: new Date(joined) })
-      }
-    }
-    return ids
+    await Promise.all(
+      people.map(async ({ consume, money, counts, owes, seen, brought }, i) => {
+        const users_id = ids[i]!
+        const then = at(shop, seen)
+        const open = (movement: Pick<Movement, 'field' | 'value' | 'paid' | 'card' | 'item'>) => movement.value && moveMember(then, { ...movement, users_id, type_name: '期初余额' })
+        const grade = grades.findLast(grade => consume >= Number(grade.money))
+        if (grade || brought !== undefined) await saveMember(shop, { id: users_id, level_id: grade?.id, parent_id: brought === undefined ? undefined : ids[brought] })
+        if (!consume) return
+        await open({ field: 'consume', value: consume })
+        await open({ field: 'integral', value: Math.floor(consume / 10) })
+        await open({ field: 'money', value: money, paid: String(money) })
+        await open({ field: 'arrears', value: owes })
+        const item = items[i % items.length]!
+        if (counts) await open({ field: 'number', value: counts, card: await sharedCard(then, users_id, countCard), item: item.id, paid: String(counts * Number(item.price) * 0.8) })
+      }),
+    )
   })
+}
 
-  for (const content of notes) await call('/users/track/post', { users_id: ids.at(-1 - notes.indexOf(content) * 3), id: '', content, images: '' })
+function everybody(now: Date, skin: Id) {
+  const { chance, upTo, one } = dice(20_260)
+  const begin = firstDay(now).getTime()
+  const people = Array.from({ length: before + since }, (_, i) => {
+    const days = i < before ? span + (before - i) * 2.2 : ((before + since - 1 - i) * span) / since
+    const joined = daysAgo(now, Math.floor(days), 580 + upTo(600))
+    const woman = chance(0.86)
+    const loyal = chance(0.3)
+    const consume = i >= before || chance(0.12) ? 0 : loyal ? 2000 + upTo(240) * 100 : 60 + upTo(90) * 20
+    // Most came until the end, some have not been seen for long.
+    const seen = new Date(begin - (begin - joined.getTime()) * (upTo(1000) / 1000) ** 3)
+    const birthday = i % 60 === 7 ? daysAgo(now, -upTo(4)) : new Date(2000, upTo(12), 1 + upTo(28))
+    const known = {
+      name: one(surnames) + one(woman ? women : men),
+      mobile: `${one(prefixes)}${String(10_000_000 + upTo(89_999_999))}`,
+      gender: woman ? '2' : '1',
+      birthday: i % 60 === 7 || chance(0.75) ? `${1965 + upTo(40)}${dateText(birthday).slice(4)}` : '',
+      birthday_type: i % 60 !== 7 && chance(0.15) ? (1 as const) : (0 as const),
+      card_number: chance(0.35) ? `88${String(1000 + i)}` : '',
+      remark: chance(0.2) ? one(remarks) : '',
+      field: chance(0.4) ? [{ id: skin, value: one(['干性', '油性', '混合性', '敏感性']) }] : undefined,
+    }
+    return {
+      known,
+      joined,
+      seen,
+      consume,
+      money: loyal && chance(0.6) ? 100 + upTo(40) * 50 : 0,
+      counts: chance(0.25) ? 1 + upTo(8) : 0,
+      owes: chance(0.03) ? 50 + upTo(10) * 20 : 0,
+    }
+  })
+  return people
+    .filter(({ joined }) => joined <= now)
+    .sort((a, b) => a.joined.getTime() - b.joined.getTime())
+    .map((person, i) => ({ ...person, brought: i && chance(0.18) ? upTo(i) : undefined }))
 }

@@ -72,11 +72,13 @@ async function raiseServices(tx: Tx, now: Date) {
 export const remind: Job = {
   name: 'reminders',
   every: 'day',
-  run: ({ db, now }) =>
-    transact(db, async tx => {
-      await raiseDated(tx, now())
-      await raiseServices(tx, now())
-    }),
+  run: ({ db, now }) => transact(db, tx => raiseAll(tx, now())),
+}
+
+/** Raises whatever is due by now. */
+export async function raiseAll(tx: Tx, now: Date) {
+  await raiseDated(tx, now)
+  await raiseServices(tx, now)
 }
 
 /** After a member's dates have changed: what was raised for the old ones goes. */

@@ -62,7 +62,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   await bookEarnings(shop, record, served)
   await useCoupons(shop, quoted.coupons, record.id)
   await chargeCards(shop, record, lines, quoted, bill.use_balance)
-  const goods = lines.filter(line => line.item?.type === 1)
+  const goods = lines.filter(isGoods)
   if (bill.from !== 'mall') {
     const about = { type_name: record.type_name, source: 'record', source_id: record.id }
     await moveStock(shop, goods.map(line => ({ ...about, product_id: line.item!.id, num: `-${line.number}` })), { sale: true, created_at: record.created_at })
@@ -77,9 +77,12 @@ const nameOf = ({ usable }: Quote, id: Id) => {
   return { name, type }
 }
 
+/** What a box set pays is a service: its goods were handed over when it was sold. */
+const isGoods = ({ item, use_card }: QuoteLine) => item?.type === 1 && use_card?.card_type !== 5
+
 const work = (line: QuoteLine): Served => {
   const { item, box, use_card } = line
-  const scene = !item && !box ? 7 : item?.type === 1 ? 5 : byCounts(line) ? 2 : use_card ? 4 : 6
+  const scene = !item && !box ? 7 : isGoods(line) ? 5 : byCounts(line) ? 2 : use_card ? 4 : 6
   return { ...workOf(line), scene, by_card: use_card !== undefined, product_id: item?.id }
 }
 

@@ -1,0 +1,16 @@
+// The days of the demo shop's books: two months, up to this very moment.
+import type { Shop } from '../platform/shop'
+
+export const minute = 60_000
+export const day = 24 * 60 * minute
+
+/** So many days before today, as many minutes after midnight. */
+export const daysAgo = (now: Date, days: number, minutes = 0) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - days, 0, minutes)
+
+/** Last month lies within it, however long that was. */
+export const span = 62
+/** What members had by then is their opening balance. */
+export const firstDay = (now: Date) => daysAgo(now, span, 9 * 60)
+
+/** The shop as it stands at another moment. */
+export const at = (shop: Shop, time: Date): Shop => ({ ...shop, now: () => time })

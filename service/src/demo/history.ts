@@ -1,0 +1,92 @@
+// Two months of business in the demo shop: who comes when.
+import { and, eq, gt, isNull } from 'drizzle-orm'
+import { countCard } from '../built-in'
+import { card_items, card_types } from '../cards/schema'
+import { product, product_class } from '../items/schema'
+import { coupon } from '../marketing/schema'
+import { users, users_card, users_card_product } from '../members/schema'
+import type { Shop } from '../platform/shop'
+import { staff } from '../staff/schema'
+import { stock } from '../stock/schema'
+import type { DemoCall, DemoInside } from '.'
+import { at, day, daysAgo, firstDay, minute, span } from './calendar'
+import { dice } from './dice'
+import { crafts, visits, type Customer, type Visit } from './visits'
+
+/** How many come on each day of the week, from Sunday on, and at which hours. */
+const crowd = [15, 7, 8, 9, 9, 12, 17]
+const hours = [10, 11, 11, 12, 13, 14, 14, 15, 15, 15, 16, 16, 16, 16, 17, 17, 17, 17, 18, 18, 18, 19, 19, 20]
+
+export async function fillHistory(_call: DemoCall, inside: DemoInside) {
+  for (const today of twoMonths(await inside(look))) {
+    // Side by side in one transaction, so that their questions travel together.
+    await inside(shop => Promise.all(today.map(visit => happen(shop, visit))))
+  }
+}
+
+async function happen(shop: Shop, visit: Visit) {
+  for (const { time, run } of visit) await run(at(shop, time))
+}
+
+export type Found = Awaited<ReturnType<typeof look>>
+
+/** What the shop has, and what its members hold. */
+async function look({ tx, now }: Shop) {
+  const { id, name, type, price, integral } = product
+  return {
+    now: now(),
+    items: await tx
+      .select({ id, name, type, price, integral, kind: product_class.name, stock: stock.stock })
+      .from(product)
+      .innerJoin(product_class, eq(product_class.id, product.class_id))
+      .leftJoin(stock, eq(stock.product_id, id))
+      .where(isNull(product.deleted_at))
+      .orderBy(id),
+    staff: await tx.select({ id: staff.id, name: staff.name }).from(staff),
+    cards: await tx.select().from(card_types).where(gt(card_types.store_id, 0)),
+    contents: await tx.select().from(card_items),
+    coupons: await tx.select().from(coupon),
+    members: await tx.select().from(users).orderBy(users.id),
+    counts: await tx
+      .select({ users_id: users_card.users_id, item: users_card_product.product_id, left: users_card_product.number })
+      .from(users_card_product)
+      .innerJoin(users_card, and(eq(users_card.id, users_card_product.users_card_id), eq(users_card.card_type, countCard))),
+  }
+}
+
+/** The visits of each day, up to this moment. */
+function* twoMonths(found: Found): Generator<Visit[]> {
+  const { now, members, counts } = found
+  const chances = dice(62)
+  const { chance, upTo, one } = chances
+  const { walkIn, comeBy, deliver } = visits(found, chances)
+
+  const begin = firstDay(now)
+  const customers = members
+    .filter(({ created_at, dissipate_date }) => created_at >= begin || (dissipate_date && dissipate_date > new Date(begin.getTime() - 45 * day)))
+    .map(({ id, created_at, dissipate_date, integral, money, arrears }): Customer => {
+      const cards = counts.filter(count => count.users_id === id).map(({ item, left }) => ({ kind: 1, items: [item], left }))
+      return { id, joined: created_at, seen: dissipate_date ?? created_at, craft: one(Object.keys(crafts)), points: integral, value: Number(money), owes: Number(arrears), cards, fresh: !dissipate_date, coupons: 0 }
+    })
+
+  /** Whoever has just joined, somebody who is no member, or a member who has not been here for some days. */
+  const next = (time: Date): Customer | undefined => {
+    const here = customers.filter(({ joined }) => joined.getTime() < time.getTime() - 20 * minute)
+    const fresh = here.find(({ fresh, joined }) => fresh && joined.getTime() > time.getTime() - day)
+    if (fresh || chance(0.22)) return fresh
+    const some = [one(here), one(here), one(here)].filter(({ seen }) => seen.getTime() < time.getTime() - 4 * day)
+    return some.sort((a, b) => a.seen.getTime() - b.seen.getTime())[0]
+  }
+
+  for (let ago = span; ago >= 0; ago--) {
+    const weekday = daysAgo(now, ago).getDay()
+    const bills = crowd[weekday]! - 2 + upTo(5)
+    const times = Array.from({ length: bills }, () => new Date(daysAgo(now, ago, one(hours) * 60 - 20 + upTo(60)).getTime() + upTo(60_000)))
+    const today = times.sort((a, b) => a.getTime() - b.getTime()).map(time => {
+      const who = next(time)
+      return who ? comeBy(who, time) : walkIn(time)
+    })
+    if (weekday === 1) today.unshift(deliver(daysAgo(now, ago, 590)))
+    yield today.map(visit => visit.filter(({ time }) => time <= now))
+  }
+}

@@ -1,0 +1,192 @@
+// What customers of the demo shop do when they come. Decided beforehand, so that each start of a day finds the same shop.
+import type { Id } from '@velmora/contract/wire'
+import { dateText } from '../platform/dates'
+import type { Shop } from '../platform/shop'
+import { exchange } from '../sales/exchange'
+import { refund } from '../sales/refund'
+import { repay } from '../sales/repay'
+import type { Staff } from '../sales/types'
+import { moveStock } from '../stock/ledger'
+import { minute } from './calendar'
+import { lineOf, pay, sell, spend, typedLine, useCount, type Purse } from './counter'
+import type { Dice } from './dice'
+import type { Found } from './history'
+
+/** Who does what, and which cards go with it. */
+export const crafts: Record<string, { staff: string[]; cards: string[] }> = {
+  美发造型: { staff: ['陆子昂', '陆子昂', '高远'], cards: ['洗剪吹12次卡', '洗剪吹12次卡', '洗吹畅享季卡'] },
+  面部护理: { staff: ['苏晴', '苏晴', '谢文静'], cards: ['补水护理10次卡', '护肤85折卡', '面部护理套盒'] },
+  身体养护: { staff: ['何雨桐', '何雨桐', '谢文静'], cards: ['肩颈舒缓10次卡', '养生任选8次卡'] },
+  美甲美睫: { staff: ['方小满'], cards: ['指尖焕新套卡'] },
+}
+const desk = ['程蕾', '许念']
+const valueCards = ['充1000送100', '充1000送100', '充1000送100', '充3000送500', '充3000送500', '充5000送1000']
+
+/** WeChat, Alipay, a card terminal, cash, others, two platforms, the code on a phone. */
+const methods = [1, 1, 1, 1, 1, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 4, 4, 4, 6, 7, 8, 8, 10]
+const remarks = ['赶时间，护手下次补做', '朋友一起来的', '下次想试试烫发', '力度偏重一点', '店庆老客']
+
+export interface Customer {
+  id: Id
+  joined: Date
+  seen: Date
+  /** He has never bought anything. */
+  fresh: boolean
+  /** What he mostly comes for. */
+  craft: string
+  points: number
+  owes: number
+  /** Stored value, at least. */
+  value: number
+  cards: { kind: number; items: Id[]; left: number }[]
+  /** Coupons for bills of 200 and more. */
+  coupons: number
+}
+
+/** One thing after the other. */
+export type Visit = { time: Date; run(shop: Shop): Promise<unknown> }[]
+
+export function visits({ items, staff, cards, contents, coupons }: Found, { chance, upTo, one }: Dice) {
+  const person = (name: string) => staff.find(one => one.name === name)!.id
+  const by = (names: string[], asked = 0.4): Staff[] => [{ staff_id: person(one(names)), is_zd: chance(asked) ? 1 : 0, self: 0 }]
+  const voucher = coupons.find(({ type }) => type === 1)!.id
+  const purse = (time: Date): Purse => ({ methods: chance(0.04) ? [4, 1] : [method(time)] })
+  /** One customer a day shows his code: of two bills that are settled at once, one might take the charge of the other. */
+  let shown = ''
+  const method = (time: Date) => {
+    const chosen = one(methods)
+    if (chosen === 10 && shown === dateText(time)) return 1
+    if (chosen === 10) shown = dateText(time)
+    return chosen
+  }
+
+  /** Cheaper things are taken more often. */
+  const cheaper = <Item extends { price: string }>(of: Item[]) => [one(of), one(of)].sort((a, b) => Number(a.price) - Number(b.price))[0]!
+  const service = (craft: string, from = 0) => cheaper(items.filter(({ kind, price }) => kind === craft && Number(price) >= from))
+  const serve = (item: Id, craft: string) => lineOf(item, by(crafts[craft]!.staff))
+
+  const shelf = items.filter(({ type }) => type === 1).map(item => ({ ...item, usual: Number(item.stock), left: Number(item.stock) }))
+  const goods = () => {
+    const item = cheaper(shelf.filter(({ left }) => left > 2))
+    item.left--
+    return lineOf(item.id, by(desk, 0))
+  }
+
+  /** Things follow each other within minutes. */
+  function visit(start: Date) {
+    const deeds: Visit = []
+    const then = (run: (shop: Shop) => Promise<unknown>) => {
+      deeds.push({ time: new Date(start.getTime() + deeds.length * (2 * minute + upTo(3 * minute))), run })
+    }
+    return { deeds, then }
+  }
+
+  function walkIn(time: Date): Visit {
+    const { deeds, then } = visit(time)
+    const craft = one(Object.keys(crafts))
+    const typed = [typedLine(`${20 + upTo(18) * 10}.00`, by(crafts[craft]!.staff))]
+    const lines = chance(0.12) ? typed : chance(0.2) ? [goods()] : [serve(service(craft).id, craft), ...(chance(0.15) ? [goods()] : [])]
+    const bill = { lines, purse: purse(time), remark: chance(0.06) ? one(remarks) : undefined }
+    then(shop => pay(shop, bill))
+    return deeds
+  }
+
+  /** So that every kind of card is sold. */
+  const sold = new Map<string[], number>()
+  const inTurn = (names: string[]) => {
+    const place = sold.get(names) ?? 0
+    sold.set(names, place + 1)
+    return names[place % names.length]!
+  }
+
+  /** Buys stored value, or a card for what he comes for. */
+  function buy(who: Customer, craft: string, time: Date) {
+    const about = { users_id: who.id, staffs: by(chance(0.5) ? desk : crafts[craft]!.staff, 0), purse: purse(time) }
+    if (chance(0.1)) {
+      const money = `${200 + upTo(4) * 100}.00`
+      who.value += Number(money)
+      return (shop: Shop) => sell(shop, { ...about, card: { money, real_collect: money } })
+    }
+    const name = who.fresh && chance(0.15) ? '金卡会员' : who.cards.length || chance(0.4) ? one(valueCards) : inTurn(crafts[craft]!.cards)
+    const { id: card_id, type, price, number, usable } = cards.find(card => card.name === name)!
+    const on = contents.filter(card => card.card_id === card_id)
+    if (type === 2) who.value += Number(usable)
+    if (type === 1) who.cards.push(...on.map(({ product_id, number }) => ({ kind: 1, items: [product_id], left: number })))
+    if (type === 3 || type === 5 || type === 7) who.cards.push({ kind: type, items: on.map(({ product_id }) => product_id), left: number || Infinity })
+    if (type === 4) who.cards.push({ kind: 4, items: [], left: Number(usable) })
+    const gift = chance(0.4) ? [{ id: voucher, number: 1 }] : []
+    who.coupons += gift.length
+    return (shop: Shop) => sell(shop, { ...about, card: { card_id, real_collect: price, coupons: gift } })
+  }
+
+  function comeBy(who: Customer, time: Date): Visit {
+    const { deeds, then } = visit(time)
+    const { id: users_id } = who
+    const craft = chance(0.75) ? who.craft : one(Object.keys(crafts))
+    const tempted = who.coupons > 0 && chance(0.5)
+    const wish = service(craft, tempted ? 200 : 0)
+    const price = Number(wish.price)
+    const bill = { users_id, lines: [serve(wish.id, craft)], purse: purse(time) }
+
+    if (who.owes && chance(0.6)) {
+      const money = `${who.owes}.00`
+      who.owes = 0
+      then(shop => repay(shop, { users_id, money, pay: [{ id: 1, money }] }))
+    }
+    if (chance(who.fresh ? 0.4 : 0.14)) then(buy(who, craft, time))
+
+    const held = who.cards.find(({ left }) => left > 0)
+    if (tempted) {
+      who.coupons--
+      then(shop => pay(shop, bill))
+    } else if (held?.kind === 4 && held.left >= price) {
+      held.left -= price
+      then(shop => spend(shop, { ...bill, own: true }))
+    } else if (held && held.kind !== 4) {
+      held.left--
+      const item = one(held.items)
+      const kind = items.find(({ id }) => id === item)!.kind
+      const lines = [serve(item, kind in crafts ? kind : '面部护理')]
+      then(shop => useCount(shop, { users_id, lines, box: held.kind === 5 }))
+    } else if (who.value >= price) {
+      who.value -= price
+      then(shop => spend(shop, bill))
+    } else {
+      if (chance(0.2)) bill.lines.push(goods())
+      const owes = price >= 200 && chance(0.1) ? 100 : 0
+      who.owes += owes
+      if (chance(0.02)) {
+        let wrong: Id
+        then(async shop => (wrong = await pay(shop, bill)))
+        then(shop => refund(shop, wrong))
+      }
+      then(shop => pay(shop, { ...bill, purse: { ...bill.purse, owes } }))
+    }
+
+    const gift = shelf.find(({ integral, left }) => integral > 0 && integral <= who.points && left > 2)
+    if (gift && chance(0.05)) {
+      who.points -= gift.integral
+      gift.left--
+      then(shop => exchange(shop, { users_id, products: [{ id: gift.id, number: 1 }] }))
+    }
+    who.fresh = false
+    who.seen = time
+    return deeds
+  }
+
+  /** Fills the shelves up to what they held at first. */
+  function deliver(time: Date): Visit {
+    const { deeds, then } = visit(time)
+    const rows = shelf
+      .filter(({ left, usual }) => left < usual * 0.6)
+      .map(item => {
+        const num = String(item.usual - item.left)
+        item.left = item.usual
+        return { product_id: item.id, num, type_name: '采购入库', source: 'product', source_id: item.id }
+      })
+    then(shop => moveStock(shop, rows))
+    return deeds
+  }
+
+  return { walkIn, comeBy, deliver }
+}
