@@ -72,8 +72,7 @@ function everybody(now: Date, skin: Id) {
   const { chance, upTo, one } = dice(20_260)
   const begin = firstDay(now).getTime()
   const people = Array.from({ length: before + since }, (_, i) => {
-    const days = i < before ? span + (before - i) * 2.2 : ((before + since - 1 - i) * span) / since
-    const joined = daysAgo(now, Math.floor(days), 580 + upTo(600))
+    const joined = daysAgo(now, i < before ? span + upTo(500) : upTo(span), 580 + upTo(600))
     const woman = chance(0.86)
     const loyal = chance(0.3)
     const consume = i >= before || chance(0.12) ? 0 : loyal ? 2000 + upTo(240) * 100 : 60 + upTo(90) * 20

@@ -133,7 +133,7 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
       who.owes = 0
       then(shop => repay(shop, { users_id, money, pay: [{ id: 1, money }] }))
     }
-    if (chance(who.fresh ? 0.4 : 0.14)) then(buy(who, craft, time))
+    if (chance(who.fresh ? 0.4 : who.points > 200 ? 0.2 : 0.1)) then(buy(who, craft, time))
 
     const held = who.cards.find(({ left }) => left > 0)
     if (tempted) {
