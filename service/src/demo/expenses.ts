@@ -3,7 +3,7 @@ import type { ExpenseItem } from '@velmora/contract/finance'
 import type { StaffRow } from '@velmora/contract/staff'
 import type { Id, WholeList } from '@velmora/contract/wire'
 import { dateText } from '../platform/dates'
-import type { DemoCall } from '.'
+import type { DemoCall, DemoInside } from '.'
 
 const [wechat, alipay, card, cash] = [1, 2, 3, 4]
 
@@ -31,13 +31,13 @@ const lately: [string, number, number, Id, string][] = [
   ['员工餐费', 1, 168, alipay, '周会聚餐'],
 ]
 
-export async function fillExpenses(call: DemoCall) {
+export async function fillExpenses(call: DemoCall, inside: DemoInside) {
   const { all: staff } = await call<WholeList<StaffRow>>('/staff/all')
   const handlers = staff.filter(({ job }) => job?.name === '前台')
   for (const name of new Set([...monthly, ...lately].map(([name]) => name))) await call('/expend/project/post', { name })
   const { list: items } = await call<{ list: ExpenseItem[] }>('/expend/project')
 
-  const now = new Date()
+  const now = await inside(async shop => shop.now())
   const date = (months: number, day: number) => new Date(now.getFullYear(), now.getMonth() + months, day)
   const book = [
     ...[0, 1, 2].flatMap(month => monthly.map(([name, day, money, pay_id, remark]) => ({ name, money: money[month], pay_id, remark, on: date(month - 2, day) }))),

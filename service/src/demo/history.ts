@@ -15,7 +15,7 @@ import { crafts, visits, type Customer, type Visit } from './visits'
 
 /** How many come on each day of the week, from Sunday on, and at which hours. */
 const crowd = [15, 7, 8, 9, 9, 12, 17]
-const hours = [10, 11, 11, 12, 13, 14, 14, 15, 15, 15, 16, 16, 16, 16, 17, 17, 17, 17, 18, 18, 18, 19, 19, 20]
+const hours = [10, 10, 11, 11, 11, 12, 13, 14, 14, 15, 15, 15, 16, 16, 16, 16, 17, 17, 17, 17, 18, 18, 18, 19, 19, 20]
 
 export async function fillHistory(_call: DemoCall, inside: DemoInside) {
   for (const today of twoMonths(await inside(look))) {
@@ -31,7 +31,7 @@ async function happen(shop: Shop, visit: Visit) {
 export type Found = Awaited<ReturnType<typeof look>>
 
 /** What the shop has, and what its members hold. */
-async function look({ tx, now }: Shop) {
+export async function look({ tx, now }: Shop) {
   const { id, name, type, price, integral } = product
   return {
     now: now(),
@@ -55,7 +55,7 @@ async function look({ tx, now }: Shop) {
 }
 
 /** The visits of each day, up to this moment. */
-function* twoMonths(found: Found): Generator<Visit[]> {
+export function* twoMonths(found: Found): Generator<Visit[]> {
   const { now, members, counts } = found
   const chances = dice(62)
   const { chance, upTo, one } = chances
@@ -66,7 +66,7 @@ function* twoMonths(found: Found): Generator<Visit[]> {
     .filter(({ created_at, dissipate_date }) => created_at >= begin || (dissipate_date && dissipate_date > new Date(begin.getTime() - 45 * day)))
     .map(({ id, created_at, dissipate_date, integral, money, arrears }): Customer => {
       const cards = counts.filter(count => count.users_id === id).map(({ item, left }) => ({ kind: 1, items: [item], left }))
-      return { id, joined: created_at, seen: dissipate_date ?? created_at, craft: one(Object.keys(crafts)), points: integral, value: Number(money), owes: Number(arrears), cards, fresh: !dissipate_date, coupons: 0 }
+      return { id, joined: created_at, seen: dissipate_date ?? created_at, craft: Object.keys(crafts)[id % 4]!, points: integral, value: Number(money), owes: Number(arrears), cards, fresh: !dissipate_date, coupons: 0 }
     })
 
   /** Whoever has just joined, somebody who is no member, or a member who has not been here for some days. */

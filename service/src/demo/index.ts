@@ -61,7 +61,7 @@ async function post<T>(http: FastifyInstance, path: string, body: Record<string,
   return data
 }
 
-async function inside<T>({ db, now, outside }: Service, run: (shop: Shop) => Promise<T>): Promise<T> {
+export async function inside<T>({ db, now, outside }: Service, run: (shop: Shop) => Promise<T>): Promise<T> {
   return transact(db, async tx => {
     const [who] = await tx.select().from(admin).where(eq(admin.username, account))
     return run({ tx, store: who!.store_id, admin: who!, now, outside, after: then => void then(), can: () => true, passed: () => true, session: '' })

@@ -62,7 +62,7 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
 
   /** Cheaper things are taken more often. */
   const cheaper = <Item extends { price: string }>(of: Item[]) => [one(of), one(of)].sort((a, b) => Number(a.price) - Number(b.price))[0]!
-  const service = (craft: string, from = 0) => cheaper(items.filter(({ kind, price }) => kind === craft && Number(price) >= from))
+  const service = (craft: string, from = 0) => one(items.filter(({ kind, price }) => kind === craft && Number(price) >= from))
   const serve = (item: Id, craft: string) => lineOf(item, by(crafts[craft]!.staff))
 
   const shelf = items.filter(({ type }) => type === 1).map(item => ({ ...item, usual: Number(item.stock), left: Number(item.stock) }))
@@ -75,19 +75,19 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
   /** Things follow each other within minutes. */
   function visit(start: Date) {
     const deeds: Visit = []
-    const then = (run: (shop: Shop) => Promise<unknown>) => {
+    const add = (run: (shop: Shop) => Promise<unknown>) => {
       deeds.push({ time: new Date(start.getTime() + deeds.length * (2 * minute + upTo(3 * minute))), run })
     }
-    return { deeds, then }
+    return { deeds, add }
   }
 
   function walkIn(time: Date): Visit {
-    const { deeds, then } = visit(time)
+    const { deeds, add } = visit(time)
     const craft = one(Object.keys(crafts))
     const typed = [typedLine(`${20 + upTo(18) * 10}.00`, by(crafts[craft]!.staff))]
     const lines = chance(0.12) ? typed : chance(0.2) ? [goods()] : [serve(service(craft).id, craft), ...(chance(0.15) ? [goods()] : [])]
     const bill = { lines, purse: purse(time), remark: chance(0.06) ? one(remarks) : undefined }
-    then(shop => pay(shop, bill))
+    add(shop => pay(shop, bill))
     return deeds
   }
 
@@ -120,7 +120,7 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
   }
 
   function comeBy(who: Customer, time: Date): Visit {
-    const { deeds, then } = visit(time)
+    const { deeds, add } = visit(time)
     const { id: users_id } = who
     const craft = chance(0.75) ? who.craft : one(Object.keys(crafts))
     const tempted = who.coupons > 0 && chance(0.5)
@@ -131,43 +131,43 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
     if (who.owes && chance(0.6)) {
       const money = `${who.owes}.00`
       who.owes = 0
-      then(shop => repay(shop, { users_id, money, pay: [{ id: 1, money }] }))
+      add(shop => repay(shop, { users_id, money, pay: [{ id: 1, money }] }))
     }
-    if (chance(who.fresh ? 0.4 : who.points > 200 ? 0.2 : 0.1)) then(buy(who, craft, time))
+    if (chance(who.fresh ? 0.4 : who.points > 200 ? 0.2 : 0.1)) add(buy(who, craft, time))
 
     const held = who.cards.find(({ left }) => left > 0)
     if (tempted) {
       who.coupons--
-      then(shop => pay(shop, bill))
+      add(shop => pay(shop, bill))
     } else if (held?.kind === 4 && held.left >= price) {
       held.left -= price
-      then(shop => spend(shop, { ...bill, own: true }))
+      add(shop => spend(shop, { ...bill, own: true }))
     } else if (held && held.kind !== 4) {
       held.left--
       const item = one(held.items)
       const kind = items.find(({ id }) => id === item)!.kind
       const lines = [serve(item, kind in crafts ? kind : '面部护理')]
-      then(shop => useCount(shop, { users_id, lines, box: held.kind === 5 }))
+      add(shop => useCount(shop, { users_id, lines, box: held.kind === 5 }))
     } else if (who.value >= price) {
       who.value -= price
-      then(shop => spend(shop, bill))
+      add(shop => spend(shop, bill))
     } else {
       if (chance(0.2)) bill.lines.push(goods())
       const owes = price >= 200 && chance(0.1) ? 100 : 0
       who.owes += owes
       if (chance(0.02)) {
         let wrong: Id
-        then(async shop => (wrong = await pay(shop, bill)))
-        then(shop => refund(shop, wrong))
+        add(async shop => (wrong = await pay(shop, bill)))
+        add(shop => refund(shop, wrong))
       }
-      then(shop => pay(shop, { ...bill, purse: { ...bill.purse, owes } }))
+      add(shop => pay(shop, { ...bill, purse: { ...bill.purse, owes } }))
     }
 
     const gift = shelf.find(({ integral, left }) => integral > 0 && integral <= who.points && left > 2)
     if (gift && chance(0.05)) {
       who.points -= gift.integral
       gift.left--
-      then(shop => exchange(shop, { users_id, products: [{ id: gift.id, number: 1 }] }))
+      add(shop => exchange(shop, { users_id, products: [{ id: gift.id, number: 1 }] }))
     }
     who.fresh = false
     who.seen = time
@@ -176,7 +176,7 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
 
   /** Fills the shelves up to what they held at first. */
   function deliver(time: Date): Visit {
-    const { deeds, then } = visit(time)
+    const { deeds, add } = visit(time)
     const rows = shelf
       .filter(({ left, usual }) => left < usual * 0.6)
       .map(item => {
@@ -184,7 +184,7 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
         item.left = item.usual
         return { product_id: item.id, num, type_name: '采购入库', source: 'product', source_id: item.id }
       })
-    then(shop => moveStock(shop, rows))
+    add(shop => moveStock(shop, rows))
     return deeds
   }
 

@@ -4,10 +4,12 @@ import { card_coupons, card_items, card_types } from '../cards/schema'
 import { coupon, users_coupon } from '../marketing/schema'
 import { levels, unlimited, users, users_card, users_card_product } from '../members/schema'
 import { saveSetting } from '../platform/settings'
+import { commission } from '../staff/schema'
+import { stock } from '../stock/schema'
 import { audit } from './audit'
 import { exampleShop } from './testing'
 
-const { shop, db, S, T, H, member, level } = await exampleShop()
+const { shop, db, S, T, H, A, member, level } = await exampleShop()
 const store_id = shop.store
 const list = (...rows: object[]) => JSON.stringify(rows)
 const day = 86_400_000
@@ -66,6 +68,25 @@ test.each<Kind>([
   expect(await figures(users_id)).toMatchObject({ users_card_number: 0, money: '0.00', total: '0.00', level_id: null })
   expect((await cards(users_id)).map(row => [row.surplus_number, row.use_money])).toEqual(type.type < 3 || type.type === 6 ? [[0, '0.00']] : [])
   expect(await coupons(users_id)).toEqual([])
+})
+
+test('a box leaves the shelf when it is sold, not with each of its services', async () => {
+  const users_id = await member('X')
+  const [box] = await db.insert(card_types).values({ store_id, type: 5, name: '套盒', price: '500' }).returning()
+  await db.insert(card_items).values({ card_id: box!.id, product_id: H, number: 6 })
+  const left = async () => Number((await db.select().from(stock).where(eq(stock.product_id, H)))[0]!.stock)
+  const before = await left()
+
+  const { id } = await shop.call('/users/card/post', { users_id, card_id: box!.id, real_collect: 500, payment_method: list({ id: 4, money: 500 }) })
+  const [card] = await cards(users_id)
+  const [service] = await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, card!.id))
+  const served = await shop.call('/users/record/consume', { users_id, users_card_id: card!.id, users_product: list({ id: service!.id, number: 2 }), staff_arr: list({ product_id: H, staff_id: A }) })
+  expect(await left()).toBe(before - 1)
+  expect(await db.select().from(commission).where(eq(commission.record_id, served.id))).toMatchObject([{ scene: 2 }])
+
+  await shop.call('/log/refund', { id: served.id })
+  await shop.call('/log/refund', { id })
+  expect(await left()).toBe(before)
 })
 
 test('gifts: goods are handed over, services wait on the member\'s card', async () => {

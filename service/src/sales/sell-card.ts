@@ -53,6 +53,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
 
   if (use_balance) await entries(shop, record)({ field: 'money', value: `-${agreed}` })
   await fillCard(shop, record, card, sold, agreed)
+  if (sold.type === 5) await handOver(shop, record, record.type_name, sold.items.map(item => ({ ...item, number: 1 })))
   await giveGifts(shop, record, await itemsOf(shop, sell.gifts))
   await giveCoupons(shop, users_id, [...sold.coupons, ...sell.coupons], 'record', record.id, record.created_at)
   await givePoints(shop, record, { card: agreed })
@@ -142,10 +143,14 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
 
 /** Goods are handed over, services wait on the member's card for counts. */
 async function giveGifts(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
-  const goods = gifts.filter(({ type }) => type === 1)
   const services = gifts.filter(({ type }) => type === 2)
   const card = services.length ? await sharedCard(shop, record.users_id!, countCard) : undefined
   for (const { id, number } of services) await entries(shop, record)({ type_name: given, field: 'number', card, item: id, value: number })
-  const about = { type_name: given, source: 'record', source_id: record.id }
-  await moveStock(shop, goods.map(({ id, number }) => ({ ...about, product_id: id, num: `-${number}` })), { sale: true, created_at: record.created_at })
+  await handOver(shop, record, given, gifts)
+}
+
+async function handOver(shop: Shop, { id: source_id, created_at }: RecordRow, type_name: string, items: SoldItem[]) {
+  const goods = items.filter(({ type }) => type === 1)
+  const about = { type_name, source: 'record', source_id }
+  await moveStock(shop, goods.map(({ id, number }) => ({ ...about, product_id: id, num: `-${number}` })), { sale: true, created_at })
 }
