@@ -36,7 +36,7 @@ async function payment(shop: Shop, due: Money, { methods, owes = 0 }: Purse): Pr
     { id: arrears, money: asMoney(owes) },
   ].filter(({ money }) => Number(money) > 0)
   for (const { id, money } of lines) {
-    const steps = { transact: <T>(run: (shop: Shop) => Promise<T>) => run(shop), outside: shop.outside, now: shop.now, address: '' }
+    const steps = { transact: <T>(run: (shop: Shop) => Promise<T>) => run(shop), outside: shop.outside, now: shop.now, address: '', key: '' }
     if (id === scanned) await charge(steps, { authCode: '134620260718245001', tradeAmt: money })
   }
   return lines
