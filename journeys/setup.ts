@@ -1,5 +1,5 @@
 // The demo shop is filled once for all journeys; each gets a copy.
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
@@ -22,5 +22,8 @@ export default async function setup(project: TestProject) {
   await service.stop()
   project.provide('postgres', server.url('DATABASE'))
   project.provide('demoFiles', dataDir)
-  return server.stop
+  return () => {
+    server.stop()
+    rmSync(dataDir, { recursive: true, force: true })
+  }
 }

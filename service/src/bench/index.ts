@@ -1,7 +1,7 @@
 // A large store, and what each frequent call costs beside the bare SQL that it needs.
 import type { ApiResponse } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import pg from 'pg'
@@ -44,7 +44,8 @@ const server = await testServer([])
 await createDatabase(server, 'bench')
 await migrateDatabase(server.url('bench'))
 const db = connect(server.url('bench'))
-const service: Service = { db, outside: connectOutside('sandbox', db), dataDir: mkdtempSync(join(tmpdir(), 'velmora-bench-')), now: () => new Date() }
+const dataDir = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
+const service: Service = { db, outside: connectOutside('sandbox', db), dataDir, now: () => new Date() }
 const http = openHttp(service, handlers)
 
 const [shop] = await db.insert(store).values({ nickname: '大店', industry_id: 2, mobile: '13800000000' }).returning()
@@ -82,4 +83,5 @@ for (const figure of figures) {
 await http.close()
 await db.close()
 await bare.end()
+rmSync(dataDir, { recursive: true })
 server.stop()
