@@ -47,9 +47,9 @@ export function useCollect<Booked>({ due, ready, book, booked, key = newKey() }:
 
   async function load() {
     const { code, msg, data } = await ask(ApiCatalogue.paymentmethod())
-    if (code >= 0) methods.value = data.payment.filter(({ id }) => id !== owing)
-    else toast(msg)
     if (code === ApiResultCode.transport) after(1000, () => void load())
+    else if (code < 0) toast(msg)
+    else methods.value = data.payment.filter(({ id }) => id !== owing)
   }
   void load()
 
