@@ -7,7 +7,7 @@ import type { PagePath } from '@/platform/pages'
 import { useAsk } from '@/platform/screen'
 import type { Params } from '@/platform/stack'
 import { sentStaff, type LineStaff } from '@/staff/lineStaff'
-import { served, useCommission } from '@/staff/useCommission'
+import { servedLines, useCommission } from '@/staff/useCommission'
 import type { SaleLine } from './saleLine'
 
 interface Sale {
@@ -26,7 +26,7 @@ export function useBillOf() {
   /** Those who serve, with what they earn. */
   async function withCommission(lines: SaleLine[]): Promise<SaleLine[]> {
     if (!lines.some(({ staff }) => staff.length)) return lines
-    const earned = await commission({ type: 'fkk', products: served(lines) })
+    const earned = await commission({ type: 'fkk', products: servedLines(lines) })
     return lines.map((line, place) => ({ ...line, staff: earned?.[place] ?? line.staff }))
   }
 

@@ -46,7 +46,7 @@ export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
     remark: query.remark ?? '',
     getorder,
     earn,
-    served,
+    hasStaff,
     hold,
     holding,
     note,
@@ -69,7 +69,7 @@ export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
   }
 
   /** Whether the bill names its staff, where the store wants that. */
-  function served(): boolean {
+  function hasStaff(): boolean {
     const named = page.list.length ? page.list.some(line => line.staff.length) : page.PerformanceList.length
     if (named || !storage.get('commission_staff_open')) return true
     toast('请选择员工')

@@ -36,5 +36,5 @@ interface Served {
 /** Commissions go by the list price or by what is charged, as the store has settled. */
 const basis = ({ price, old_price }: Pick<Served, 'price' | 'old_price'>) => (storage.get('royalty_method') === 1 ? old_price : price) || '0'
 
-export const served = (lines: Served[]): JsonText<ServedLine[]> =>
+export const servedLines = (lines: Served[]): JsonText<ServedLine[]> =>
   jsonText(lines.map(line => ({ product_id: line.id, number: Number(line.number), price: basis(line), addons: (line.addons ?? []).map(({ id }) => id), staff: sentStaff(line.staff) })))
