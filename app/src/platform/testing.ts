@@ -2,14 +2,14 @@
 import { createApp, h, type Component } from 'vue'
 import { globalComponents } from '@/components/global'
 import { provideScreen } from './screen'
-import { open, relaunch, topScreen } from './stack'
+import { open, relaunch, topScreen, type Params } from './stack'
 
 /** With `beneath`, the screen lies above one that has this state record. */
-export function show(component: Component, props: Record<string, unknown> = {}, beneath?: object) {
-  relaunch('/pages/login/login')
+export function show(component: Component, props: Record<string, unknown> = {}, beneath?: object, query: Params = {}) {
+  relaunch('/pages/login/login', query)
   if (beneath) {
     topScreen()!.state = beneath
-    open('/pages/login/login')
+    open('/pages/login/login', query)
   }
   let instance: unknown
   const app = createApp({ setup: () => (provideScreen(topScreen()!), () => h(component, { ...props, ref: (made: unknown) => (instance = made) })) })
