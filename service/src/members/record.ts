@@ -1,7 +1,7 @@
 // A member as phones see him.
 import { hideMobile, type MemberRecord } from '@velmora/contract/members'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull, sql } from 'drizzle-orm'
+import { and, eq, getTableColumns, isNull, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { users_coupon } from '../marketing/schema'
 import { dateText, seconds, timeText } from '../platform/dates'
@@ -46,10 +46,11 @@ export const platesOf = sql<string>`concat_ws(',', nullif(${users.car_number}, '
 
 const referrer = alias(users, 'referrer')
 
-const rowsOf = prepared(tx =>
-  tx
+const rowsOf = prepared(tx => {
+  const { password_hash: _, deleted_at: __, ...user } = getTableColumns(users)
+  return tx
     .select({
-      user: users,
+      user,
       store: { id: store.id, number: store.number },
       level: { id: levels.id, name: levels.name },
       parent: { id: referrer.id, name: referrer.name },
@@ -63,8 +64,8 @@ const rowsOf = prepared(tx =>
     .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at)))
     .leftJoin(referrer, eq(referrer.id, users.parent_id))
     .where(sql`${users.id} = any(${sql.placeholder('ids')})`)
-    .prepare('members'),
-)
+    .prepare('members')
+})
 
 /** The records of these members, in this order. */
 export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord[]> {
@@ -73,10 +74,9 @@ export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord
   const rows = await rowsOf(shop.tx, { ids, now: now.toISOString() })
   rows.sort((a, b) => ids.indexOf(a.user.id) - ids.indexOf(b.user.id))
   return rows.map(({ user, store, level, parent, plates, coupon_number, holds }) => {
-    const { password_hash: _, deleted_at: __, ...kept } = user
     const lunar = user.birthday_type === 1 && user.birthday
     return {
-      ...kept,
+      ...user,
       store,
       mobile: shownMobile(shop, user.mobile),
       gender: user.gender as MemberRecord['gender'],
