@@ -5,6 +5,8 @@ const { page, signIn } = await person()
 
 test('the app up to the home screen is a small load', async () => {
   const sizes: number[] = []
+  // What is fetched ahead comes after it.
+  await page.addInitScript(() => (window.requestIdleCallback = () => 0))
   page.on('response', reply => {
     if (reply.url().endsWith('.js')) sizes.push(Number(reply.headers()['content-length']))
   })

@@ -1,8 +1,9 @@
 // A menu is a table: what it says, what one must be allowed, where it leads. Everybody sees all of it; a tap that is not allowed says so.
 import type { Right } from '@velmora/contract/rights'
-import type { Component } from 'vue'
+import { onMounted, type Component } from 'vue'
 import { may } from '@/common/permission'
 import { Toast } from '@/platform/feedback'
+import { fetchAhead } from '@/platform/pageFiles'
 import type { PagePath } from '@/platform/pages'
 import { open, type Params } from '@/platform/stack'
 
@@ -31,4 +32,9 @@ export function follow({ needs, to, params }: MenuEntry) {
   if (needs && !(typeof needs === 'string' ? may(needs) : needs())) return Toast()
   if (typeof to === 'string') open(to, params)
   else to()
+}
+
+/** Has the screens ready to which a menu leads. */
+export function readyFor(entries: (MenuEntry | MenuSwitch)[]) {
+  onMounted(() => fetchAhead(entries.flatMap(entry => ('to' in entry && typeof entry.to === 'string' ? entry.to : []))))
 }
