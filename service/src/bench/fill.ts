@@ -1,3 +1,4 @@
+import { findMembers } from '../members/list'
 import { pieces } from '../platform/search'
 import type { Bench, Figure } from './index'
 
@@ -9,7 +10,7 @@ const surnames = [...'王李张刘陈杨黄赵吴周徐孙马朱胡郭何高林�
 const names = [...'芳娜敏静丽强磊军洋勇艳杰娟涛明超秀霞平刚桂英华玉兰红玲']
 
 /** 100,000 members, who among them have been served a million times. */
-export async function fillStore({ call, bare, store }: Bench): Promise<Figure[]> {
+export async function fillStore({ call, inside, bare, store }: Bench): Promise<Figure[]> {
   const people = Array.from({ length: members }, (_, i) => {
     const name = surnames[i % surnames.length]! + names[Math.floor(i / 20) % names.length]! + names[Math.floor(i / 540) % names.length]!
     const mobile = String(13_000_000_000 + i * 7919)
@@ -47,7 +48,17 @@ export async function fillStore({ call, bare, store }: Bench): Promise<Figure[]>
        select *, (select count(*) from found) as total from found order by id desc limit 30`,
       [store, pieces(words).filter(piece => piece.length > 1), words],
     )
+  const foundIds = (words: string) =>
+    bare.query(
+      `with found as materialized (
+         select u.id from users u join users_search s on s.users_id = u.id
+         where u.store_id = $1 and u.deleted_at is null and s.search @> $2 and strpos(s.words, $3) > 0)
+       select array(select id from found order by id desc limit 30), (select count(*) from found)`,
+      [store, pieces(words).filter(piece => piece.length > 1), words],
+    )
   return [
+    { name: 'search by name, no call', ours: () => inside(shop => findMembers(shop, [store], search)), bare: () => foundIds(search.name) },
+    { name: 'search by phone, no call', ours: () => inside(shop => findMembers(shop, [store], { ...search, name: phone })), bare: () => foundIds(phone) },
     { name: 'members by name', ours: () => call('/users', search), bare: () => found(search.name) },
     { name: 'member by phone', ours: () => call('/users', { ...search, name: phone }), bare: () => found(phone) },
     {

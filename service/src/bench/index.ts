@@ -11,12 +11,15 @@ import { openHttp, type Service } from '../platform/http'
 import { connectOutside } from '../platform/outside'
 import { admin, store } from '../platform/schema'
 import { startSession } from '../platform/session'
+import type { Shop } from '../platform/shop'
 import { createDatabase, testServer } from '../platform/testing-server'
 import { billFigures } from './bills'
 import { fillStore } from './fill'
 
 export interface Bench {
   call<T>(path: string, body?: object): Promise<T>
+  /** Runs a plain function as a call would, without the request around it. */
+  inside<T>(run: (shop: Shop) => Promise<T>): Promise<T>
   /** One connection, for the bare statements. */
   bare: pg.Client
   store: number
@@ -64,6 +67,20 @@ const bench: Bench = {
     if (code < 0) throw new Error(`${path}: ${msg}`)
     return data
   },
+  inside: run =>
+    transact(db, tx =>
+      run({
+        tx,
+        store: id,
+        admin: { id: who!.id, store_id: id, name: '', is_admin: 1, staff_id: null },
+        now: service.now,
+        after: then => void then(),
+        outside: service.outside,
+        can: () => true,
+        passed: () => true,
+        session: '',
+      }),
+    ),
 }
 
 console.log('Filling a store…')
