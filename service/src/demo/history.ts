@@ -5,6 +5,7 @@ import { card_items, card_types } from '../cards/schema'
 import { product, product_class } from '../items/schema'
 import { coupon } from '../marketing/schema'
 import { users, users_card, users_card_product } from '../members/schema'
+import { admin, store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 import { stock } from '../stock/schema'
@@ -18,9 +19,12 @@ const crowd = [15, 7, 8, 9, 9, 12, 17]
 const hours = [10, 10, 11, 11, 11, 12, 13, 14, 14, 15, 15, 15, 16, 16, 16, 16, 17, 17, 17, 17, 18, 18, 18, 19, 19, 20]
 
 export async function fillHistory(_call: DemoCall, inside: DemoInside) {
-  for (const today of twoMonths(await inside(look))) {
+  const found = await inside(look)
+  let turn = 0
+  for (const today of twoMonths(found)) {
+    const admin = found.operators[turn++ % found.operators.length]!
     // Side by side in one transaction, so that their questions travel together.
-    await inside(shop => Promise.all(today.map(visit => happen(shop, visit))))
+    await inside(shop => Promise.all(today.map(visit => happen({ ...shop, admin }, visit))))
   }
 }
 
@@ -31,10 +35,12 @@ async function happen(shop: Shop, visit: Visit) {
 export type Found = Awaited<ReturnType<typeof look>>
 
 /** What the shop has, and what its members hold. */
-export async function look({ tx, now }: Shop) {
+export async function look({ tx, store: head, now }: Shop) {
   const { id, name, type, price, integral } = product
+  const [branch] = await tx.select({ id: store.id }).from(store).where(eq(store.parent_id, head))
   return {
     now: now(),
+    branch: branch!.id,
     items: await tx
       .select({ id, name, type, price, integral, kind: product_class.name, stock: stock.stock })
       .from(product)
@@ -42,6 +48,7 @@ export async function look({ tx, now }: Shop) {
       .leftJoin(stock, eq(stock.product_id, id))
       .where(isNull(product.deleted_at))
       .orderBy(id),
+    operators: await tx.select().from(admin).where(eq(admin.is_admin, 0)),
     staff: await tx.select({ id: staff.id, name: staff.name }).from(staff),
     cards: await tx.select().from(card_types).where(gt(card_types.store_id, 0)),
     contents: await tx.select().from(card_items),
@@ -59,7 +66,7 @@ export function* twoMonths(found: Found): Generator<Visit[]> {
   const { now, members, counts } = found
   const chances = dice(62)
   const { chance, upTo, one } = chances
-  const { walkIn, comeBy, deliver } = visits(found, chances)
+  const { walkIn, atBranch, comeBy, deliver } = visits(found, chances)
 
   const begin = firstDay(now)
   const customers = members
@@ -81,11 +88,15 @@ export function* twoMonths(found: Found): Generator<Visit[]> {
   for (let ago = span; ago >= 0; ago--) {
     const weekday = daysAgo(now, ago).getDay()
     const bills = crowd[weekday]! - 2 + upTo(5)
-    const times = Array.from({ length: bills }, () => new Date(daysAgo(now, ago, one(hours) * 60 - 20 + upTo(60)).getTime() + upTo(60_000)))
-    const today = times.sort((a, b) => a.getTime() - b.getTime()).map(time => {
+    const time = () => new Date(daysAgo(now, ago, one(hours) * 60 - 20 + upTo(60)).getTime() + upTo(60_000))
+    const times = Array.from({ length: bills }, time).sort((a, b) => a.getTime() - b.getTime())
+    const today = times.map(time => {
       const who = next(time)
       return who ? comeBy(who, time) : walkIn(time)
     })
+    // Somebody always comes before work.
+    today.unshift(walkIn(daysAgo(now, ago, 585 + upTo(60))))
+    today.push(...Array.from({ length: 1 + upTo(3) }, () => atBranch(time())))
     if (weekday === 1) today.unshift(deliver(daysAgo(now, ago, 590)))
     yield today.map(visit => visit.filter(({ time }) => time <= now))
   }

@@ -8,7 +8,7 @@ import { saveMember } from '../members/save'
 import { levels, users } from '../members/schema'
 import { dateText } from '../platform/dates'
 import type { DemoCall, DemoInside } from '.'
-import { at, daysAgo, firstDay, span } from './calendar'
+import { at, day, daysAgo, firstDay, span } from './calendar'
 import { dice } from './dice'
 
 const surnames = '王王王李李李张张张刘刘陈陈杨杨赵黄周吴徐孙胡朱高林何郭马罗梁宋郑谢韩唐冯于董萧程曹袁邓许傅沈曾彭吕苏卢蒋蔡贾丁魏薛叶阎余潘杜戴夏钟汪田任姜范方石姚谭廖邹熊金陆郝孔白崔康毛邱秦江史顾侯邵孟龙万段雷钱汤尹黎易常武乔贺赖龚文'
@@ -50,7 +50,7 @@ export async function fillMembers(call: DemoCall, inside: DemoInside) {
     await tx.execute(sql`update ${users} set created_at = joined from (values ${joined}) as made(id, joined) where users.id = made.id`)
 
     await Promise.all(
-      people.map(async ({ consume, money, counts, owes, seen, brought }, i) => {
+      people.map(async ({ consume, money, reward, counts, owes, seen, brought }, i) => {
         const users_id = ids[i]!
         const then = at(shop, seen)
         const open = (movement: Pick<Movement, 'field' | 'value' | 'paid' | 'card' | 'item'>) => movement.value && moveMember(then, { ...movement, users_id, type_name: '期初余额' })
@@ -60,6 +60,7 @@ export async function fillMembers(call: DemoCall, inside: DemoInside) {
         await open({ field: 'consume', value: consume })
         await open({ field: 'integral', value: Math.floor(consume / 10) })
         await open({ field: 'money', value: money, paid: String(money) })
+        await open({ field: 'money_reward', value: reward })
         await open({ field: 'arrears', value: owes })
         const item = items[i % items.length]!
         if (counts) await open({ field: 'number', value: counts, card: await sharedCard(then, users_id, countCard), item: item.id, paid: String(counts * Number(item.price) * 0.8) })
@@ -77,7 +78,8 @@ function everybody(now: Date, skin: Id) {
     const loyal = chance(0.3)
     const consume = i >= before || chance(0.12) ? 0 : loyal ? 2000 + upTo(240) * 100 : 60 + upTo(90) * 20
     // Most came until the end, some have not been seen for long.
-    const seen = new Date(begin - (begin - joined.getTime()) * (upTo(1000) / 1000) ** 3)
+    const away = ((begin - joined.getTime()) / day) * (upTo(1000) / 1000) ** 3
+    const last = daysAgo(now, span + 1 + Math.floor(away), 600 + upTo(600))
     const birthday = i % 60 === 7 ? daysAgo(now, -upTo(4)) : new Date(2000, upTo(12), 1 + upTo(28))
     const known = {
       name: one(surnames) + one(woman ? women : men),
@@ -92,9 +94,10 @@ function everybody(now: Date, skin: Id) {
     return {
       known,
       joined,
-      seen,
+      seen: last > joined ? last : joined,
       consume,
       money: loyal && chance(0.6) ? 100 + upTo(40) * 50 : 0,
+      reward: chance(0.08) ? 10 + upTo(9) * 10 : 0,
       counts: chance(0.25) ? 1 + upTo(8) : 0,
       owes: chance(0.03) ? 50 + upTo(10) * 20 : 0,
     }

@@ -46,7 +46,7 @@ export interface Customer {
 /** One thing after the other. */
 export type Visit = { time: Date; run(shop: Shop): Promise<unknown> }[]
 
-export function visits({ items, staff, cards, contents, coupons }: Found, { chance, upTo, one }: Dice) {
+export function visits({ branch, items, staff, cards, contents, coupons }: Found, { chance, upTo, one }: Dice) {
   const person = (name: string) => staff.find(one => one.name === name)!.id
   const by = (names: string[], asked = 0.4): Staff[] => [{ staff_id: person(one(names)), is_zd: chance(asked) ? 1 : 0, self: 0 }]
   const voucher = coupons.find(({ type }) => type === 1)!.id
@@ -81,6 +81,7 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
     return { deeds, add }
   }
 
+  /** Somebody who is no member. */
   function walkIn(time: Date): Visit {
     const { deeds, add } = visit(time)
     const craft = one(Object.keys(crafts))
@@ -88,6 +89,15 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
     const lines = chance(0.12) ? typed : chance(0.2) ? [goods()] : [serve(service(craft).id, craft), ...(chance(0.15) ? [goods()] : [])]
     const bill = { lines, purse: purse(time), remark: chance(0.06) ? one(remarks) : undefined }
     add(shop => pay(shop, bill))
+    return deeds
+  }
+
+  /** The branch is small, and keeps no goods. */
+  function atBranch(time: Date): Visit {
+    const { deeds, add } = visit(time)
+    const craft = one(Object.keys(crafts))
+    const bill = { lines: [serve(service(craft).id, craft)], purse: purse(time) }
+    add(shop => pay({ ...shop, store: branch }, bill))
     return deeds
   }
 
@@ -188,5 +198,5 @@ export function visits({ items, staff, cards, contents, coupons }: Found, { chan
     return deeds
   }
 
-  return { walkIn, comeBy, deliver }
+  return { walkIn, atBranch, comeBy, deliver }
 }
