@@ -80,13 +80,15 @@ function everybody(now: Date, skin: Id) {
     // Most came until the end, some have not been seen for long.
     const away = ((begin - joined.getTime()) / day) * (upTo(1000) / 1000) ** 3
     const last = daysAgo(now, span + 1 + Math.floor(away), 600 + upTo(600))
-    const birthday = i % 60 === 7 ? daysAgo(now, -upTo(4)) : new Date(2000, upTo(12), 1 + upTo(28))
+    // Somebody always has his birthday within days.
+    const soon = i % 60 === 7
+    const birthday = soon ? daysAgo(now, -upTo(4)) : new Date(2000, upTo(12), 1 + upTo(28))
     const known = {
       name: one(surnames) + one(woman ? women : men),
       mobile: `${one(prefixes)}${String(10_000_000 + upTo(89_999_999))}`,
       gender: woman ? '2' : '1',
-      birthday: i % 60 === 7 || chance(0.75) ? `${1965 + upTo(40)}${dateText(birthday).slice(4)}` : '',
-      birthday_type: i % 60 !== 7 && chance(0.15) ? (1 as const) : (0 as const),
+      birthday: soon || chance(0.75) ? `${1965 + upTo(40)}${dateText(birthday).slice(4)}` : '',
+      birthday_type: !soon && chance(0.15) ? (1 as const) : (0 as const),
       card_number: chance(0.35) ? `88${String(1000 + i)}` : '',
       remark: chance(0.2) ? one(remarks) : '',
       field: chance(0.4) ? [{ id: skin, value: one(['干性', '油性', '混合性', '敏感性']) }] : undefined,

@@ -50,7 +50,7 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
   const person = (name: string) => staff.find(one => one.name === name)!.id
   const by = (names: string[], asked = 0.4): Staff[] => [{ staff_id: person(one(names)), is_zd: chance(asked) ? 1 : 0, self: 0 }]
   const voucher = coupons.find(({ type }) => type === 1)!.id
-  const purse = (time: Date): Purse => ({ methods: chance(0.04) ? [4, 1] : [method(time)] })
+
   /** One customer a day shows his code: of two bills that are settled at once, one might take the charge of the other. */
   let shown = ''
   const method = (time: Date) => {
@@ -59,6 +59,7 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     if (chosen === 10) shown = dateText(time)
     return chosen
   }
+  const purse = (time: Date): Purse => ({ methods: chance(0.04) ? [4, 1] : [method(time)] })
 
   /** Cheaper things are taken more often. */
   const cheaper = <Item extends { price: string }>(of: Item[]) => [one(of), one(of)].sort((a, b) => Number(a.price) - Number(b.price))[0]!
@@ -70,6 +71,14 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     const item = cheaper(shelf.filter(({ left }) => left > 2))
     item.left--
     return lineOf(item.id, by(desk, 0))
+  }
+
+  /** So that every kind of card is sold. */
+  const sold = new Map<string[], number>()
+  const inTurn = (names: string[]) => {
+    const place = sold.get(names) ?? 0
+    sold.set(names, place + 1)
+    return names[place % names.length]!
   }
 
   /** Things follow each other within minutes. */
@@ -99,14 +108,6 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     const bill = { lines: [serve(service(craft).id, craft)], purse: purse(time) }
     add(shop => pay({ ...shop, store: branch }, bill))
     return deeds
-  }
-
-  /** So that every kind of card is sold. */
-  const sold = new Map<string[], number>()
-  const inTurn = (names: string[]) => {
-    const place = sold.get(names) ?? 0
-    sold.set(names, place + 1)
-    return names[place % names.length]!
   }
 
   /** Buys stored value, or a card for what he comes for. */
@@ -163,7 +164,8 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
       add(shop => spend(shop, bill))
     } else {
       if (chance(0.2)) bill.lines.push(goods())
-      const owes = price >= 200 && chance(0.1) ? 100 : 0
+      // Whatever is taken off such a bill, more than that is left to pay.
+      const owes = price >= 300 && chance(0.15) ? 100 : 0
       who.owes += owes
       if (chance(0.02)) {
         let wrong: Id
