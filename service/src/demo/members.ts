@@ -89,7 +89,6 @@ function everybody(now: Date, skin: Id) {
       gender: woman ? '2' : '1',
       birthday: soon || chance(0.75) ? `${1965 + upTo(40)}${dateText(birthday).slice(4)}` : '',
       birthday_type: !soon && chance(0.15) ? (1 as const) : (0 as const),
-      card_number: chance(0.35) ? `88${String(1000 + i)}` : '',
       remark: chance(0.2) ? one(remarks) : '',
       field: chance(0.4) ? [{ id: skin, value: one(['干性', '油性', '混合性', '敏感性']) }] : undefined,
     }
@@ -107,5 +106,9 @@ function everybody(now: Date, skin: Id) {
   return people
     .filter(({ joined }) => joined <= now)
     .sort((a, b) => a.joined.getTime() - b.joined.getTime())
-    .map((person, i) => ({ ...person, brought: i && chance(0.18) ? upTo(i) : undefined }))
+    .map(({ known, ...person }, i) => ({
+      ...person,
+      known: { ...known, card_number: chance(0.35) ? `88${1000 + i}` : '' },
+      brought: i && chance(0.18) ? upTo(i) : undefined,
+    }))
 }
