@@ -16,6 +16,8 @@ export interface ApiResponse<T = unknown> {
 export const ApiResultCode = {
   ok: 0,
   refused: -1,
+  /** Something broke on the way: what was posted may have been booked all the same. */
+  broken: -2,
   signInAgain: -3,
   signInExpired: -999,
   transport: -100001,

@@ -30,8 +30,9 @@ export function signInHeaders(): Record<string, string> {
 const withOrigin = (text: string) => (origin ? text.replaceAll('"/uploads/', `"${origin}/uploads/`) : text)
 const withoutOrigin = (text: string) => (origin ? text.replaceAll(`${origin}/uploads/`, '/uploads/') : text)
 
-/** Keys of posts whose reply was lost: the same post sent again bears the same key. */
+/** Keys of posts of which nobody knows whether they were booked: the same post sent again bears the same key. */
 const unanswered = new Map<string, string>()
+const unknown: number[] = [ApiResultCode.transport, ApiResultCode.broken]
 
 /** For `CallOptions.key`. */
 export const newKey = () => `${storage.get('id')}-${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`
@@ -41,7 +42,7 @@ export function post<T>(path: string, body: object = {}, { isLoadding, key }: Ca
   const post = `${path} ${text}`
   const named = key ?? unanswered.get(post) ?? newKey()
   return call<T>(path, { method: 'POST', body: text, headers: { 'Content-Type': 'application/json', 'Request-Key': named } }, isLoadding).then(reply => {
-    if (reply && reply.data.code === ApiResultCode.transport && !key) unanswered.set(post, named)
+    if (reply && unknown.includes(reply.data.code) && !key) unanswered.set(post, named)
     else unanswered.delete(post)
     return reply
   })

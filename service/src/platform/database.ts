@@ -21,8 +21,9 @@ export function connect(url: string, size = 20): Database {
     pipeline: true,
     options: `-c timezone=${process.env.TZ ?? 'Asia/Shanghai'}`,
   })
-  // A connection that breaks while idle is replaced by the next query.
+  // A connection that breaks is replaced by the next query; the queries that it carried fail by themselves.
   pool.on('error', () => {})
+  pool.on('connect', client => void client.on('error', () => {}))
   return Object.assign(drizzle(pool), { close: () => pool.end() })
 }
 
@@ -43,10 +44,14 @@ const again = new Set(['40001', '40P01'])
 /** One transaction, run again after a deadlock. */
 export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>, accessMode: 'read only' | 'read write' = 'read write'): Promise<T> {
   for (let tries = 1; ; tries++) {
+    // The pool's own transactions never give a connection back that breaks before they begin.
+    const client = await db.$client.connect()
     try {
-      return await db.transaction(run, { accessMode })
+      return await drizzle(client).transaction(run, { accessMode })
     } catch (error) {
       if (tries === 5 || !again.has(databaseCode(error))) throw error
+    } finally {
+      client.release()
     }
   }
 }

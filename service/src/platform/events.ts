@@ -39,7 +39,10 @@ export function eventStreams(db: Database) {
     close,
     /** `mayStay` is asked now and then, and ends the stream by failing. */
     async open(store: Id, mayStay: () => Promise<unknown>) {
-      await (listener ??= listen())
+      await (listener ??= listen().catch(error => {
+        listener = undefined
+        throw error
+      }))
       const stream = new PassThrough()
       streams.set(stream, store)
       // A comment line also keeps proxies from ending a silent connection.

@@ -32,7 +32,7 @@ const probe = openHttp(
     },
     '/probe/read': {
       async run({ tx }) {
-        await tx.delete(settings)
+        await tx.delete(settings).where(eq(settings.key, 'secret'))
         return null
       },
     },
@@ -61,11 +61,13 @@ test('a call without a valid sign-in, for a foreign store or without the right i
   expect(await total()).toBeUndefined()
 })
 
-test('a refusal undoes what the call did, and a reading call cannot write', async () => {
+test('a refusal undoes what the call did; a reading call cannot write, and the log says why without what was sent', async () => {
   expect(await post('/probe', { n: 13 })).toMatchObject({ code: -1, msg: '不行' })
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  expect((await post('/probe/read', {})).code).toBe(-1)
-  expect(log).toHaveBeenCalledOnce()
+  expect((await post('/probe/read', {})).code).toBe(-2)
+  const said = String(log.mock.calls)
+  expect(said).toContain('POST /api/probe/read: cannot execute DELETE in a read-only transaction')
+  expect(said).not.toContain('secret')
   expect(await total()).toBeUndefined()
 })
 
@@ -78,6 +80,9 @@ test('a post with the same key is carried out once, however many arrive at the s
 
   expect((await post('/probe', { n: 6 }, { 'request-key': 'a' })).msg).toContain('已经保存成功')
   expect(await total()).toBe(5)
+
+  // A bill that was opened in another store.
+  expect((await post('/probe', { n: 5 }, { 'request-key': `${shop.store + 1}-a` })).msg).toContain('门店已切换')
 
   // A refused post frees its key.
   await post('/probe', { n: 13 }, { 'request-key': 'b' })

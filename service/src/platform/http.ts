@@ -7,6 +7,7 @@ import { ZodError } from 'zod'
 import type { AnyHandler, Handlers } from './calls'
 import { transact, type Database, type Tx } from './database'
 import { eventStreams } from './events'
+import { logError } from './log'
 import { claim, keepReply } from './once'
 import type { Outside } from './outside'
 import { sandboxRoutes } from './outside/sandbox'
@@ -40,9 +41,7 @@ export function openHttp(service: Service, handlers: Handlers): FastifyInstance 
 
   http.setErrorHandler((error, request, reply) => {
     const answer = explain(error)
-    if (answer.code === ApiResultCode.refused && !(error instanceof Refusal || error instanceof ZodError)) {
-      console.error(`${request.method} ${request.url.split('?')[0]}:`, error)
-    }
+    if (answer.code === ApiResultCode.broken) logError(`${request.method} ${request.url.split('?')[0]}`, error)
     return reply.code(200).send(answer)
   })
 
@@ -100,7 +99,7 @@ function explain(error: unknown): ApiResponse {
     const msg = issue && /[\u4e00-\u9fff]/.test(issue.message) ? issue.message : `参数有误：${issue?.path.join('.') ?? ''}`
     return { code: ApiResultCode.refused, msg, data: null }
   }
-  return { code: ApiResultCode.refused, msg: '系统繁忙，请稍后再试', data: null }
+  return { code: ApiResultCode.broken, msg: '系统繁忙，请稍后再试', data: null }
 }
 
 const header = (request: FastifyRequest, name: string) => String(request.headers[name] ?? '')
@@ -137,7 +136,7 @@ async function answer(service: Service, handler: AnyHandler, path: string, reque
       if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
       throw error
     })
-    for (const run of after) run().catch(error => console.error(`after ${path}:`, error))
+    for (const run of after) run().catch(error => logError(`after ${path}`, error))
     return reply
   }
 

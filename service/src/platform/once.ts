@@ -15,6 +15,9 @@ const row = (shop: Shop, path: string, key: string) =>
 
 /** Takes the key, or answers what the same post got before; one still under way is waited for. */
 export async function claim(shop: Shop, path: string, key: string, sent: unknown): Promise<ApiResponse | undefined> {
+  // It begins with the store in which the screen was opened.
+  const store = Number.parseInt(key)
+  if (store && store !== shop.store) refuse('门店已切换，请重新操作')
   const body = digest(JSON.stringify(sent ?? null))
   const claimed = await shop.tx
     .insert(request_keys)

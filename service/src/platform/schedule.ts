@@ -2,6 +2,7 @@
 import { and, eq, lt } from 'drizzle-orm'
 import { transact, type Database } from './database'
 import type { Service } from './http'
+import { logError } from './log'
 import { schedule } from './schema'
 
 export interface Job {
@@ -22,7 +23,7 @@ export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> 
     if (!(await take(service.db, job.name, now, due))) continue
     ran.push(job.name)
     await job.run(service).catch(async error => {
-      console.error(`${job.name}:`, error)
+      logError(job.name, error)
       // It is tried again at the next round.
       await service.db.delete(schedule).where(eq(schedule.name, job.name))
     })
@@ -45,7 +46,7 @@ export function startSchedule(service: Service, jobs: Job[]): () => void {
   const timer = setInterval(async () => {
     if (running) return
     running = true
-    await runJobs(service, jobs).catch(error => console.error('schedule:', error))
+    await runJobs(service, jobs).catch(error => logError('schedule', error))
     running = false
   }, 15_000)
   return () => clearInterval(timer)
