@@ -83,6 +83,27 @@ test('counts stand on one card for each member; unlimited ones stay unlimited', 
   await undo(one)
 })
 
+test('counts that were bought singly outlive the unlimited ones that join them', async () => {
+  const id = await newMember()
+  const card = await shop.inside(shop => sharedCard(shop, id, countCard))
+  const left = async () => (await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, card)))[0]!.number
+  await move(id, 'number', 5, { card, item })
+  const [first, second] = [await move(id, 'number', unlimited, { card, item }), await move(id, 'number', unlimited, { card, item })]
+  const used = await move(id, 'number', -2, { card, item })
+  await undo(first)
+  expect(await left()).toBe(unlimited)
+  await undo(second)
+  expect(await left()).toBe(3)
+  await undo(used)
+  expect(await left()).toBe(5)
+
+  await move(id, 'number', unlimited, { card, item })
+  const emptied = await move(id, 'number', -unlimited, { card, item })
+  expect(await left()).toBe(0)
+  await undo(emptied)
+  expect(await left()).toBe(unlimited)
+})
+
 test('a refund asks for no points that are gone, and a debt repaid since comes back as stored value', async () => {
   const id = await newMember()
   const gained = await move(id, 'integral', 10)

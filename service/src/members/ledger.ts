@@ -3,11 +3,11 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../built-in'
 import { wrongNumber } from '../platform/input'
-import { Decimal } from '../platform/money'
+import { Decimal, sum } from '../platform/money'
 import { prepared } from '../platform/prepared'
 import { refuse, unknown, type Books, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
-import { closeLot, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
+import { closeLot, countsLeft, endless, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
 export interface Movement {
@@ -85,10 +85,16 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const value = new Decimal(row.value).neg()
   const after = reckon(field, before, value)
   if (value.gt(0)) {
-    const back = after.eq(before) ? value : above0(after).minus(above0(before))
+    const back = field === 'number' ? sum(row.lots.map(lot => lot.qty)) : Decimal.min(value, above0(after))
     const rest = await refillLots(shop.tx, purse, row.lots, back)
     const id = await write(shop, purse, { ...about, value, after, total: new Decimal(0) })
     if (rest.gt(0)) await openLot(shop, purse, { qty: rest, left: rest, member_log_id: id })
+    return
+  }
+  if (endless(purse, value.neg())) {
+    await closeLot(shop.tx, row.id)
+    const left = await countsLeft(shop.tx, purse)
+    await write(shop, purse, { ...about, value: left.minus(before), after: left, total: new Decimal(0) })
     return
   }
   const missing = above0(after.neg())

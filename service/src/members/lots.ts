@@ -1,10 +1,10 @@
 // Each credit of counts, stored value or points is a lot: what expires first is spent first, and what it cost stays known.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, isNull, lt, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, gt, isNull, lt, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database'
 import { cents, Decimal } from '../platform/money'
 import type { Books } from '../platform/shop'
-import { lots, member_log, type Field } from './schema'
+import { lots, member_log, unlimited, type Field } from './schema'
 
 /** The figure that lots belong to: a member's, a card's or that of one item on a card. */
 export interface Purse {
@@ -26,6 +26,8 @@ const of = ({ users_id, field, users_card_id, users_card_product_id }: Purse): S
     users_card_product_id ? eq(lots.users_card_product_id, users_card_product_id) : isNull(lots.users_card_product_id),
   )!
 
+export const endless = ({ field }: Purse, qty: Decimal) => field === 'number' && qty.gte(unlimited)
+
 export async function openLot(
   shop: Books,
   { users_id, field, users_card_id, users_card_product_id }: Purse,
@@ -46,7 +48,8 @@ export async function openLot(
 
 export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal): Promise<Taken[]> {
   if (!hasLots.has(purse.field) || !qty.gt(0)) return []
-  const wanted = sql`${qty.toFixed(2)}::numeric`
+  // What ends a count without limit ends all others with it.
+  const wanted = sql`${(endless(purse, qty) ? new Decimal(Infinity) : qty).toFixed(2)}::numeric`
   const { rows } = await tx.execute<{ id: Id; qty: string }>(sql`
     update ${lots} set "left" = lots."left" - payer.qty
     from (
@@ -56,6 +59,13 @@ export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal): Promise<
     ) as payer
     where lots.id = payer.id returning lots.id, payer.qty`)
   return rows
+}
+
+/** The counts that are left, without limit while a lot has none. */
+export async function countsLeft(tx: Tx, purse: Purse): Promise<Decimal> {
+  const left = sql<string>`case when bool_or(${lots.qty} >= ${unlimited}) then ${unlimited} else coalesce(sum(${lots.left}), 0) end`
+  const [row] = await tx.select({ left }).from(lots).where(and(of(purse), gt(lots.left, '0')))
+  return new Decimal(row!.left)
 }
 
 /** What the customer once paid for the counts that a bill used. */

@@ -23,10 +23,10 @@ const checks: Record<string, SQL> = {
     ) as log on true
     where figure.value <> coalesce(log.value, 0)`,
   'an item on a card has another count than its log says': sql`
-    select item.id, number, log.value as log
+    select item.id, number, log."after" as log
     from users_card_product as item
-    cross join lateral (select coalesce(sum(value), 0) as value from member_log where users_card_product_id = item.id and field = 'number') as log
-    where case number_type when 1 then number <> log.value else number <> 99999999 end`,
+    left join lateral (select "after" from member_log where users_card_product_id = item.id order by id desc limit 1) as log on true
+    where number <> coalesce(log."after", 0) or (number_type = 2) <> (number = 99999999)`,
   'a card has another count than its items or its log say': sql`
     select card.id, surplus_number
     from users_card as card

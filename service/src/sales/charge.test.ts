@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { moveMember } from '../members/ledger'
 import { member_log, users } from '../members/schema'
 import { expirePoints } from '../members/expiry'
@@ -67,6 +67,23 @@ test('what no phone waits for is ended, what no bill used is returned after a da
   await returnCharges.run(shop.service)
   expect(await providerSays(unspent)).toBe('returned')
   await expect(spend('3.00')).rejects.toThrow('支付失败')
+})
+
+test('who pays after his charge was given up gets his money back, though the provider fails with another', async () => {
+  const { payment } = shop.service.outside
+  const { id: other } = await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '4.00' })
+  const provider = vi.spyOn(payment, 'charge').mockImplementationOnce(async (...sent) => {
+    wait(73)
+    vi.spyOn(payment, 'giveBack').mockRejectedValueOnce(new Error('no answer'))
+    vi.spyOn(console, 'error').mockReturnValueOnce()
+    await returnCharges.run(shop.service)
+    return payment.charge(...sent)
+  })
+  expect((await shop.reply('/payment/scanPay', { authCode: '1', tradeAmt: '5.00' })).msg).toBe('支付失败，请重新尝试')
+  const late = Number(provider.mock.calls[0]![0])
+  expect(await providerSays(late)).toBe('paid')
+  await returnCharges.run(shop.service)
+  expect([await providerSays(other), await providerSays(late)]).toEqual(['returned', 'returned'])
 })
 
 test('points go when their time is over', async () => {

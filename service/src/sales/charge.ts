@@ -3,6 +3,7 @@ import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, or } from 'drizzle-orm'
 import type { Tx } from '../platform/database'
 import { wrongNumber } from '../platform/input'
+import { logError } from '../platform/log'
 import type { ChargeStatus } from '../platform/outside'
 import type { Job } from '../platform/schedule'
 import { refuse, type Shop, type Steps } from '../platform/shop'
@@ -53,13 +54,13 @@ export async function chargeStatus(steps: Steps<Shop>, { id }: { id: Id }): Prom
   return { payment_status: payment_status === paid ? 1 : 0 }
 }
 
-/** Notes the provider's answer, unless the charge has been given up meanwhile. */
+/** Notes the provider's answer. A charge that has been given up meanwhile goes back once more: the provider may not have known it then. */
 function learn(steps: Steps<Shop>, id: Id, answer: ChargeStatus): Promise<number> {
   return steps.transact(async ({ tx, now }) => {
-    await tx
-      .update(scan_payments)
-      .set({ payment_status: codes[answer], done_at: codes[answer] > paid ? now() : null })
-      .where(and(eq(scan_payments.id, id), eq(scan_payments.payment_status, waiting)))
+    const over = codes[answer] > paid
+    const is = (status: number) => and(eq(scan_payments.id, id), eq(scan_payments.payment_status, status))
+    await tx.update(scan_payments).set({ payment_status: codes[answer], done_at: over ? now() : null }).where(is(waiting))
+    if (!over) await tx.update(scan_payments).set({ done_at: null }).where(is(returned))
     const [row] = await tx.select().from(scan_payments).where(eq(scan_payments.id, id))
     return row!.payment_status
   })
@@ -115,8 +116,8 @@ export const returnCharges: Job = {
     await db.update(scan_payments).set({ payment_status: returned }).where(and(open, abandoned))
     const back = await db.select({ id: scan_payments.id }).from(scan_payments).where(and(open, eq(scan_payments.payment_status, returned)))
     for (const { id } of back) {
-      await outside.payment.giveBack(String(id))
-      await db.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
+      const answer = await outside.payment.giveBack(String(id)).catch(error => logError(`charge ${id}`, error))
+      if (answer && codes[answer] > paid) await db.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
     }
   },
 }
