@@ -4,7 +4,7 @@ import { and, eq } from 'drizzle-orm'
 import { readTime } from '../platform/dates'
 import { Decimal } from '../platform/money'
 import { need, refuse, type Shop } from '../platform/shop'
-import { findCard } from './cards'
+import { findCard, lockCard } from './cards'
 import { daysLeft, moveMember, type Movement } from './ledger'
 import { findLevel, readMember } from './record'
 import { users, users_card, users_card_product } from './schema'
@@ -43,19 +43,20 @@ export async function adjustPoints(shop: Shop, sent: Change & { user_id: Id }): 
 
 /** The money on a card that has a discount of its own. */
 export async function adjustCardMoney(shop: Shop, sent: Change & { users_id: Id; users_card_id: Id }): Promise<null> {
-  const { id, users_id } = await findCard(shop, sent.users_card_id)
+  const { id, users_id } = await lockCard(shop, sent.users_card_id, [4])
   await move(shop, sent, { users_id, card: id, field: 'use_money', type_name: byHand })
   return null
 }
 
 /** A card's item, and the card. */
-async function findItem(shop: Shop, id: Id) {
-  const [item] = await shop.tx.select().from(users_card_product).where(eq(users_card_product.id, id))
-  return { ...item!, card: await findCard(shop, item?.users_card_id ?? 0) }
+async function lockItem(shop: Shop, id: Id) {
+  const read = async () => (await shop.tx.select().from(users_card_product).where(eq(users_card_product.id, id)))[0]
+  const card = await lockCard(shop, (await read())?.users_card_id ?? 0, [1, 3, 5])
+  return { ...(await read())!, card }
 }
 
 export async function adjustItem(shop: Shop, { id, number, remark }: { id: Id; number: number; remark?: string }): Promise<null> {
-  const { card, product_id, number_type, number: left } = await findItem(shop, id)
+  const { card, product_id, number_type, number: left } = await lockItem(shop, id)
   if (number_type === 2) refuse('暂不支持无限次修改')
   if (number === left) return null
   const about = { users_id: card.users_id, card: card.id, item: product_id, remark }
@@ -64,21 +65,20 @@ export async function adjustItem(shop: Shop, { id, number, remark }: { id: Id; n
 }
 
 export async function removeItem(shop: Shop, { id }: { id: Id }): Promise<null> {
-  const { number } = await findItem(shop, id)
+  const { number } = await lockItem(shop, id)
   if (number > 0) refuse('该项目还有剩余次数')
   await shop.tx.update(users_card_product).set({ hidden: 1 }).where(eq(users_card_product.id, id))
   return null
 }
 
 export async function adjustCount(shop: Shop, { id, number, remark }: { id: Id; number: number; remark?: string }): Promise<null> {
-  const { users_id, card_type, surplus_number } = await findCard(shop, id)
-  if (card_type !== 7) refuse('该卡项需按项目调整次数')
+  const { users_id, surplus_number } = await lockCard(shop, id, [7])
   if (number !== surplus_number) await moveMember(shop, { users_id, card: id, field: 'number', value: number - surplus_number, type_name: byHand, remark })
   return null
 }
 
 export async function adjustDays(shop: Shop, { id, days, remark }: { id: Id; days: number; remark?: string }): Promise<null> {
-  const { users_id } = await findCard(shop, id)
+  const { users_id } = await lockCard(shop, id, [3])
   await moveMember(shop, { users_id, card: id, field: 'days', value: days, type_name: '调整时长', remark })
   return null
 }
@@ -86,7 +86,7 @@ export async function adjustDays(shop: Shop, { id, days, remark }: { id: Id; day
 /** Stops the days of a card, or lets them run again: it ends so much later. */
 export async function pause(shop: Shop, { id }: { id: Id }): Promise<null> {
   const now = shop.now()
-  const { users_id, end_time, suspend_time } = await findCard(shop, id)
+  const { users_id, end_time, suspend_time } = await lockCard(shop, id, [3])
   if (!suspend_time && end_time && end_time <= now) refuse('该会员会员卡已到期')
   const later = suspend_time && end_time && new Date(end_time.getTime() + now.getTime() - suspend_time.getTime())
   await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name: suspend_time ? '开始计时' : '暂停计时' })
@@ -108,8 +108,7 @@ interface Grade {
 /** The grade that a card gives, and how long. The member follows, unless his grade comes from elsewhere. */
 export async function adjustGrade(shop: Shop, { id, level_id, duration_type, days = 0 }: Grade): Promise<null> {
   const { tx, now } = shop
-  const card = await findCard(shop, id)
-  if (card.card_type !== 6) refuse('该卡项没有会员等级')
+  const card = await lockCard(shop, id, [6])
   const about = { users_id: card.users_id, card: id, field: 'days' as const }
 
   if (level_id && level_id !== card.level_id) {

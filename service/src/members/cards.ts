@@ -8,8 +8,9 @@ import { seconds } from '../platform/dates'
 import { pageOf } from '../platform/lists'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { isVisible } from '../platform/visible'
+import { lockMember } from './ledger'
 import { memberRecord, remaining } from './record'
-import { levels, users_card, users_card_product } from './schema'
+import { levels, users, users_card, users_card_product } from './schema'
 
 const held = (shop: Shop) =>
   shop.tx
@@ -43,11 +44,20 @@ export async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<{ info: 
 
 /** A card of a member whom this store may serve. */
 export async function findCard(shop: Shop, id: Id) {
-  const [card] = await shop.tx
-    .select()
+  const [found] = await shop.tx
+    .select({ card: users_card })
     .from(users_card)
-    .where(and(eq(users_card.id, id), isNull(users_card.deleted_at), isVisible(shop, 'users', users_card.store_id)))
-  return card ?? refuse(unknown)
+    .innerJoin(users, eq(users.id, users_card.users_id))
+    .where(and(eq(users_card.id, id), isNull(users_card.deleted_at), isVisible(shop, 'users', users.store_id)))
+  return found?.card ?? refuse(unknown)
+}
+
+/** The same, of one of these kinds, for who changes it: until his call is done, nobody else changes what the member owns. */
+export async function lockCard(shop: Shop, id: Id, kinds?: CardKind[]) {
+  const { users_id, card_type } = await findCard(shop, id)
+  if (kinds && !kinds.includes(card_type as CardKind)) refuse(unknown)
+  await lockMember(shop, users_id)
+  return findCard(shop, id)
 }
 
 async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<MemberCard[]> {

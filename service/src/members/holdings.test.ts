@@ -1,15 +1,17 @@
 import { and, eq } from 'drizzle-orm'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { countCard } from '../built-in'
 import { card_items, card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { coupon } from '../marketing/schema'
 import { giveCoupons } from '../marketing/coupons'
+import type { Shop } from '../platform/shop'
 import { testShop } from '../platform/testing'
 import { audit } from '../sales/audit'
 import { records } from '../sales/schema'
 import { moveMember, sharedCard } from './ledger'
-import { levels } from './schema'
+import { levels, users_card } from './schema'
 
 const shop = await testShop()
 const { db } = shop.service
@@ -136,8 +138,45 @@ test('a voided card leaves with what is on it, and its sale says so', async () =
   await shop.call('/users/card/del', { id, ...{ card_type: 4, users_id } })
   expect([(await shop.call('/users/card', { users_id })).list, await sales()]).toEqual([[], [[9, '300.00']]])
 
-  await shop.call('/users/adjust', { users_id, field: 'money', add: '5' })
-  expect((await shop.reply('/users/card/del', { id: (await card()).id })).msg).toBe('储值卡还有余额，不能作废')
+  // A service that came with stored value waits on the count card: without that card, the stored value is still there.
+  const gift = JSON.stringify({ product: [{ id: haircut!.id, number: 1 }] })
+  await shop.call('/users/card/post1', { users_id, type: 3, money: 5, real_collect: 5, additional: gift })
+  const [value, counts] = (await shop.call('/users/card', { users_id })).list
+  expect([value, counts]).toMatchObject([{ card_type: 2 }, { card_type: 1 }])
+  await shop.call('/users/card/del', { id: counts!.id })
+  expect((await sales()).map(([type]) => type).sort()).toEqual([1, 9])
+  expect((await shop.reply('/users/card/del', { id: value!.id })).msg).toBe('储值卡还有余额，不能作废')
+})
+
+test('a change by hand waits for a sale that is under way, and counts what that brings', async () => {
+  const top = (card: number, value: number) => (shop: Shop) => moveMember(shop, { users_id, card, item: haircut!.id, field: 'number', value, type_name: '测试' })
+  const id = await shop.inside(shop => sharedCard(shop, users_id, countCard))
+  await shop.inside(top(id, 5))
+  const beside = async (change: () => Promise<unknown>) => {
+    let changed: Promise<unknown>
+    await shop.inside(async shop => {
+      await top(id, 4)(shop)
+      changed = change()
+      await sleep(100)
+    })
+    await changed!
+  }
+  await beside(async () => shop.call('/users/product/adjust', { id: (await card()).products[0]!.id, number: 3 }))
+  expect((await card()).surplus_number).toBe(3)
+  await beside(() => shop.call('/users/card/del', { id }))
+  expect((await db.select().from(users_card).where(eq(users_card.id, id)))[0]!.surplus_number).toBe(0)
+})
+
+test('each kind of card has its own adjustments', async () => {
+  await sell(7, { number: 8 }, [{}])
+  const { id, products } = await card()
+  const wrong = [
+    await shop.reply('/users/product/adjust', { id: products[0]!.id, number: 1 }),
+    await shop.reply('/users/card/adjust/duration', { id, days: 1 }),
+    await shop.reply('/users/card/suspend', { id }),
+    await shop.reply('/users/adjustZkMoney', { users_id, users_card_id: id, add: 1 }),
+  ]
+  expect(new Set(wrong.map(({ msg }) => msg))).toEqual(new Set(['数据不存在']))
 })
 
 test('coupons are listed while they hold, and can be written off once', async () => {

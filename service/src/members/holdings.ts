@@ -1,7 +1,7 @@
 import type { HoldingCalls } from '@velmora/contract/members'
 import { z } from 'zod'
 import { calls } from '../platform/calls'
-import { count, flag, id, money, moment, optionalId, page, text } from '../platform/input'
+import { count, flag, id, money, moment, optionalId, page, units, text } from '../platform/input'
 import { adjustBalance, adjustCardMoney, adjustCount, adjustDays, adjustGrade, adjustItem, adjustPoints, pause, removeItem } from './adjust'
 import { cardInfo, cardsOf } from './cards'
 import { couponsOf, writeOff } from './coupons'
@@ -12,7 +12,7 @@ const remark = text(2000).optional()
 const change = { add: money.optional(), reduce: money.optional(), remark }
 const onOff = z.coerce.number().pipe(z.union([z.literal(1), z.literal(2)]))
 const one = z.object({ id })
-const counted = z.object({ id, number: count, remark })
+const counted = z.object({ id, number: units, remark })
 const days = z.coerce.number('请输入正确的数值').int('请输入正确的天数').min(-36_500).max(36_500)
 
 export default calls<HoldingCalls>({

@@ -1,8 +1,8 @@
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, or } from 'drizzle-orm'
+import { and, eq, gt, inArray } from 'drizzle-orm'
 import { refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
-import { findCard } from './cards'
+import { lockCard } from './cards'
 import { emptyCard } from './ledger'
 import { readMember } from './record'
 import { lots, member_log, users, users_card } from './schema'
@@ -14,7 +14,7 @@ const voidedSale = 9
 export async function voidCard(shop: Shop, { id }: { id: Id }): Promise<null> {
   const { tx } = shop
   const now = shop.now()
-  const { users_id, card_type, level_id, end_time } = await findCard(shop, id)
+  const { users_id, card_type, level_id, end_time } = await lockCard(shop, id)
   if (card_type === 2 && Number((await readMember(shop, users_id)).money) !== 0) refuse('储值卡还有余额，不能作废')
 
   if (!end_time || end_time > now) {
@@ -26,7 +26,7 @@ export async function voidCard(shop: Shop, { id }: { id: Id }): Promise<null> {
     await tx
       .update(records)
       .set({ type: voidedSale })
-      .where(and(eq(records.type, 1), eq(records.refund, 0), or(inArray(records.id, left), card_type === 6 ? eq(records.users_card_id, id) : undefined)))
+      .where(and(eq(records.users_card_id, id), eq(records.type, 1), eq(records.refund, 0), card_type === 6 ? undefined : inArray(records.id, left)))
   }
   await emptyCard(shop, id, { type_name: '卡项作废' })
   await tx.update(users_card).set({ deleted_at: now }).where(eq(users_card.id, id))

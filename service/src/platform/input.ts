@@ -20,6 +20,8 @@ export const filled = <T extends z.ZodType>(inside: T, message: string) => z.unk
 export const orNull = <T extends z.ZodType>(inside: T) => z.preprocess(value => (blank(value) ? null : value), inside.nullable())
 /** How many; nothing counts as 0. */
 export const count = z.preprocess(value => (blank(value) ? 0 : value), whole.min(0, wrongNumber).max(largest, wrongNumber))
+/** How many of a thing are sold, used or left. */
+export const units = count.pipe(z.number().max(99_999, wrongNumber))
 export const flag = z.preprocess(value => (blank(value) ? 0 : value), z.coerce.number().pipe(z.union([z.literal(0), z.literal(1)])))
 
 const amount = (sign: string) =>

@@ -4,7 +4,7 @@ import type { BillLine, OfferChoice } from '@velmora/contract/sales'
 import type { Money } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { calls } from '../platform/calls'
-import { count, flag, id, json, moment, money, optionalId, text } from '../platform/input'
+import { count, flag, id, json, moment, money, optionalId, units, text } from '../platform/input'
 import { need, refuse, type Shop } from '../platform/shop'
 import { sentChoice, want } from './choice'
 import { batch, byCounts, closeCard } from './deduct'
@@ -16,7 +16,7 @@ import { amountLine, lineOf, payOf, plain, sentInfo, sentLine, sentPay, sentStaf
 import { settle } from './settle'
 import type { Bill, CardSale, Line } from './types'
 
-const counted = json(z.array(z.object({ id, number: count.pipe(z.number().max(99_999)) })), [])
+const counted = json(z.array(z.object({ id, number: units })), [])
 const payment = { payment_method: sentPay, due: money.optional() }
 const choices = { coupon_discount_id: sentChoice, coupon_full_minus_id: sentChoice, full_minus_id: sentChoice, money_reward_switch: flag }
 const served = { staff_arr: sentStaff, staff_arr_all: sentStaff }
@@ -42,7 +42,7 @@ export default calls<CheckoutCalls>({
       ...sentInfo,
       users_id: id,
       users_card_id: id,
-      users_product: json(z.array(z.object({ id, number: count, price: money.optional() })), []),
+      users_product: json(z.array(z.object({ id, number: units, price: money.optional() })), []),
       staff_arr: sentStaff,
     }),
     run: byCounts,
@@ -53,7 +53,7 @@ export default calls<CheckoutCalls>({
     input: z.object({
       ...sentInfo,
       users: json(z.array(z.object({ id, name: text(100) })).max(100), []),
-      products: json(z.array(z.object({ product_id: id, number: count })), []),
+      products: json(z.array(z.object({ product_id: id, number: units })), []),
       staff_arr: sentStaff,
     }),
     run: batch,

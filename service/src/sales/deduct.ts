@@ -1,10 +1,10 @@
 // Takes counts from members' cards.
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, isNull } from 'drizzle-orm'
+import { and, desc, eq } from 'drizzle-orm'
+import { lockCard } from '../members/cards'
 import { emptyCard, findMember, usedUp } from '../members/ledger'
-import { users, users_card, users_card_product } from '../members/schema'
+import { users_card_product } from '../members/schema'
 import { Refusal, refuse, unknown, type Shop } from '../platform/shop'
-import { isVisible } from '../platform/visible'
 import { records } from './schema'
 import { payOf, plain, withStaff, type Sent } from './sent'
 import { settle } from './settle'
@@ -45,17 +45,12 @@ export async function batch(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) {
 
 /** A box set without limit ends when its product is used up. */
 export async function closeCard(shop: Shop, { id }: { id: Id }) {
-  const [card] = await shop.tx
-    .select({ users_id: users.id })
-    .from(users_card)
-    .innerJoin(users, eq(users.id, users_card.users_id))
-    .where(and(eq(users_card.id, id), eq(users_card.card_type, 5), isNull(users_card.deleted_at), isVisible(shop, 'users', users.store_id)))
-  if (!card) refuse(unknown)
+  const { users_id } = await lockCard(shop, id, [5])
   // It belongs to the last service, so that taking that back opens the card again.
   const [last] = await shop.tx
     .select({ id: records.id })
     .from(records)
-    .where(and(eq(records.users_id, card.users_id), eq(records.type, 2), eq(records.users_card_id, id), eq(records.refund, 0)))
+    .where(and(eq(records.users_id, users_id), eq(records.type, 2), eq(records.users_card_id, id), eq(records.refund, 0)))
     .orderBy(desc(records.id))
     .limit(1)
   await emptyCard(shop, id, { type_name: usedUp, record_id: last?.id })
