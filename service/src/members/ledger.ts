@@ -248,6 +248,11 @@ export async function findMember({ tx, store }: Shop, id: Id) {
   return member ?? refuse(unknown)
 }
 
+/** Refuses a balance whose time is over. */
+export function checkBalance({ now }: Shop, { valid_date }: Pick<typeof users.$inferSelect, 'valid_date'>) {
+  if (valid_date && valid_date <= now()) refuse('卡项已过期')
+}
+
 /** The card on which a member's single counts, or his stored value, stand. */
 export async function sharedCard(shop: Books, users_id: Id, card_id: typeof countCard | typeof valueCard): Promise<Id> {
   const [card] = await shop.tx

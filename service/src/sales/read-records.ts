@@ -71,7 +71,7 @@ export async function recordsOf({ tx }: Shop, which: SQL): Promise<ConsumptionRe
   )
 
   return rows.map(({ record, user, grade, admin, card, card_type }): ConsumptionRecord => {
-    const { id, type, users_id, deleted_at: _, grade: _grade, coupons: spent, ...own } = record
+    const { id, type, users_id, deleted_at: _, grade: _grade, valid_date: _valid, coupons: spent, ...own } = record
     const logs = moved(id)
     const total = (field: string) => logs.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
     const points = total('integral')

@@ -32,15 +32,11 @@ export async function refund(here: Shop, id: Id): Promise<null> {
   for (const row of moved) await undoMovement(shop, row)
   await restock(shop, id)
 
-  await tx.update(users_coupon).set({ used_at: null, record_id: null, discount: '0.00' }).where(eq(users_coupon.record_id, id))
-  await tx
-    .update(users_coupon)
-    .set({ deleted_at: shop.now() })
-    .where(and(eq(users_coupon.source, 'record'), eq(users_coupon.source_id, id), isNull(users_coupon.used_at)))
+  await tx.update(records).set({ refund: 1 }).where(eq(records.id, id))
+  await returnCoupons(shop, record!)
   const charges = await tx.select({ id: record_pay.scan_payments_id }).from(record_pay).where(and(eq(record_pay.record_id, id), isNotNull(record_pay.scan_payments_id)))
   for (const charge of charges) await returnCharge(tx, charge.id!)
 
-  await tx.update(records).set({ refund: 1 }).where(eq(records.id, id))
   if (record!.users_id) await forget(shop, record!)
   return null
 }
@@ -56,6 +52,16 @@ async function checkUnused({ tx }: Shop, record_id: Id) {
   if (used.length) refuse('该卡已有扣卡记录，请先退扣卡单')
 }
 
+/** Those that the bill spent are the member's again; those that he has from this or another refunded bill go. */
+async function returnCoupons({ tx, now }: Shop, { id, users_id }: RecordRow) {
+  await tx.update(users_coupon).set({ used_at: null, record_id: null, discount: '0.00' }).where(eq(users_coupon.record_id, id))
+  const refunded = tx.select({ id: records.id }).from(records).where(and(eq(records.users_id, users_id ?? 0), eq(records.refund, 1)))
+  await tx
+    .update(users_coupon)
+    .set({ deleted_at: now() })
+    .where(and(eq(users_coupon.source, 'record'), inArray(users_coupon.source_id, refunded), isNull(users_coupon.used_at), isNull(users_coupon.deleted_at)))
+}
+
 async function restock(shop: Shop, record_id: Id) {
   const taken = await shop.tx.select().from(stock_movement).where(and(eq(stock_movement.source, 'record'), eq(stock_movement.source_id, record_id)))
   const about = { type_name: '退单', source: 'refund', source_id: record_id }
@@ -63,7 +69,7 @@ async function restock(shop: Shop, record_id: Id) {
 }
 
 /** The member is as if the bill had never been: without the card, the grade and the visit that came with it. */
-async function forget({ tx, now }: Shop, { users_id, users_card_id, type, grade }: RecordRow) {
+async function forget({ tx, now }: Shop, { users_id, users_card_id, type, grade, valid_date }: RecordRow) {
   const member = eq(users.id, users_id!)
   if (type === 1) {
     // Cards that gather several sales stay.
@@ -76,10 +82,17 @@ async function forget({ tx, now }: Shop, { users_id, users_card_id, type, grade 
       .where(and(eq(records.users_id, users_id!), inArray(records.type, [2, 3, 5, 10]), eq(records.refund, 0)))
     await tx.update(users).set({ dissipate_date: sql`(${last})` }).where(member)
   }
+  const time = (text: string | null) => sql`${text}::timestamptz`
+  if (valid_date) {
+    await tx
+      .update(users)
+      .set({ valid_date: time(valid_date.before) })
+      .where(and(member, sql`${users.valid_date} is not distinct from ${time(valid_date.given)}`))
+  }
   if (grade) {
     await tx
       .update(users)
-      .set({ level_id: grade.before, level_finishtime: grade.level_finishtime ? new Date(grade.level_finishtime) : null })
+      .set({ level_id: grade.before, level_finishtime: time(grade.level_finishtime) })
       .where(and(member, eq(users.level_id, grade.given)))
   }
 }

@@ -2,6 +2,7 @@ import type { Right } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { card_types } from '../cards/schema'
 import { moveMember } from '../members/ledger'
 import { saveSetting } from '../platform/settings'
 import { returnCharges } from './charge'
@@ -79,7 +80,12 @@ test("a member's cards ask for his password, and pay only while they are good", 
   const byBalance = (users_id: Id, more = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...more })
   const locked = await withMoney(100, { password_open: 2 })
   await refused(() => byBalance(locked), '请先验证扣卡密码')
-  await refused(async () => byBalance(await withMoney(100, { valid_date: new Date(0) })), '卡项已过期')
+  const expired = await withMoney(100, { valid_date: new Date(0) })
+  await refused(() => byBalance(expired), '卡项已过期')
+  const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 4, name: '八折卡', price: '5', usable: '5' }).returning()
+  await shop.call('/users/card/post', { users_id: expired, card_id: type!.id, real_collect: 5 })
+  const [own] = (await shop.call('/users/card', { users_id: expired })).list.filter(({ card_type }) => card_type === 4)
+  await refused(() => byBalance(expired, { users_card_id: own!.id, use_balance: 1 }), '卡项已过期')
   const poor = await withMoney(10)
   await refused(() => shop.reply('/users/card/post1', { users_id: poor, type: 2, money: 80, real_collect: 80, product: aT, use_balance: 1 }), '余额不足')
   await refused(() => shop.reply('/users/card/post1', { users_id: poor, type: 3, money: 5, real_collect: 5, use_balance: 1 }), '此卡项不支持余额支付')

@@ -55,6 +55,8 @@ export const records = pgTable(
     card: jsonb().$type<SoldCard>(),
     /** A grade that came with the bill, and the one before. */
     grade: jsonb().$type<{ given: number; before: number | null; level_finishtime: string | null }>(),
+    /** Until when stored value is good since this sale of it, and until when it was before. */
+    valid_date: jsonb().$type<{ given: string | null; before: string | null }>(),
     created_at: createdAt(),
     /** Only what was refunded can be removed from the lists. */
     deleted_at: time(),

@@ -70,6 +70,22 @@ test.each<Kind>([
   expect(await coupons(users_id)).toEqual([])
 })
 
+test('a refunded top-up leaves neither its end nor its coupons to the member, even one that he spent meanwhile', async () => {
+  const users_id = await member('X')
+  const [voucher] = await db.insert(coupon).values({ store_id, type: 1, name: '券', full: '50', reduce: '5', validity: 5 }).returning()
+  const topUp = (more: object) => shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, ...more })
+  await topUp({})
+  const { id } = await topUp({ valid_date: '2040-01-01 00:00:00', coupons: list({ id: voucher!.id, number: 2 }) })
+  expect((await figures(users_id)).valid_date).not.toBeNull()
+  const [spent] = await coupons(users_id)
+  const bill = await shop.call('/users/record/consume/all', { users_id, products: list({ id: S, number: 1 }), coupon_full_minus_id: spent!.id })
+  await shop.call('/log/refund', { id })
+  expect(await figures(users_id)).toMatchObject({ money: '100.00', valid_date: null })
+  expect(await coupons(users_id)).toMatchObject([{ id: spent!.id, record_id: bill.id }])
+  await shop.call('/log/refund', { id: bill.id })
+  expect(await coupons(users_id)).toEqual([])
+})
+
 test('a box leaves the shelf when it is sold, not with each of its services', async () => {
   const users_id = await member('X')
   const [box] = await db.insert(card_types).values({ store_id, type: 5, name: '套盒', price: '500' }).returning()

@@ -5,7 +5,7 @@ import { countCard, valueCard } from '../built-in'
 import { cardToSell, type SoldCard, type SoldItem } from '../cards/sold'
 import { product } from '../items/schema'
 import { giveCoupons } from '../marketing/coupons'
-import { findMember, given, sharedCard } from '../members/ledger'
+import { checkBalance, findMember, given, sharedCard } from '../members/ledger'
 import { levels, unlimited, users, users_card, users_card_product } from '../members/schema'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
@@ -34,11 +34,12 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const grade = await currentGrade(shop, users_id)
   if (sold.type === 6 && grade) refuse('该客户已是其它等级会员，可在“会员管理”将该客户等级删除后操作')
   if (use_balance && ![1, 3, 5].includes(sold.type)) refuse('此卡项不支持余额支付')
-  if (use_balance && member.valid_date && member.valid_date <= shop.now()) refuse('卡项已过期')
+  if (use_balance) checkBalance(shop, member)
 
   const work = { rule: ruleOf[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
   const served = await earnings(shop, [{ ...work, scene: 3, by_card: use_balance }])
   const card = await cardFor(shop, sale, sold)
+  const valid_date = sell.valid_date ?? null
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: 1,
     type_name: '办卡充值',
@@ -47,6 +48,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
     card: sold,
     money: sold.price,
     use_money: sold.usable,
+    valid_date: sold.type === 2 ? { given: valid_date?.toJSON() ?? null, before: member.valid_date?.toJSON() ?? null } : null,
     send_money: sold.type === 6 ? '0' : asMoney(Decimal.max(0, new Decimal(sold.usable).minus(sold.price))),
   })
   await bookEarnings(shop, record, served)
@@ -63,7 +65,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   if (sold.type === 2 && level_id && (!grade || open_type === 3 || sell.level_type === 2)) await giveGrade(shop, record, level_id)
   await shop.tx
     .update(users)
-    .set({ users_card_number: sql`${users.users_card_number} + 1`, ...(sold.type === 2 && { valid_date: sell.valid_date ?? null }) })
+    .set({ users_card_number: sql`${users.users_card_number} + 1`, ...(sold.type === 2 && { valid_date }) })
     .where(eq(users.id, users_id))
   await finishSale(shop, record)
   return { id: record.id }

@@ -1,7 +1,7 @@
 // Settles the bills of all checkouts that sell items: one transaction, from the price to the last row of the ledgers.
 import type { Id } from '@velmora/contract/wire'
 import { useCoupons } from '../marketing/coupons'
-import { emptyCard, findMember, usedUp } from '../members/ledger'
+import { checkBalance, emptyCard, findMember, usedUp } from '../members/ledger'
 import { paidForCounts } from '../members/lots'
 import { asMoney, Decimal } from '../platform/money'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
@@ -28,7 +28,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   checkTime(shop, bill)
   const sources = await claimSources(shop, bill.sources)
   const member = bill.users_id ? await findMember(shop, bill.users_id) : undefined
-  if (bill.use_balance && !member) refuse(unknown)
+  if (bill.use_balance) checkBalance(shop, member ?? refuse(unknown))
   const quoted = await quote(shop, bill)
   const lines = quoted.lines.filter(line => !line.paid)
 
