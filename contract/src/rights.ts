@@ -113,6 +113,9 @@ const tree = [
 
 export type Right = (typeof tree)[number][2][number][1]
 
+/** Any of them opens the staff management. */
+export const staffRights: Right[] = ['rewardRecords', 'addStuff', 'editStuff', 'deleteStuff', 'editAttendance', 'seeAchievement', 'calcSalary', 'seeSalary', 'addprizeSetting', 'mCommission']
+
 export interface MenuTreeNode {
   id: number
   name: string

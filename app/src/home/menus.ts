@@ -1,5 +1,5 @@
 // Which functions the home screen offers, and in which order, for each trade.
-import type { Right } from '@velmora/contract/rights'
+import { staffRights } from '@velmora/contract/rights'
 import Booking from '~icons/lucide/calendar-clock'
 import Car from '~icons/lucide/car'
 import Cards from '~icons/lucide/wallet-cards'
@@ -50,9 +50,6 @@ export function quickFunctions(industry_id: number): MenuEntry[] {
     ]
   return [cardSale, deduct, walkIn, { text: '快速收银', icon: Cash, needs: 'cash', to: '/pages/tabbar/home/expressCheckout/expressCheckout' }]
 }
-
-/** Any of them opens the staff management. */
-const staffRights: Right[] = ['rewardRecords', 'addStuff', 'editStuff', 'deleteStuff', 'editAttendance', 'seeAchievement', 'calcSalary', 'seeSalary', 'addprizeSetting', 'mCommission']
 
 export function features(industry_id: number, counts: Pick<Counts, 'warning_count' | 'subscribe' | 'reward_count' | 'status1'>): MenuEntry[] {
   const first: MenuEntry[] = [

@@ -37,7 +37,7 @@ export const money = amount('')
 export const signedMoney = amount('-?')
 
 export const text = (max: number, min = 0, message?: string) =>
-  z.preprocess(value => (value === null || value === undefined ? '' : String(value).trim()), z.string().min(min, message).max(max, message))
+  z.preprocess(value => (value === null || value === undefined ? '' : String(value).replaceAll('\0', '').trim()), z.string().min(min, message).max(max, message))
 
 const dated = (write: (time: Date) => string) =>
   z.preprocess((value, context) => {

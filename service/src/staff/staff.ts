@@ -1,5 +1,6 @@
 // The people who work in a store.
 import type { StaffCalls, StaffForm, StaffRecord, StaffRow } from '@velmora/contract/staff'
+import { staffRights } from '@velmora/contract/rights'
 import type { PagedList } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns } from 'drizzle-orm'
 import { z } from 'zod'
@@ -69,7 +70,8 @@ export default calls<StaffCalls>({
     run: async (shop, sent) => (await pageOf(rowsOf(shop), shop.tx.$count(staff, ownRows(shop, staff)), [asc(staff.id)], sent)) as PagedList<StaffRow>,
   },
   '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
-  '/staff/info': { input: z.object({ id }), run: staffInfo },
+  // With pay and identity card.
+  '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
   '/staff/post': { writes: true, input: form, run: saveStaff },
   '/staff/del': { writes: true, right: 'deleteStuff', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, staff, id) },
 })
