@@ -709,6 +709,7 @@ CREATE TABLE "records" (
 	"coupons" jsonb DEFAULT '[]'::jsonb NOT NULL,
 	"card" jsonb,
 	"grade" jsonb,
+	"valid_date" jsonb,
 	"created_at" timestamp with time zone DEFAULT now() NOT NULL,
 	"deleted_at" timestamp with time zone,
 	CONSTRAINT "records_type" CHECK ("records"."type" in (1, 2, 3, 5, 6, 7, 9, 10)),
