@@ -146,7 +146,9 @@ test.each([
   const [item] = (await ask('/product', { name: '护手霜' })).list
   await home.getByText('零散收银').tap()
   const scan = async (code: string) => {
-    await page.getByPlaceholder('请扫描或输入条码').fill(code)
+    // A scanner at the counter types into whatever has the focus.
+    await page.locator('[placeholder=请扫描或输入条码]:focus').waitFor()
+    await page.keyboard.type(code)
     await page.getByRole('button', { name: '确认' }).tap()
   }
   await screen.getByLabel('扫码').tap()

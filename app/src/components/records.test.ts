@@ -1,4 +1,5 @@
 import { defineComponent, h, reactive } from 'vue'
+import { Field } from 'vant/es'
 import { expect, test, vi } from 'vitest'
 import type { Reply } from '@/api/http'
 import { screens } from '@/platform/stack'
@@ -52,6 +53,20 @@ test('a form saves nothing before its record has come, once for two taps, and ag
   answer(reply(0, null))
   await settle()
   expect([load.mock.calls.length, screens.length]).toEqual([1, 1])
+})
+
+test('whoever saves too early is shown the first mistake', async () => {
+  const shown: string[] = []
+  Element.prototype.scrollIntoView = function () {
+    shown.push(this.textContent!)
+  }
+  const field = (message: string) => h(Field, { rules: [{ required: true, message }] })
+  const { element } = show(defineComponent(() => {
+    const form = useRecordForm()
+    return () => h(RecordForm, { title: '岗位', form, save: () => {} }, () => [field('请输入名称'), field('请输入价格')])
+  }))
+  element.querySelector('form')!.dispatchEvent(new Event('submit'))
+  await vi.waitFor(() => expect(shown).toEqual(['请输入名称']))
 })
 
 test('a record that is deleted leaves the list, which is not asked for again', async () => {

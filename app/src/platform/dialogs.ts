@@ -17,11 +17,15 @@ export const told = (message: string) => void showDialog({ message })
 /** A line of text; empty when the user gave up. */
 export function askText(title: string, placeholder: string): Promise<string> {
   let text = ''
+  // The dialog is used again: each question has an empty line of its own.
+  const key = Symbol()
   const input = () =>
     h('input', {
-      class: 'asked',
+      key,
+      class: 'box',
       placeholder,
-      autofocus: true,
+      // The dialog takes the focus for itself when it opens.
+      onVnodeMounted: ({ el }) => requestAnimationFrame(() => (el as HTMLElement).focus()),
       onInput: (event: Event) => (text = (event.target as HTMLInputElement).value),
       // Scanners that stand for a keyboard end a code with Enter.
       onKeyup: (event: KeyboardEvent) => event.key === 'Enter' && (event.target as HTMLElement).closest('.van-dialog')?.querySelector<HTMLElement>('.van-dialog__confirm')?.click(),

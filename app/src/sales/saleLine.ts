@@ -12,6 +12,7 @@ export interface SaleLine {
   id: Id
   name: string
   image?: string
+  type?: number
   attr_name?: string
   addon_name?: string
   addons?: { id: Id; name: string; price: Money }[]

@@ -49,7 +49,10 @@ export function useCollect<Booked>({ due, ready, book, booked, key = newKey() }:
     const { code, msg, data } = await ask(ApiCatalogue.paymentmethod())
     if (code === ApiResultCode.transport) after(1000, () => void load())
     else if (code < 0) toast(msg)
-    else methods.value = data.payment.filter(({ id }) => id !== owing)
+    else {
+      methods.value = data.payment.filter(({ id }) => id !== owing)
+      method.value = methods.value[0]?.id
+    }
   }
   void load()
 
