@@ -9,11 +9,13 @@ import Icons from 'unplugin-icons/vite'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig, type Plugin } from 'vite'
 
-/** Lengths in "rpx": 750 to the width of the app. */
+/** Lengths in "rpx": 750 to the width of the app. The controls' own lengths are meant for a width of 375 px and grow with it too. */
 const rpx: PostcssPlugin = {
   postcssPlugin: 'rpx',
   Declaration(declaration) {
-    if (declaration.value.includes('rpx')) declaration.value = declaration.value.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--rpx))')
+    const controls = declaration.prop !== 'src' && declaration.source?.input.file?.includes('/vant/')
+    const lengths = controls ? declaration.value.replace(/(-?[\d.]+)px/g, (px, length) => (Math.abs(length) > 1 ? `${length * 2}rpx` : px)) : declaration.value
+    if (lengths.includes('rpx')) declaration.value = lengths.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--rpx))')
   },
 }
 

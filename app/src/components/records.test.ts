@@ -85,6 +85,20 @@ test('a record that is deleted leaves the list, which is not asked for again', a
   expect([remove.mock.calls.length, question.mock.calls.length, choose.mock.calls.length]).toEqual([1, 1, 0])
 })
 
+test('a list that did not come says so, and comes with a tap', async () => {
+  const question = vi.fn(async () => (question.mock.calls.length > 1 ? reply(0, { all: [{ id: 1, name: '瓶' }] }) : reply(-100001, null as never)))
+  const Page = defineComponent(() => {
+    const list = useList<{ id: number; name: string }>(question, { retry: 'never' })
+    return () => h(RecordList<{ id: number; name: string }>, { title: '单位', list })
+  })
+  const { tap, text } = show(Page)
+  await settle()
+  expect(text()).toContain('加载失败')
+  tap('重新加载')
+  await settle()
+  expect([text().includes('瓶'), text().includes('加载失败')]).toEqual([true, false])
+})
+
 test('a filter menu holds one choice for each group, and shows deleted members at once', async () => {
   const success = vi.fn()
   const group = (key: string) => ({ key, title: key, default: '', list: [{ text: `${key}1`, value: '1' }, { text: `${key}2`, value: '2' }] })

@@ -1,11 +1,15 @@
 import { ApiResultCode, type ApiResponse, type PagedList, type WholeList } from '@velmora/contract/wire'
 import { reactive, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
 import type { Reply } from '@/api/http'
+import { toast } from '@/platform/feedback'
 import { onShow, useAsk, useTimers } from '@/platform/screen'
 import type { ListOption } from './scrollList.vue'
 
 /** How long a list waits for a reply before it shows that it loads. */
 export const getListLoadingTime = 500
+
+/** What the user reads when nothing else is known. */
+export const loadFailed = '加载失败，请重试'
 
 interface Page {
   page: number
@@ -28,6 +32,7 @@ interface Options<Data, Row> extends ListOption {
 
 interface ScrollList extends ComponentPublicInstance {
   loadSuccess(done: { list: unknown[]; total: number; current_page: number }): void
+  loadFailed(reason: string): void
   getnoMore(): void
   getnoEmpty(): void
 }
@@ -74,7 +79,11 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     }
     timers.stop(slow)
     data_loading.value = false
-    if (!good) return
+    if (!good) {
+      if (page.page === 1) rows.value = []
+      else toast(reply.msg)
+      return list.value?.loadFailed(reply.msg || loadFailed)
+    }
     const found = rowsOf(reply.data)
     const more = 'all' in found ? found.all : found.list
     rows.value = page.page === 1 ? more : [...rows.value, ...more]

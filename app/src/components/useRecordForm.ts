@@ -3,7 +3,7 @@ import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
 import { thisScreen, useAsk, useBackAfter, useTimers } from '@/platform/screen'
 import { back, screens } from '@/platform/stack'
-import { getListLoadingTime } from './useList'
+import { getListLoadingTime, loadFailed } from './useList'
 
 /**
  * The way of a record through its form: loaded, changed, sent, and back to where the user came from.
@@ -19,8 +19,8 @@ export function useRecordForm() {
     open: true,
     /** The record is long in coming. */
     loading: false,
-    /** It did not come; `again` asks for it once more. */
-    failed: false,
+    /** Why it did not come; `again` asks for it once more. */
+    failed: '',
     again: () => {},
     /** It is being sent. */
     busy: false,
@@ -29,13 +29,16 @@ export function useRecordForm() {
   /** Fills the fields with what the service holds. While that fails, the user can only try again or leave. */
   async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
     state.again = () => void load(question, fill)
-    state.open = state.failed = false
+    state.open = false
+    state.failed = ''
     const slow = after(getListLoadingTime, () => (state.loading = true))
-    const { code, data } = await ask(question())
+    const { code, msg, data } = await ask(question())
     stop(slow)
     state.loading = false
-    state.failed = code < 0
-    if (state.failed) return
+    if (code < 0) {
+      state.failed = msg || loadFailed
+      return
+    }
     state.open = true
     // It may go on to load more.
     fill(data)

@@ -3,9 +3,9 @@ import { showConfirmDialog, showDialog } from 'vant'
 import 'vant/es/dialog/style/index'
 import { h } from 'vue'
 
-/** Whether the user agreed. */
-export function confirmed(message: string, title = '提示', confirmButtonText = '确定'): Promise<boolean> {
-  return showConfirmDialog({ title, message, confirmButtonText }).then(
+/** Whether the user agreed. A `grave` question has a red title. */
+export function confirmed(message: string, title = '提示', confirmButtonText = '确定', grave = false): Promise<boolean> {
+  return showConfirmDialog({ title, message, confirmButtonText, className: grave ? 'grave' : '' }).then(
     () => true,
     () => false,
   )

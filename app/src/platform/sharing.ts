@@ -12,7 +12,7 @@ const dataUrl = (picture: Blob) =>
   })
 
 /** Keeps a picture in the album; a browser downloads it. */
-export async function savePicture(picture: Blob, name = 'poster.png') {
+export async function savePicture(picture: Blob, name = 'poster.jpg') {
   if (!Capacitor.isNativePlatform()) {
     const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(picture), download: name })
     link.click()
@@ -28,7 +28,7 @@ export async function savePicture(picture: Blob, name = 'poster.png') {
 }
 
 /** Hands a picture to whichever app the user names. Refused with the phone's own words. */
-export async function sharePicture(picture: Blob, name = 'poster.png') {
+export async function sharePicture(picture: Blob, name = 'poster.jpg') {
   if (!Capacitor.isNativePlatform()) {
     const files = [new File([picture], name, { type: picture.type })]
     if (!navigator.canShare?.({ files })) throw new Error('此设备不能直接分享，请保存到相册后发送')

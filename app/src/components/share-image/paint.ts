@@ -1,4 +1,4 @@
-// Draws posters, 750 wide, on white.
+// Draws posters, 750 wide, on white, with twice the dots: small codes stay readable when a messenger shrinks them.
 import { encode } from 'uqr'
 import type { Poster, Run } from './poster'
 
@@ -60,7 +60,8 @@ export async function paint({ image, code: text, goods }: Poster): Promise<Blob>
   const canvas = document.createElement('canvas')
   const pen = canvas.getContext('2d')!
   const sheet = (height: number) => {
-    Object.assign(canvas, { width, height })
+    Object.assign(canvas, { width: 2 * width, height: 2 * height })
+    pen.scale(2, 2)
     pen.fillStyle = '#fff'
     pen.fillRect(0, 0, width, height)
   }
@@ -83,5 +84,5 @@ export async function paint({ image, code: text, goods }: Poster): Promise<Blob>
     write(pen, { text: '长按图片，识别图中二维码立即查看', size: 26, colour: 'grey' }, edge, 1134 + 100 + edge + 50)
     code(pen, text, width - edge - 80, 1134 + 100 + edge, 80)
   }
-  return new Promise((resolve, reject) => canvas.toBlob(blob => (blob ? resolve(blob) : reject(new Error('no picture'))), 'image/png'))
+  return new Promise((resolve, reject) => canvas.toBlob(blob => (blob ? resolve(blob) : reject(new Error('no picture'))), 'image/jpeg', 0.9))
 }
