@@ -19,13 +19,6 @@ const rpx: PostcssPlugin = {
   },
 }
 
-/** The same in the attributes of controls, which take any length of CSS. */
-const rpxAttributes: Plugin = {
-  name: 'rpx-attributes',
-  enforce: 'pre',
-  transform: (code, id) => (id.endsWith('.vue') ? code.replace(/="([\d.]+)rpx"/g, '="calc($1 * var(--rpx))"') : undefined),
-}
-
 /** Leaves compressed copies beside the files, which the service sends as they are. */
 const compress: Plugin = {
   name: 'compress',
@@ -44,7 +37,6 @@ const compress: Plugin = {
 export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
   plugins: [
-    rpxAttributes,
     vue(),
     Components({ dirs: [], resolvers: [VantResolver()], dts: false }),
     Icons({ compiler: 'vue3' }),

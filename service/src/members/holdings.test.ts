@@ -43,7 +43,7 @@ async function sell(type: number, more: Partial<typeof card_types.$inferInsert> 
 test('a balance is raised and lowered, never below zero, and may end on a day', async () => {
   await shop.call('/users/adjust', { users_id, field: 'money', add: '100', reduce: '', remark: '补录', valid_date: '' })
   await shop.call('/users/adjust', { users_id, field: 'money', add: '20', reduce: '50', remark: '', valid_date: '2026-05-12 09:00:00' })
-  expect(await member()).toMatchObject({ money: '70.00', total: '120.00', is_expire: 0, expire_text: '2天' })
+  expect(await member()).toMatchObject({ money: '70.00', total: '120.00', is_expire: 0, expire_text: '1天' })
   expect((await shop.reply('/users/adjust', { users_id, field: 'money', add: '', reduce: '70.01' })).msg).toBe('余额不足')
   expect(await log()).toEqual(['手动调整 -50', '手动调整 20', '手动调整 100'])
   shop.setTime('2026-05-13T10:00:00+08:00')

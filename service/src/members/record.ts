@@ -36,8 +36,9 @@ const day = 86_400_000
 /** What is left until a moment, in words. */
 export function remaining(end: Date | null, now: Date): string {
   if (!end) return '永久'
-  const days = Math.ceil((end.getTime() - now.getTime()) / day)
-  return days > 0 ? `${days}天` : '已过期'
+  if (end <= now) return '已过期'
+  // Whole days, as where they are changed.
+  return `${Math.floor((end.getTime() - now.getTime()) / day) || '不足1'}天`
 }
 
 /** All plates of a member, joined by ",": his own ones and those of his vehicles. */
