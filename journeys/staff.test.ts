@@ -3,7 +3,7 @@ import { person } from './person'
 
 const { page, screen, signIn } = await person()
 
-test('takes on a new employee, in a position that the shop did not have', async () => {
+test('takes on a new employee, in a position that the shop did not have, and changes his number', async () => {
   await signIn()
   await screen.getByText('员工管理').tap()
   await screen.getByText('程蕾').waitFor()
@@ -25,4 +25,13 @@ test('takes on a new employee, in a position that the shop did not have', async 
   await hired.waitFor()
   expect(await hired.textContent()).toContain('美甲师')
   expect(await page.locator('.screen').count()).toBe(2)
+
+  await hired.tap()
+  await screen.getByRole('button', { name: '编辑' }).tap()
+  await expect.poll(() => screen.getByPlaceholder('请输入手机号').inputValue()).toBe('13900001234')
+  await screen.getByPlaceholder('请输入手机号').fill('13900005678')
+  await screen.getByRole('button', { name: '保存' }).tap()
+  await screen.getByText('13900005678').waitFor()
+  await screen.getByRole('button', { name: '返回' }).tap()
+  await hired.getByText('13900005678').waitFor()
 })

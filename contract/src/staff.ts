@@ -62,6 +62,8 @@ export interface StaffCalls {
   '/staff': Call<PageQuery, PagedList<StaffRow>>
   '/staff/all': Call<undefined, WholeList<StaffRow>>
   '/staff/info': Call<{ id: Id }, { staff: StaffRecord }>
+  /** The picture of the code with which he clocks in. */
+  '/staff/qrcode': Call<{ id: Id }, { url: string }>
   '/staff/post': Call<StaffForm>
   '/staff/del': Call<{ id: Id }>
 }

@@ -6,10 +6,12 @@ import { captcha } from '../platform/schema'
 import type { Desk, Steps } from '../platform/shop'
 
 const minutes = 5
+/** Those that nobody takes for another one. */
+const letters = 'ACDEFGHJKLMNPQRTUVWXY34679'
 
 export async function newCaptcha(steps: Steps<Desk>) {
   await limit(steps, `captcha ${steps.address}`, 60, 10)
-  const { data, text } = svgCaptcha.create({ size: 4, noise: 1, ignoreChars: '0oO1ilI', width: 150, height: 40, fontSize: 44 })
+  const { data, text } = svgCaptcha.create({ size: 4, noise: 1, charPreset: letters, width: 150, height: 40, fontSize: 56 })
   const key = randomBytes(12).toString('hex')
   await steps.transact(async ({ tx, now }) => {
     await tx.delete(captcha).where(lt(captcha.expires_at, now()))

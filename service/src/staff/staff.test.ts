@@ -46,6 +46,6 @@ test('each right opens its own call, and no store reaches into another', async (
   }
   const stranger = await shop.stranger()
   expect((await (await shop.operator('consume')).reply('/staff/info', { id })).msg).toBe('您无此权限')
-  for (const path of ['/staff/info', '/staff/del', '/job/del'] as const) expect(await stranger.reply(path, { id })).toMatchObject({ code: -1, msg: '数据不存在' })
+  for (const path of ['/staff/info', '/staff/qrcode', '/staff/del', '/job/del'] as const) expect(await stranger.reply(path, { id })).toMatchObject({ code: -1, msg: '数据不存在' })
   expect(await stranger.reply('/staff/post', { name: '外人', mobile: '3', job_id })).toMatchObject({ code: -1, msg: '数据不存在' })
 })

@@ -7,6 +7,7 @@ import { z } from 'zod'
 import { calls } from '../platform/calls'
 import { day, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { pageOf } from '../platform/lists'
+import { codePicture } from '../platform/qr'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/rows'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
 import { job, staff } from './schema'
@@ -26,6 +27,11 @@ async function staffInfo(shop: Shop, sent: { id: number }) {
     .leftJoin(job, eq(job.id, staff.job_id))
     .where(and(ownRows(shop, staff), eq(staff.id, sent.id)))
   return { staff: (found ?? refuse(unknown)) as StaffRecord }
+}
+
+async function codeOf(shop: Shop, { id }: { id: number }) {
+  await checkRow(shop, staff, id)
+  return { url: codePicture(`staff/${shop.store}/${id}`) }
 }
 
 async function saveStaff(shop: Shop, { id, entry_time: entry_date, birthday: birthday_date, ...fields }: StaffForm) {
@@ -72,6 +78,7 @@ export default calls<StaffCalls>({
   '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
   // With pay and identity card.
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
+  '/staff/qrcode': { right: staffRights, input: z.object({ id }), run: codeOf },
   '/staff/post': { writes: true, input: form, run: saveStaff },
   '/staff/del': { writes: true, right: 'deleteStuff', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, staff, id) },
 })
