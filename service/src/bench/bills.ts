@@ -1,15 +1,13 @@
 // A member's bill of three lines, priced and settled.
 import type { Bench, Figure } from './index'
 
-export async function billFigures({ call, bare, store }: Bench): Promise<Figure[]> {
+export async function billFigures({ call, bare, enter, store }: Bench): Promise<Figure[]> {
   const ids = (await bare.query<{ id: number }>('select id::int from product where store_id = $1 order by id limit 3', [store])).rows.map(({ id }) => id)
   const members = (await bare.query<{ id: number }>('select id::int from users where store_id = $1 order by id limit 50000', [store])).rows.map(({ id }) => id)
   let next = 0
   const member = () => members[next++ % members.length]!
   const products = JSON.stringify(ids.map(id => ({ id, number: 1, addons: [], typed: 0 })))
 
-  const session = () => bare.query('select * from session join admin on admin.id = session.admin_id limit 1')
-  const store_ = () => bare.query('select parent_id from store where id = $1 and deleted_at is null', [store])
   const items = () => bare.query('select id, type, name, attr_name, price, vip_price, cost from product where id = any($1) and store_id = $2', [ids, store])
   const price = async (id: number) => {
     await items()
@@ -25,8 +23,7 @@ export async function billFigures({ call, bare, store }: Bench): Promise<Figure[
   async function settle() {
     const id = member()
     await bare.query('begin')
-    await session()
-    await store_()
+    await enter()
     await bare.query('select * from users where id = $1 for update', [id])
     await price(id)
     for (const key of ['commission_set', 'payment_commission', 'integral']) await setting(key)
@@ -64,8 +61,7 @@ export async function billFigures({ call, bare, store }: Bench): Promise<Figure[
       name: 'price of a bill',
       ours: () => call('/users/record/consume/all/discount', { users_id: member(), products, calculate: 1 }),
       bare: async () => {
-        await session()
-        await store_()
+        await enter()
         await price(member())
       },
     },

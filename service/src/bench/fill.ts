@@ -1,4 +1,3 @@
-import { findMembers } from '../members/list'
 import { pieces } from '../platform/search'
 import type { Bench, Figure } from './index'
 
@@ -10,7 +9,7 @@ const surnames = [...'王李张刘陈杨黄赵吴周徐孙马朱胡郭何高林�
 const names = [...'芳娜敏静丽强磊军洋勇艳杰娟涛明超秀霞平刚桂英华玉兰红玲']
 
 /** 100,000 members, who among them have been served a million times. */
-export async function fillStore({ call, inside, bare, store }: Bench): Promise<Figure[]> {
+export async function fillStore({ call, bare, enter, store }: Bench): Promise<Figure[]> {
   const people = Array.from({ length: members }, (_, i) => {
     const name = surnames[i % surnames.length]! + names[Math.floor(i / 20) % names.length]! + names[Math.floor(i / 540) % names.length]!
     const mobile = String(13_000_000_000 + i * 7919)
@@ -40,31 +39,35 @@ export async function fillStore({ call, inside, bare, store }: Bench): Promise<F
 
   const search = { name: people[5_000]!.name, page: 1, limit: 30 }
   const phone = people[77_777]!.mobile
-  const found = (words: string) =>
-    bare.query(
+  /** All that a row of the list says of a member. */
+  const rows = (from: string, more = '') => `
+    select member.*, store.number, levels.name as level, referrer.name as parent${more},
+      (select count(*) from users_coupon where users_id = member.id and used_at is null and deleted_at is null and expire_time > now()) as coupons,
+      (select string_agg(license, ',') from users_cars where users_id = member.id and deleted_at is null) as plates,
+      exists (select from users_card where users_id = member.id and deleted_at is null) as holds
+    from (select * from ${from} order by id desc limit 30) as member
+    join store on store.id = store_id left join levels on levels.id = level_id left join users as referrer on referrer.id = member.parent_id
+    order by member.id desc`
+  const found = async (words: string) => {
+    await enter()
+    return bare.query(
       `with found as materialized (
          select u.* from users u join users_search s on s.users_id = u.id
          where u.store_id = $1 and u.deleted_at is null and s.search @> $2 and strpos(s.words, $3) > 0)
-       select *, (select count(*) from found) as total from found order by id desc limit 30`,
+       ${rows('found', ', (select count(*) from found) as total')}`,
       [store, pieces(words).filter(piece => piece.length > 1), words],
     )
-  const foundIds = (words: string) =>
-    bare.query(
-      `with found as materialized (
-         select u.id from users u join users_search s on s.users_id = u.id
-         where u.store_id = $1 and u.deleted_at is null and s.search @> $2 and strpos(s.words, $3) > 0)
-       select array(select id from found order by id desc limit 30), (select count(*) from found)`,
-      [store, pieces(words).filter(piece => piece.length > 1), words],
-    )
+  }
   return [
-    { name: 'search by name, no call', ours: () => inside(shop => findMembers(shop, [store], search)), bare: () => foundIds(search.name) },
-    { name: 'search by phone, no call', ours: () => inside(shop => findMembers(shop, [store], { ...search, name: phone })), bare: () => foundIds(phone) },
     { name: 'members by name', ours: () => call('/users', search), bare: () => found(search.name) },
     { name: 'member by phone', ours: () => call('/users', { ...search, name: phone }), bare: () => found(phone) },
     {
       name: 'member list, first page',
       ours: () => call('/users', { page: 1, limit: 30 }),
-      bare: () => bare.query('select * from users where store_id = $1 and deleted_at is null order by id desc limit 30', [store]),
+      bare: async () => {
+        await enter()
+        return bare.query(rows('users where store_id = $1 and deleted_at is null'), [store])
+      },
     },
   ]
 }

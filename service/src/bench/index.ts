@@ -11,17 +11,16 @@ import { openHttp, type Service } from '../platform/http'
 import { connectOutside } from '../platform/outside'
 import { admin, store } from '../platform/schema'
 import { startSession } from '../platform/session'
-import type { Shop } from '../platform/shop'
 import { createDatabase, testServer } from '../platform/testing-server'
 import { billFigures } from './bills'
 import { fillStore } from './fill'
 
 export interface Bench {
   call<T>(path: string, body?: object): Promise<T>
-  /** Runs a plain function as a call would, without the request around it. */
-  inside<T>(run: (shop: Shop) => Promise<T>): Promise<T>
   /** One connection, for the bare statements. */
   bare: pg.Client
+  /** The statement by which every call knows who makes it, and where. */
+  enter(): Promise<unknown>
   store: number
 }
 
@@ -61,36 +60,27 @@ await bare.connect()
 const bench: Bench = {
   store: id,
   bare,
+  enter: () => bare.query('select * from session join admin on admin.id = session.admin_id join store on store.id = $1 where store.deleted_at is null limit 1', [id]),
   async call<T>(path: string, body: object = {}) {
     const reply = await http.inject({ method: 'POST', url: `/api${path}`, payload: body, headers: { apitoken: token, storeid: String(id) } })
     const { code, msg, data } = reply.json<ApiResponse<T>>()
     if (code < 0) throw new Error(`${path}: ${msg}`)
     return data
   },
-  inside: run =>
-    transact(db, tx =>
-      run({
-        tx,
-        store: id,
-        admin: { id: who!.id, store_id: id, name: '', is_admin: 1, staff_id: null },
-        now: service.now,
-        after: then => void then(),
-        outside: service.outside,
-        can: () => true,
-        passed: () => true,
-        session: '',
-      }),
-    ),
 }
 
 console.log('Filling a store…')
 const figures = [...(await fillStore(bench)), ...(await billFigures(bench))]
 await db.execute(sql`vacuum analyze`)
 
+// As in a service that has run for a while.
+for (const { ours, bare } of figures) {
+  await time(ours, 300)
+  await time(bare, 50)
+}
+
 console.log(`${'call'.padEnd(28)}${'ours ms'.padStart(10)}${'bare ms'.padStart(10)}${'ratio'.padStart(8)}`)
 for (const figure of figures) {
-  await time(figure.ours, 20)
-  await time(figure.bare, 20)
   // In turns, so that both meet the same machine.
   const rounds = []
   for (let round = 0; round < 5; round++) rounds.push([await time(figure.ours, 40), await time(figure.bare, 40)] as const)

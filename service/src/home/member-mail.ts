@@ -1,7 +1,7 @@
 // The list of a store's members, mailed each night to the address that its administrator chose.
 import { and, asc, eq, isNull, ne } from 'drizzle-orm'
 import { levels, users } from '../members/schema'
-import { transact, type Tx } from '../platform/database'
+import { read, transact, type Tx } from '../platform/database'
 import { dateText } from '../platform/dates'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
@@ -14,7 +14,7 @@ export const mailMembers: Job = {
   async run({ db, outside, now }) {
     const stores = await db.select({ id: store.id, nickname: store.nickname, email: store.email }).from(store).where(and(ne(store.email, ''), isNull(store.deleted_at)))
     for (const { id, nickname, email } of stores) {
-      const content = await transact(db, tx => memberSheet(tx, id), 'read only')
+      const content = await read(db, tx => memberSheet(tx, id))
       const day = dateText(now())
       const sent = await outside
         .send({ kind: 'mail', to: email, text: `${nickname} ${day} 会员信息`, attachment: { name: `会员信息-${day}.csv`, content } })

@@ -1,7 +1,7 @@
 // A member as phones see him.
 import { hideMobile, type MemberRecord } from '@velmora/contract/members'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, getTableColumns, isNull, sql } from 'drizzle-orm'
+import { and, eq, isNull, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { users_coupon } from '../marketing/schema'
 import { dateText, seconds, timeText } from '../platform/dates'
@@ -47,11 +47,17 @@ export const platesOf = sql<string>`concat_ws(',', nullif(${users.car_number}, '
 
 const referrer = alias(users, 'referrer')
 
-const rowsOf = prepared(tx => {
-  const { password_hash: _, deleted_at: __, ...user } = getTableColumns(users)
-  return tx
+const { id, store_id, name, avatar, card_number, remark, openid, parent_id, car_number, insure_remind, users_card_number } = users
+const { money, total, money_reward, total_reward, integral, total_integral, arrears, consume } = users
+const { mobile, gender, birthday, birthday_type, password_open, is_autograph, level_finishtime, valid_date, dissipate_date, insure_expire, created_at } = users
+
+const rowsOf = prepared(tx =>
+  tx
     .select({
-      user,
+      plain: { id, store_id, name, avatar, card_number, remark, openid, parent_id, car_number, insure_remind, users_card_number },
+      figures: { money, total, money_reward, total_reward, integral, total_integral, arrears, consume },
+      /** What phones see in another form. */
+      user: { mobile, gender, birthday, birthday_type, password_open, is_autograph, level_finishtime, valid_date, dissipate_date, insure_expire, created_at },
       store: { id: store.id, number: store.number },
       level: { id: levels.id, name: levels.name },
       parent: { id: referrer.id, name: referrer.name },
@@ -65,19 +71,18 @@ const rowsOf = prepared(tx => {
     .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at)))
     .leftJoin(referrer, eq(referrer.id, users.parent_id))
     .where(sql`${users.id} = any(${sql.placeholder('ids')})`)
-    .prepare('members')
-})
+    .prepare('members'),
+)
 
 /** The records of these members, in this order. */
 export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord[]> {
   if (!ids.length) return []
   const now = shop.now()
   const rows = await rowsOf(shop.tx, { ids, now: now.toISOString() })
-  rows.sort((a, b) => ids.indexOf(a.user.id) - ids.indexOf(b.user.id))
-  return rows.map(({ user, store, level, parent, plates, coupon_number, holds }) => {
+  rows.sort((a, b) => ids.indexOf(a.plain.id) - ids.indexOf(b.plain.id))
+  return rows.map(({ plain, figures, user, store, level, parent, plates, coupon_number, holds }) => {
     const lunar = user.birthday_type === 1 && user.birthday
     return {
-      ...user,
       store,
       mobile: shownMobile(shop, user.mobile),
       gender: user.gender as MemberRecord['gender'],
@@ -101,6 +106,9 @@ export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord
       car_numbers: [...new Set(plates.split(',').filter(Boolean))].join(','),
       insure_expire: seconds(user.insure_expire),
       created_at: timeText(user.created_at),
+      // Last: an object that begins as a copy grows slowly, which a long list shows.
+      ...plain,
+      ...figures,
     }
   })
 }

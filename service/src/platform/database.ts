@@ -42,17 +42,29 @@ export async function migrateDatabase(url: string) {
 const again = new Set(['40001', '40P01'])
 
 /** One transaction, run again after a deadlock. */
-export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>, accessMode: 'read only' | 'read write' = 'read write'): Promise<T> {
+export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Promise<T> {
   for (let tries = 1; ; tries++) {
     // The pool's own transactions never give a connection back that breaks before they begin.
     const client = await db.$client.connect()
     try {
-      return await drizzle(client).transaction(run, { accessMode })
+      return await drizzle(client).transaction(run)
     } catch (error) {
       if (tries === 5 || !again.has(databaseCode(error))) throw error
     } finally {
       client.release()
     }
+  }
+}
+
+/** One transaction that cannot write. Its beginning and its end travel along with the questions: nobody waits for them. */
+export async function read<T>(db: Database, run: (tx: Tx) => Promise<T>): Promise<T> {
+  const client = await db.$client.connect()
+  const release = () => client.release()
+  void client.query('begin read only').catch(() => {})
+  try {
+    return await run(drizzle(client) as unknown as Tx)
+  } finally {
+    void client.query('commit').then(release, release)
   }
 }
 

@@ -5,13 +5,13 @@ import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
 import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
 import type { AnyHandler, Handlers } from './calls'
-import { transact, type Database, type Tx } from './database'
+import { read, transact, type Database, type Tx } from './database'
 import { eventStreams } from './events'
 import { logError } from './log'
 import { claim, keepReply } from './once'
 import type { Outside } from './outside'
 import { sandboxRoutes } from './outside/sandbox'
-import { findSession, keepSession, mayUseStore, type SignIn } from './session'
+import { findSession, keepSession, type SignIn } from './session'
 import { noRight, Refusal, refuse, type Desk, type Shop, type Steps } from './shop'
 import { saveUpload, uploadDir } from './uploads'
 
@@ -55,7 +55,7 @@ export function openHttp(service: Service, handlers: Handlers): FastifyInstance 
   }
   http.get('/api/health', async () => ({ ok: true }))
   http.post('/api/upload', async request => {
-    const signIn = await transact(service.db, tx => signedIn(tx, request, service.now()), 'read only')
+    const signIn = await read(service.db, tx => signedIn(tx, request, service.now()))
     if (!signIn) refuse('', ApiResultCode.signInExpired)
     return success({ src: await saveUpload(service.dataDir, await request.file()) }, '')
   })
@@ -63,7 +63,7 @@ export function openHttp(service: Service, handlers: Handlers): FastifyInstance 
   http.addHook('preClose', streams.close)
   http.get('/api/events', async (request, reply) => {
     const desk = { now: service.now, after: () => {}, outside: service.outside }
-    const mayListen = () => transact(service.db, tx => enter({ ...desk, tx }, request, {}), 'read only')
+    const mayListen = () => read(service.db, tx => enter({ ...desk, tx }, request, {}))
     const { store } = await mayListen()
     return reply.type('text/event-stream').header('Cache-Control', 'no-store').send(await streams.open(store, mayListen))
   })
@@ -105,7 +105,7 @@ function explain(error: unknown): ApiResponse {
 const header = (request: FastifyRequest, name: string) => String(request.headers[name] ?? '')
 
 async function signedIn(tx: Tx, request: FastifyRequest, now: Date) {
-  return findSession(tx, header(request, 'apitoken'), now)
+  return findSession(tx, header(request, 'apitoken'), Number(header(request, 'storeid')) || null, now)
 }
 
 async function answer(service: Service, handler: AnyHandler, path: string, request: FastifyRequest, body: unknown): Promise<ApiResponse> {
@@ -115,24 +115,20 @@ async function answer(service: Service, handler: AnyHandler, path: string, reque
   /** One transaction of this call, with whoever signed in. */
   const within = async (run: (shop: Desk) => Promise<ApiResponse>, once: boolean): Promise<ApiResponse> => {
     let after: (() => Promise<unknown>)[] = []
-    const reply = await transact(
-      service.db,
-      async tx => {
-        after = []
-        const desk: Desk = { tx, now: service.now, after: run => void after.push(run), outside: service.outside }
-        if (handler.open) return run(desk)
-        const shop = await enter(desk, request, handler)
-        used = shop.signIn
-        const key = once && handler.writes ? header(request, 'request-key') : ''
-        if (!key) return run(shop)
-        const earlier = await claim(shop, path, key, sent)
-        if (earlier) return earlier
-        const reply = await run(shop)
-        await keepReply(shop, path, key, reply)
-        return reply
-      },
-      handler.writes ? 'read write' : 'read only',
-    ).catch(async error => {
+    const reply = await (handler.writes ? transact : read)(service.db, async tx => {
+      after = []
+      const desk: Desk = { tx, now: service.now, after: run => void after.push(run), outside: service.outside }
+      if (handler.open) return run(desk)
+      const shop = await enter(desk, request, handler)
+      used = shop.signIn
+      const key = once && handler.writes ? header(request, 'request-key') : ''
+      if (!key) return run(shop)
+      const earlier = await claim(shop, path, key, sent)
+      if (earlier) return earlier
+      const reply = await run(shop)
+      await keepReply(shop, path, key, reply)
+      return reply
+    }).catch(async error => {
       if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
       throw error
     })
@@ -166,10 +162,9 @@ async function answer(service: Service, handler: AnyHandler, path: string, reque
 async function enter(desk: Desk, request: FastifyRequest, handler: AnyHandler): Promise<Shop & { signIn: SignIn }> {
   const signIn = await signedIn(desk.tx, request, desk.now())
   if (!signIn) refuse('登录已过期', ApiResultCode.signInExpired)
-  const { admin, rights } = signIn
-  const store = Number(header(request, 'storeid')) || admin.store_id
+  const { admin, rights, store } = signIn
   // The account may have been moved to another store: signing in again leads there.
-  if (!(await mayUseStore(desk.tx, admin, store))) refuse(noRight, ApiResultCode.signInAgain)
+  if (!store) refuse(noRight, ApiResultCode.signInAgain)
   const shop: Shop & { signIn: SignIn } = {
     ...desk,
     store,

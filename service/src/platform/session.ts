@@ -45,6 +45,8 @@ const routes = new Map(menuTree.flatMap(group => (group.children ?? []).map(item
 export interface SignIn {
   key: string
   admin: Admin
+  /** The store that he works in; none where he may not. */
+  store: Id | undefined
   rights: Set<Right>
   passed: Id[]
   /** Whether it is time to note that the sign-in is still in use. */
@@ -53,9 +55,10 @@ export interface SignIn {
 
 const openSession = prepared(tx =>
   tx
-    .select({ session, admin })
+    .select({ session, admin, at: { id: store.id, parent_id: store.parent_id } })
     .from(session)
     .innerJoin(admin, eq(admin.id, session.admin_id))
+    .leftJoin(store, and(eq(store.id, sql`coalesce(${sql.placeholder('store')}::bigint, ${admin.store_id})`), isNull(store.deleted_at)))
     .where(
       and(
         eq(session.token_hash, sql.placeholder('key')),
@@ -67,33 +70,23 @@ const openSession = prepared(tx =>
     .prepare('open_session'),
 )
 
-export async function findSession(tx: Tx, token: string, now: Date): Promise<SignIn | undefined> {
+/** An administrator works in every store of the chain below his own, an operator in his store. Nothing named is one's own store. */
+export async function findSession(tx: Tx, token: string, store: Id | null, now: Date): Promise<SignIn | undefined> {
   if (!token) return
-  const [found] = await openSession(tx, { key: digest(token), since: new Date(now.getTime() - lifetime) })
+  const [found] = await openSession(tx, { key: digest(token), store, since: new Date(now.getTime() - lifetime) })
   if (!found) return
+  const { session, admin, at } = found
+  const may = at?.id === admin.store_id || (admin.is_admin === 1 && at?.parent_id === admin.store_id)
   return {
-    key: found.session.token_hash,
-    admin: found.admin,
-    rights: new Set(found.admin.menus.flatMap(id => routes.get(id) ?? [])),
-    passed: found.session.passed,
-    stale: now.getTime() - found.session.seen_at.getTime() > day,
+    key: session.token_hash,
+    admin,
+    store: may ? at?.id : undefined,
+    rights: new Set(admin.menus.flatMap(id => routes.get(id) ?? [])),
+    passed: session.passed,
+    stale: now.getTime() - session.seen_at.getTime() > day,
   }
 }
 
 export async function keepSession(tx: Tx, key: string, now: Date) {
   await tx.update(session).set({ seen_at: now }).where(eq(session.token_hash, key))
-}
-
-const openStore = prepared(tx =>
-  tx
-    .select({ parent_id: store.parent_id })
-    .from(store)
-    .where(and(eq(store.id, sql.placeholder('id')), isNull(store.deleted_at)))
-    .prepare('open_store'),
-)
-
-/** An administrator works in every store of the chain below his own, an operator in his store. */
-export async function mayUseStore(tx: Tx, who: Admin, id: Id): Promise<boolean> {
-  const [found] = await openStore(tx, { id })
-  return !!found && (id === who.store_id || (who.is_admin === 1 && found.parent_id === who.store_id))
 }
