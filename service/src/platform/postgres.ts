@@ -41,6 +41,8 @@ export async function startPostgres(dataDir: string, settings: string[] = []): P
           '-c', 'listen_addresses=',
           '-c', `unix_socket_directories=${sockets}`,
           '-c', 'client_connection_check_interval=1000',
+          // Details of an error are whole rows.
+          '-c', 'log_error_verbosity=terse',
           ...settings.flatMap(setting => ['-c', setting]),
         ],
         { ...runAs, cwd: '/', detached: true, stdio: ['ignore', log, log] },
