@@ -92,6 +92,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
     return
   }
   if (endless(purse, value.neg())) {
+    // Counts that were bought beside it remain.
     await closeLot(shop.tx, row.id)
     const left = await countsLeft(shop.tx, purse)
     await write(shop, purse, { ...about, value: left.minus(before), after: left, total: new Decimal(0) })
