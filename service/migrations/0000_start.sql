@@ -743,6 +743,7 @@ CREATE TABLE "stash" (
 	"products" jsonb DEFAULT '[]'::jsonb NOT NULL,
 	"staffs" jsonb DEFAULT '[]'::jsonb NOT NULL,
 	"created_at" timestamp with time zone DEFAULT now() NOT NULL,
+	"deleted_at" timestamp with time zone,
 	CONSTRAINT "never_negative" CHECK (least("stash"."money") >= 0)
 );
 --> statement-breakpoint
@@ -1017,7 +1018,7 @@ CREATE INDEX "records_store_id_created_at_index" ON "records" USING btree ("stor
 CREATE INDEX "records_users_id_type_id_index" ON "records" USING btree ("users_id","type","id");--> statement-breakpoint
 CREATE INDEX "scan_payments_store_id_admin_id_index" ON "scan_payments" USING btree ("store_id","admin_id") WHERE done_at is null;--> statement-breakpoint
 CREATE UNIQUE INDEX "scan_payments_admin_id_key_index" ON "scan_payments" USING btree ("admin_id","key");--> statement-breakpoint
-CREATE INDEX "stash_store_id_id_index" ON "stash" USING btree ("store_id","id");--> statement-breakpoint
+CREATE INDEX "stash_store_id_id_index" ON "stash" USING btree ("store_id","id") WHERE deleted_at is null;--> statement-breakpoint
 CREATE INDEX "commission_staff_id_created_at_index" ON "commission" USING btree ("staff_id","created_at");--> statement-breakpoint
 CREATE INDEX "commission_record_id_index" ON "commission" USING btree ("record_id");--> statement-breakpoint
 CREATE UNIQUE INDEX "commission_rule_store_id_type_data_target_id_index" ON "commission_rule" USING btree ("store_id","type_data","target_id");--> statement-breakpoint

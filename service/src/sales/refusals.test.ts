@@ -6,7 +6,7 @@ import { card_types } from '../cards/schema'
 import { moveMember } from '../members/ledger'
 import { saveSetting } from '../platform/settings'
 import { returnCharges } from './charge'
-import { record_pay, records, stash } from './schema'
+import { record_pay, records } from './schema'
 import { exampleShop } from './testing'
 
 const { shop, db, T, G, A, member } = await exampleShop()
@@ -91,20 +91,27 @@ test("a member's cards ask for his password, and pay only while they are good", 
   await refused(() => shop.reply('/users/card/post1', { users_id: poor, type: 3, money: 5, real_collect: 5, use_balance: 1 }), '此卡项不支持余额支付')
 })
 
-test('two phones that settle one held bill make one record, and a lost reply is answered again', async () => {
+test.each([
+  ['held', false],
+  ['thrown away meanwhile', true],
+])('two phones that settle one bill, %s, make one record', async (_, thrownAway) => {
   const { id: stash_id } = await shop.call('/stash/create', { type: 1, products: list({ product_id: T, number: 1, staffs: [] }) })
+  if (thrownAway) await shop.call('/stash/delete', { id: stash_id })
   const post = { products: aT, stash_id, payment_method: pays([4, 80]) }
   const colleague = await shop.operator('consume')
   const before = await booked()
   const replies = await Promise.all([shop.reply(walkIn, post), colleague.reply(walkIn, post)])
   expect(replies.map(({ msg }) => msg).sort()).toEqual(['', '该订单已结账'])
-  expect([await booked(), await db.select().from(stash)]).toEqual([before + 1, []])
+  expect([await booked(), (await shop.call('/stash/list')).list]).toEqual([before + 1, []])
+})
 
+test('a lost reply is answered again', async () => {
   const key = { 'request-key': 'bill 1' }
   const replay = { products: aT, payment_method: pays([4, 80]) }
+  const before = await booked()
   const first = await shop.reply(walkIn, replay, key)
   expect(await shop.reply(walkIn, replay, key)).toEqual(first)
-  expect(await booked()).toBe(before + 2)
+  expect(await booked()).toBe(before + 1)
 })
 
 test('who has paid by phone for an amount that changed gets his money back; a refund returns it too', async () => {

@@ -163,6 +163,8 @@ export const stash = pgTable(
     /** Those who served, where the bill has no lines. */
     staffs: jsonb().$type<HeldStaff[]>().notNull().default([]),
     created_at: createdAt(),
+    /** When it was settled or thrown away. A phone may still have it open. */
+    deleted_at: time(),
   },
-  t => [index().on(t.store_id, t.id), neverNegative(t.money)],
+  t => [index().on(t.store_id, t.id).where(sql`deleted_at is null`), neverNegative(t.money)],
 )

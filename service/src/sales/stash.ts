@@ -37,7 +37,7 @@ export default calls<StashCalls>({
   '/stash/delete': { writes: true, input: z.object({ id }), run: throwAway },
 })
 
-const own = (shop: Shop, id: Id) => and(eq(stash.id, id), eq(stash.store_id, shop.store))
+const held = (shop: Shop) => and(eq(stash.store_id, shop.store), isNull(stash.deleted_at))!
 
 async function hold(shop: Shop, { id, user_id, products = [], ...about }: Read<HeldForm>) {
   const { tx, store, now } = shop
@@ -47,7 +47,7 @@ async function hold(shop: Shop, { id, user_id, products = [], ...about }: Read<H
     if (!member) refuse(unknown)
   }
   const values = { ...about, products, type: about.type ?? 1, users_id: user_id }
-  const again = id ? await tx.update(stash).set(values).where(own(shop, id)).returning({ id: stash.id }) : []
+  const again = id ? await tx.update(stash).set(values).where(and(eq(stash.id, id), held(shop))).returning({ id: stash.id }) : []
   if (again[0]) return again[0]
   const settled = id ? await tx.select().from(record_source).where(and(eq(record_source.source, 'stash'), eq(record_source.source_id, id))) : []
   if (settled.length) refuse('该订单已结账')
@@ -56,18 +56,17 @@ async function hold(shop: Shop, { id, user_id, products = [], ...about }: Read<H
 }
 
 async function throwAway(shop: Shop, { id }: { id: Id }) {
-  await shop.tx.delete(stash).where(own(shop, id))
+  await shop.tx.update(stash).set({ deleted_at: shop.now() }).where(and(eq(stash.id, id), held(shop)))
   return null
 }
 
 async function heldOrders(shop: Shop, { page = 1, limit = 30 }: { page?: number; limit?: number }): Promise<PagedList<HeldOrder>> {
-  const { tx, store } = shop
-  const ours = eq(stash.store_id, store)
-  const rows = await tx.select().from(stash).where(ours).orderBy(desc(stash.id)).limit(limit).offset((page - 1) * limit)
-  const members = await memberRecords(shop, rows.flatMap(held => held.users_id ?? []))
+  const { tx } = shop
+  const rows = await tx.select().from(stash).where(held(shop)).orderBy(desc(stash.id)).limit(limit).offset((page - 1) * limit)
+  const members = await memberRecords(shop, rows.flatMap(row => row.users_id ?? []))
 
-  const lines = rows.flatMap(held => held.products)
-  const people = rows.flatMap(held => [...held.staffs, ...held.products.flatMap(line => line.staffs)])
+  const lines = rows.flatMap(row => row.products)
+  const people = rows.flatMap(row => [...row.staffs, ...row.products.flatMap(line => line.staffs)])
   const { id, uuid, type, name, attr_name, price } = product
   const items = await tx
     .select({ id, uuid, type: sql<1 | 2>`${type}`, name, attr_name, price, image: sql<string>`coalesce(${product.images} ->> 0, '')` })
@@ -87,24 +86,24 @@ async function heldOrders(shop: Shop, { page = 1, limit = 30 }: { page?: number;
       return staff ? { is_zd, self, staff } : []
     })
 
-  const list = rows.map((held): HeldOrder => ({
-    id: held.id,
-    type: held.type === 2 ? 2 : 1,
-    order_no: held.order_no,
-    car_number: held.car_number,
-    remark: held.remark,
-    order_remark: held.order_remark,
-    created_at: timeText(held.created_at),
-    money: held.money,
-    user_id: held.users_id,
-    user: members.find(member => member.id === held.users_id) ?? null,
-    order_products: held.products.map(line => ({
+  const list = rows.map((row): HeldOrder => ({
+    id: row.id,
+    type: row.type === 2 ? 2 : 1,
+    order_no: row.order_no,
+    car_number: row.car_number,
+    remark: row.remark,
+    order_remark: row.order_remark,
+    created_at: timeText(row.created_at),
+    money: row.money,
+    user_id: row.users_id,
+    user: members.find(member => member.id === row.users_id) ?? null,
+    order_products: row.products.map(line => ({
       number: line.number,
       product: items.find(item => item.id === line.product_id) ?? null,
       addons: added.filter(label => line.addons.includes(label.id)),
       staffs: served(line.staffs).map(({ staff, is_zd, self }) => ({ staff_id: staff.id, name: staff.name, job_id: staff.job_id, is_zd, self })),
     })),
-    staffs: served(held.staffs),
+    staffs: served(row.staffs),
   }))
-  return { list, total: await tx.$count(stash, ours), current_page: page }
+  return { list, total: await tx.$count(stash, held(shop)), current_page: page }
 }

@@ -21,13 +21,13 @@ export function checkTime(shop: Shop, { from, created_at }: { from: From; create
 }
 
 /** Waits for whoever settles the same order, and refuses what has been settled. A held bill that was thrown away can still be paid. */
-export async function claimSources({ tx, store }: Shop, sources: Pay['sources']): Promise<Pay['sources']> {
+export async function claimSources({ tx, store, now }: Shop, sources: Pay['sources']): Promise<Pay['sources']> {
   const open = []
   for (const { source, id } of [...sources].sort((a, b) => a.source.localeCompare(b.source) || a.id - b.id)) {
     await tx.execute(sql`select pg_advisory_xact_lock(hashtextextended(${`${source} ${id}`}, 0))`)
     const [settled] = await tx.select().from(record_source).where(and(eq(record_source.source, source), eq(record_source.source_id, id)))
     if (settled) refuse('该订单已结账')
-    if (source === 'stash' && !(await tx.delete(stash).where(and(eq(stash.id, id), eq(stash.store_id, store))).returning()).length) continue
+    if (source === 'stash' && !(await tx.update(stash).set({ deleted_at: now() }).where(and(eq(stash.id, id), eq(stash.store_id, store))).returning()).length) continue
     open.push({ source, id })
   }
   return open
