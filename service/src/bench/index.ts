@@ -10,7 +10,7 @@ import { connect, migrateDatabase, transact } from '../platform/database'
 import { openHttp, type Service } from '../platform/http'
 import { connectOutside } from '../platform/outside'
 import { admin, store } from '../platform/schema'
-import { startSession } from '../platform/session'
+import { hashPassword, samePassword, startSession } from '../platform/session'
 import { createDatabase, testServer } from '../platform/testing-server'
 import { billFigures } from './bills'
 import { fillStore } from './fill'
@@ -52,7 +52,7 @@ const http = openHttp(service, handlers)
 
 const [shop] = await db.insert(store).values({ nickname: '大店', industry_id: 2, mobile: '13800000000' }).returning()
 const { id } = shop!
-const [who] = await db.insert(admin).values({ store_id: id, username: 'bench', password_hash: '', is_admin: 1 }).returning()
+const [who] = await db.insert(admin).values({ store_id: id, username: 'bench', password_hash: await hashPassword('bench'), is_admin: 1 }).returning()
 const token = await transact(db, tx => startSession(tx, who!.id, new Date()))
 const bare = new pg.Client({ connectionString: server.url('bench') })
 await bare.connect()
@@ -69,8 +69,27 @@ const bench: Bench = {
   },
 }
 
+let visits = 0
+/** Each time from elsewhere: one place may not try that often. */
+async function signIn() {
+  const remoteAddress = `10.0.${visits >> 8}.${visits++ & 255}`
+  const reply = await http.inject({ method: 'POST', url: '/api/login/password', payload: { account: 'bench', password: 'bench' }, remoteAddress })
+  if (reply.json<ApiResponse>().code !== 0) throw new Error(reply.body)
+}
+
+/** Both sides check the password, which is slow on purpose. */
+async function bareSignIn() {
+  const { rows } = await bare.query(`select * from admin join store on store.id = store_id where username = 'bench'`)
+  await samePassword('bench', rows[0].password_hash)
+  await bare.query('insert into session (token_hash, admin_id, seen_at) values ($1, $2, now())', [`bare ${visits++}`, who!.id])
+}
+
 console.log('Filling a store…')
-const figures = [...(await fillStore(bench)), ...(await billFigures(bench))]
+const figures = [
+  { name: 'sign-in', ours: signIn, bare: bareSignIn },
+  ...(await fillStore(bench)),
+  ...(await billFigures(bench)),
+]
 await db.execute(sql`vacuum analyze`)
 
 // As in a service that has run for a while.
