@@ -56,12 +56,3 @@ export type JsonText<T> = string & { readonly [holds]: T }
 export function jsonText<T>(value: T): JsonText<T> {
   return JSON.stringify(value) as unknown as JsonText<T>
 }
-
-export function readJson<T>(text: JsonText<T> | '' | null | undefined, otherwise: T): T {
-  if (!text) return otherwise
-  try {
-    return JSON.parse(text) as T
-  } catch {
-    return otherwise
-  }
-}

@@ -1,7 +1,7 @@
 import type { ApiResponse } from '@velmora/contract/wire'
-import { onUnmounted } from 'vue'
+import { onUnmounted, type Ref } from 'vue'
 import { baseURL, signInHeaders } from '@/api/http'
-import { hideLoading, showLoading } from '@/platform/feedback'
+import { hideLoading, showLoading, toast } from '@/platform/feedback'
 
 /** Sends one picture. A failed upload answers no code. */
 export async function upload(picture: Blob, path = '/upload', field = 'file'): Promise<Partial<ApiResponse<{ src: string }>>> {
@@ -17,22 +17,20 @@ export async function upload(picture: Blob, path = '/upload', field = 'file'): P
   }
 }
 
-export interface Picture {
-  fileID: number
-  url: string
-}
-
-/** Uploads the pictures that were chosen, side by side, into the screen's list. */
-export function uploadMixin(list: { value: Picture[] }) {
+/** Uploads the pictures that were chosen, side by side, and adds their addresses to the screen's list. */
+export function uploadMixin(list: Ref<string[]>) {
   let open = true
   onUnmounted(() => (open = false))
 
-  async function uploadFiles(pictures: Blob[], index: number) {
-    showLoading('上传中')
-    const { code, data } = await upload(pictures[index]!)
+  async function select(chosen: Blob[]) {
+    if (!chosen.length) return
+    showLoading('上传中', true)
+    const replies = await Promise.all(chosen.map(picture => upload(picture)))
     hideLoading()
-    if (open && code === 0 && data) list.value = [...list.value, { fileID: list.value.length + 1, url: data.src }]
+    if (!open) return
+    const stored = replies.flatMap(({ code, data }) => (code === 0 && data ? [data.src] : []))
+    list.value = [...list.value, ...stored]
+    if (stored.length < chosen.length) toast(replies.find(({ code }) => code !== 0)?.msg || '图片上传失败，请重试')
   }
-
-  return { uploadFiles, select: (pictures: Blob[]) => Promise.all(pictures.map((_, index) => uploadFiles(pictures, index))) }
+  return { select }
 }

@@ -1,5 +1,5 @@
 // What the home screen knows. It is asked anew each time the screen comes to the front; until then stands what was known.
-import type { HomeBanner, Notice, StoreInfo } from '@velmora/contract/home'
+import type { HomeBanner, Notice, StoreInfo, StoreInfoReply } from '@velmora/contract/home'
 import type { SupplierCategory } from '@velmora/contract/mall'
 import type { Statistics } from '@velmora/contract/reports'
 import { reactive } from 'vue'
@@ -20,13 +20,8 @@ let last: { of: string; figures: Figures } | undefined
 const signIn = () => `${storage.get('user_token')} ${storage.get('id')}`
 
 /** What waits for somebody. */
-export interface Counts {
-  warning_count: number
-  subscribe: number
-  users_suggest: number
-  system_notice: number
-  allocation: number
-  stock_warn_count: number
+export interface Counts
+  extends Pick<StoreInfoReply, 'warning_count' | 'subscribe' | 'users_suggest' | 'system_notice' | 'allocation' | 'stock_warn_count'> {
   reward_count: number
   export_task: number
   /** Mall orders to ship. */

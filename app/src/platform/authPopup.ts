@@ -4,15 +4,9 @@ import { confirmed } from './dialogs'
 const explained = 'camera-explained'
 
 /** Says once, before the phone asks, what the camera is for. The answer is whether the user goes on. */
-export async function explainCamera(): Promise<boolean> {
+export async function authPopupMixin(): Promise<boolean> {
   if (!Capacitor.isNativePlatform() || localStorage.getItem(explained)) return true
   if (!(await confirmed('扫码和拍照需要使用相机，请在接下来的提示中允许', '使用相机', '知道了'))) return false
   localStorage.setItem(explained, '1')
   return true
-}
-
-/** For a screen with scan or picture actions of its own. `scanCode` explains by itself. */
-export function authPopupMixin(screen: { Sweep?: () => unknown; ScanCode?: () => unknown }) {
-  const after = async (act?: () => unknown) => (await explainCamera()) && act?.()
-  return { openAuth: () => after(screen.Sweep), openAuthTo: () => after(screen.ScanCode) }
 }

@@ -519,8 +519,6 @@ const titles = new Map<string, string>(
   Object.entries(folders).flatMap(([folder, pages]) => Object.entries(pages).map(([name, title]) => [`/${folder}${name}`, title])),
 )
 
-export const pagePaths = [...titles.keys()] as PagePath[]
-
 export function isPage(path: string): path is PagePath {
   return titles.has(path)
 }

@@ -1,11 +1,11 @@
 import { Capacitor } from '@capacitor/core'
-import { explainCamera } from './authPopup'
+import { authPopupMixin } from './authPopup'
 import { askText } from './dialogs'
 
 /** Reads a code with the camera, or from the keyboard in a browser. Without a code the answer is empty. */
 export async function scanCode(what: 'any' | 'qr' = 'any'): Promise<string> {
   if (!Capacitor.isNativePlatform()) return (await askText('扫码', '请扫描或输入条码')).trim()
-  if (!(await explainCamera())) return ''
+  if (!(await authPopupMixin())) return ''
   // Large, and of no use to a browser.
   const { CapacitorBarcodeScanner, CapacitorBarcodeScannerTypeHint: Hint } = await import('@capacitor/barcode-scanner')
   const { ScanResult } = await CapacitorBarcodeScanner.scanBarcode({ hint: what === 'qr' ? Hint.QR_CODE : Hint.ALL }).catch(() => ({ ScanResult: '' }))
