@@ -1,9 +1,9 @@
-import { VantResolver } from '@vant/auto-import-resolver'
-import vue from '@vitejs/plugin-vue'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
+import { VantResolver } from '@vant/auto-import-resolver'
+import vue from '@vitejs/plugin-vue'
 import type { Plugin as PostcssPlugin } from 'postcss'
 import Icons from 'unplugin-icons/vite'
 import Components from 'unplugin-vue-components/vite'
@@ -14,7 +14,9 @@ const rpx: PostcssPlugin = {
   postcssPlugin: 'rpx',
   Declaration(declaration) {
     const controls = declaration.prop !== 'src' && declaration.source?.input.file?.includes('/vant/')
-    const lengths = controls ? declaration.value.replace(/(-?[\d.]+)px/g, (px, length) => (Math.abs(length) > 1 ? `${length * 2}rpx` : px)) : declaration.value
+    const lengths = controls
+      ? declaration.value.replace(/(-?[\d.]+)px/g, (px, length) => (Math.abs(length) > 1 ? `${length * 2}rpx` : px))
+      : declaration.value
     if (lengths.includes('rpx')) declaration.value = lengths.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--rpx))')
   },
 }
@@ -36,12 +38,7 @@ const compress: Plugin = {
 
 export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
-  plugins: [
-    vue(),
-    Components({ dirs: [], resolvers: [VantResolver()], dts: false }),
-    Icons({ compiler: 'vue3' }),
-    compress,
-  ],
+  plugins: [vue(), Components({ dirs: [], resolvers: [VantResolver()], dts: false }), Icons({ compiler: 'vue3' }), compress],
   resolve: { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } },
   css: { postcss: { plugins: [rpx] } },
   // Discovering it later would reload the page at the first start.

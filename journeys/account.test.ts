@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { page, screen, url, signIn } = await person()
+const { page, screen, url, sandboxKey, signIn } = await person()
 const mobile = '13912345678'
 
-const sandbox = async (path: string) => (await page.request.get(`${url}/sandbox/${path}`)).json()
+const sandbox = async (path: string) =>
+  (await page.request.get(`${url}/sandbox/${path}`, { headers: { 'sandbox-key': sandboxKey } })).json()
 
 /** Solves the picture riddle, reads the SMS and types its code. */
 async function enterCode() {
@@ -75,7 +76,8 @@ test('what the service refuses, or never hears of, changes nothing', async () =>
 })
 
 test('shows a text of somebody else without letting it act', async () => {
-  const content = '<p onclick="steal()">第一条<o:p>&nbsp;</o:p></p><img src="/none" onerror="document.title = 1"><script>document.title = 2</script>'
+  const content =
+    '<p onclick="steal()">第一条<o:p>&nbsp;</o:p></p><img src="/none" onerror="document.title = 1"><script>document.title = 2</script>'
   await page.route('**/api/agreement', route => route.fulfill({ json: { code: 0, msg: '', data: { content } } }))
   await page.evaluate(() => localStorage.removeItem('user_token'))
   await page.reload()

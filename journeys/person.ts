@@ -1,12 +1,12 @@
 // A person at the counter: a phone-sized browser on a service with the demo shop.
-import type { Calls } from '@velmora/contract'
-import { chromium, type Page } from 'playwright-core'
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Calls } from '@velmora/contract'
+import { chromium, type Page } from 'playwright-core'
 import { afterAll, inject } from 'vitest'
-import { copyDatabase } from '../service/src/platform/testing'
 import { readConfig } from '../service/src/platform/config'
+import { copyDatabase } from '../service/src/platform/testing'
 import { startService } from '../service/src/service'
 
 const password = 'journey'
@@ -14,6 +14,8 @@ const password = 'journey'
 export interface Person {
   page: Page
   url: string
+  /** Lets the tester play the outside world. */
+  sandboxKey: string
   /** The screen that is seen: others lie beneath it. */
   screen: ReturnType<Page['locator']>
   signIn(): Promise<void>
@@ -37,13 +39,20 @@ export async function person(): Promise<Person> {
     rmSync(dataDir, { recursive: true, force: true })
   })
 
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN' })
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 2,
+    isMobile: true,
+    hasTouch: true,
+    locale: 'zh-CN',
+  })
   const page = await context.newPage()
   page.setDefaultTimeout(10_000)
   const screen = page.locator('.screen:visible')
   return {
     page,
     url: service.url,
+    sandboxKey: new URL(service.sandbox!).searchParams.get('key')!,
     screen,
     async signIn() {
       await page.goto(service.url)
@@ -55,7 +64,11 @@ export async function person(): Promise<Person> {
     },
     async ask(path, sent) {
       const ApiToken = await page.evaluate(() => JSON.parse(localStorage.user_token))
-      const reply = await fetch(`${service.url}/api${path}`, { method: 'POST', headers: { ApiToken, 'Content-Type': 'application/json' }, body: JSON.stringify(sent ?? {}) })
+      const reply = await fetch(`${service.url}/api${path}`, {
+        method: 'POST',
+        headers: { ApiToken, 'Content-Type': 'application/json' },
+        body: JSON.stringify(sent ?? {}),
+      })
       return (await reply.json()).data
     },
   }

@@ -14,7 +14,8 @@ async function installed() {
   return existsSync(chromium.executablePath()) ? chromium.executablePath() : undefined
 }
 
-const run = (command, ...args) => spawnSync(command, args, { stdio: ['ignore', 2, 2], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }).status === 0
+const run = (command, ...args) =>
+  spawnSync(command, args, { stdio: ['ignore', 2, 2], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }).status === 0
 
 /** The browser's path. Debian's package needs root; elsewhere Playwright brings its own. */
 export async function browser() {

@@ -35,5 +35,28 @@ const filter = `${trim},areverse,${trim},areverse`
 for (const [name, text] of Object.entries(clips)) {
   // The plain Mandarin voice takes pinyin for English.
   const wave = run('espeak-ng', ['-v', 'cmn-latn-pinyin+f2', '-s', '200', '-a', '150', '--stdout', text])
-  run('ffmpeg', ['-y', '-loglevel', 'error', '-i', '-', '-af', filter, '-ar', '22050', '-ac', '1', '-b:a', '32k', '-id3v2_version', '0', '-write_xing', '0', `${folder}/${name}.mp3`], wave)
+  run(
+    'ffmpeg',
+    [
+      '-y',
+      '-loglevel',
+      'error',
+      '-i',
+      '-',
+      '-af',
+      filter,
+      '-ar',
+      '22050',
+      '-ac',
+      '1',
+      '-b:a',
+      '32k',
+      '-id3v2_version',
+      '0',
+      '-write_xing',
+      '0',
+      `${folder}/${name}.mp3`,
+    ],
+    wave,
+  )
 }

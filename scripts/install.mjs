@@ -12,7 +12,8 @@ const mark = 'node_modules/.installed'
 if (!existsSync(mark) || readFileSync(mark, 'utf8') !== wanted) {
   console.log('Installing packages…')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const install = () => spawnSync(npm, ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], { stdio: ['ignore', 2, 2] }).status === 0
+  const install = () =>
+    spawnSync(npm, ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], { stdio: ['ignore', 2, 2] }).status === 0
   // The network may have hiccups.
   if (!install() && !install()) {
     console.error('The packages cannot be installed.')

@@ -14,13 +14,20 @@ cpSync(await buildApp(), 'app/dist/phone', { recursive: true, filter: file => !/
 // Capacitor's command line needs a newer Node.js than the project does.
 const tools = ['-y', '-p', 'node@22', '-p', '@capacitor/cli@8.6.3', '--', 'cap']
 for (const platform of ['android', 'ios']) {
-  const { status } = spawnSync('npx', [...tools, existsSync(`app/${platform}`) ? 'sync' : 'add', platform], { cwd: 'app', stdio: 'inherit' })
+  const { status } = spawnSync('npx', [...tools, existsSync(`app/${platform}`) ? 'sync' : 'add', platform], {
+    cwd: 'app',
+    stdio: 'inherit',
+  })
   if (status !== 0) process.exit(status ?? 1)
 }
 
 // iOS ends an app that opens the camera without having said why.
 const info = 'app/ios/App/App/Info.plist'
-const reasons = { NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片', NSPhotoLibraryUsageDescription: '用于选择要上传的图片', NSPhotoLibraryAddUsageDescription: '用于保存海报' }
+const reasons = {
+  NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片',
+  NSPhotoLibraryUsageDescription: '用于选择要上传的图片',
+  NSPhotoLibraryAddUsageDescription: '用于保存海报',
+}
 let plist = readFileSync(info, 'utf8')
 for (const [key, reason] of Object.entries(reasons)) {
   if (!plist.includes(key)) plist = plist.replace(/<\/dict>\s*<\/plist>/, `\t<key>${key}</key>\n\t<string>${reason}</string>\n$&`)

@@ -10,7 +10,11 @@ await import('../service/src/main.ts')
 /** The process that started this one, and the one above it where the system tells. */
 function parents() {
   try {
-    return `${process.ppid} ${readFileSync(`/proc/${process.ppid}/stat`, 'utf8').replace(/.*\) \S /, '').split(' ')[0]}`
+    return `${process.ppid} ${
+      readFileSync(`/proc/${process.ppid}/stat`, 'utf8')
+        .replace(/.*\) \S /, '')
+        .split(' ')[0]
+    }`
   } catch {
     return String(process.ppid)
   }

@@ -18,12 +18,38 @@ const run = (command, ...args) =>
     child.on('close', code => resolve({ ok: code === 0, output }))
   })
 
+/** What was found out last time need not be found out again. */
+const types = (checker, project, name) =>
+  run(checker, '-p', project, '--incremental', '--tsBuildInfoFile', `node_modules/.cache/types/${name}.json`)
+const tsc = 'node_modules/typescript/bin/tsc'
+// They run beside the tests.
 const checks = {
-  'types of the service': run('node_modules/typescript/bin/tsc', '-p', '.'),
-  'types of the journeys': run('node_modules/typescript/bin/tsc', '-p', 'journeys'),
-  'types of the app': run('node_modules/vue-tsc/bin/vue-tsc.js', '-p', 'app'),
+  'types of the service': types(tsc, '.', 'service'),
+  'types of the journeys': types(tsc, 'journeys', 'journeys'),
+  'types of the app': types('node_modules/vue-tsc/bin/vue-tsc.js', 'app', 'app'),
   lint: run('node_modules/oxlint/bin/oxlint', '--deny-warnings'),
+  'format (npm run format)': run('node_modules/oxfmt/bin/oxfmt', '--check'),
+  tags: run('scripts/tags.mjs'),
 }
+
+process.env.APP_DIR = await buildApp()
+const results = mkdtempSync(join(tmpdir(), 'velmora-results-'))
+const report = join(results, 'tests.json')
+const tests = spawn(
+  process.execPath,
+  [
+    'node_modules/vitest/vitest.mjs',
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+    ...process.argv.slice(2),
+  ],
+  {
+    stdio: 'inherit',
+  },
+)
+const code = await new Promise(resolve => tests.on('close', resolve))
 let passed = 0
 let failed = 0
 for (const [name, check] of Object.entries(checks)) {
@@ -33,14 +59,6 @@ for (const [name, check] of Object.entries(checks)) {
   console.log(`${ok ? 'passed' : 'FAILED'}: ${name}`)
   if (!ok) console.log(output)
 }
-
-process.env.APP_DIR = await buildApp()
-const results = mkdtempSync(join(tmpdir(), 'velmora-results-'))
-const report = join(results, 'tests.json')
-const tests = spawn(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...process.argv.slice(2)], {
-  stdio: 'inherit',
-})
-const code = await new Promise(resolve => tests.on('close', resolve))
 try {
   const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
   passed += numPassedTests

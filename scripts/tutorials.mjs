@@ -68,7 +68,13 @@ const chrome = await chromium.launch({ executablePath: await browser() })
 
 /** Walks through the app, with a picture of each step and the place that it is about. */
 async function walk(steps) {
-  const context = await chrome.newContext({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 1.5, isMobile: true, hasTouch: true, locale: 'zh-CN' })
+  const context = await chrome.newContext({
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 1.5,
+    isMobile: true,
+    hasTouch: true,
+    locale: 'zh-CN',
+  })
   const page = await context.newPage()
   await page.goto(url)
   const screen = page.locator('.screen:visible')
@@ -94,7 +100,9 @@ async function walk(steps) {
 
 /** Runs in a page: draws the scenes and records them. The first picture stands for the film. */
 async function film({ title, wide, scenes }) {
-  const images = await Promise.all(scenes.map(({ picture }) => new Promise(done => Object.assign(new Image(), { src: picture, onload: event => done(event.target) }))))
+  const images = await Promise.all(
+    scenes.map(({ picture }) => new Promise(done => Object.assign(new Image(), { src: picture, onload: event => done(event.target) }))),
+  )
   const [width, height] = wide ? [960, 540] : [468, 1012]
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const draw = canvas.getContext('2d')
@@ -103,7 +111,10 @@ async function film({ title, wide, scenes }) {
   const lines = (said, most) => {
     draw.font = font(wide ? 40 : 28)
     return [...said].reduce(
-      (all, letter) => (letter === ' ' || draw.measureText(all.at(-1) + letter).width > most ? [...all, letter.trim()] : [...all.slice(0, -1), all.at(-1) + letter]),
+      (all, letter) =>
+        letter === ' ' || draw.measureText(all.at(-1) + letter).width > most
+          ? [...all, letter.trim()]
+          : [...all.slice(0, -1), all.at(-1) + letter],
       [''],
     )
   }
@@ -162,7 +173,8 @@ async function film({ title, wide, scenes }) {
   draw.fillStyle = '#fff'
   draw.font = font(40)
   draw.fillText(title, 40, 90, 330)
-  const text = blob => new Promise(done => Object.assign(new FileReader(), { onload: ({ target }) => done(target.result.split(',')[1]) }).readAsDataURL(blob))
+  const text = blob =>
+    new Promise(done => Object.assign(new FileReader(), { onload: ({ target }) => done(target.result.split(',')[1]) }).readAsDataURL(blob))
   return { film: await text(new Blob(parts)), picture: canvas.toDataURL('image/jpeg', 0.8).split(',')[1] }
 }
 

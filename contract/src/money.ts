@@ -1,6 +1,6 @@
 // Amounts travel as text and are reckoned as decimals, never as floating-point numbers.
-import type { Money } from './wire'
 import { Decimal } from 'decimal.js'
+import type { Money } from './wire'
 
 export { Decimal }
 

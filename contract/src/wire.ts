@@ -23,6 +23,13 @@ export const ApiResultCode = {
   transport: -100001,
 } as const
 
+/** Why a call was refused, in `data.reason`, where the app goes on by it. */
+export type RefusalReason =
+  /** The bill costs something else by now. */
+  | 'changed'
+  /** The store wants to know how it was paid. */
+  | 'method'
+
 export interface PageQuery {
   /** From 1. */
   page?: number

@@ -1,56 +1,32 @@
-import account from './account/calls'
-import expenseItems from './finance/expense-items'
-import expenses from './finance/expenses'
-import home from './home/calls'
-import { mailMembers } from './home/member-mail'
-import categories from './items/categories'
-import labels from './items/labels'
-import products from './items/products'
-import units from './items/units'
-import mall from './mall/calls'
-import members from './members/calls'
-import holdings from './members/holdings'
-import { expirePoints } from './members/expiry'
-import { remind } from './members/warnings'
-import type { Handlers } from './platform/calls'
+// The areas of the service, listed once.
+import type { Calls } from '@velmora/contract'
+import account from './account'
+import finance from './finance'
+import home from './home'
+import items from './items'
+import mall from './mall'
+import members from './members'
+import type { AnyHandler } from './platform/http/calls'
+import type { Act } from './platform/outside/acts'
+import { followPayments } from './platform/outside/in-app'
 import type { Job } from './platform/schedule'
 import { tidy } from './platform/tidy'
-import reports from './reports/calls'
-import { returnCharges } from './sales/charge'
-import checkout from './sales/checkout'
-import payment from './sales/payment'
-import quotes from './sales/quotes'
-import records from './sales/records'
-import stash from './sales/stash'
-import settings from './settings/calls'
-import positions from './staff/jobs'
-import earnings from './staff/preview'
-import staff from './staff/staff'
+import reports from './reports'
+import sales from './sales'
+import settings from './settings'
+import staff from './staff'
+
+const areas = [account, finance, home, items, mall, members, reports, sales, settings, staff]
+
+type Answered<Area> = Area extends { calls: infer Calls } ? keyof Calls : never
+/** Does not compile while an area is missing above. */
+type Complete<Handlers> = [Exclude<keyof Calls, Answered<(typeof areas)[number]>>] extends [never] ? Handlers : never
 
 /** Every area's calls. */
-export const handlers: Handlers = {
-  ...account,
-  ...categories,
-  ...checkout,
-  ...earnings,
-  ...holdings,
-  ...expenseItems,
-  ...expenses,
-  ...home,
-  ...labels,
-  ...mall,
-  ...members,
-  ...payment,
-  ...positions,
-  ...products,
-  ...quotes,
-  ...records,
-  ...reports,
-  ...settings,
-  ...staff,
-  ...stash,
-  ...units,
-}
+export const handlers: Complete<Record<string, AnyHandler>> = Object.assign({}, ...areas.map(({ calls }) => calls))
 
 /** Whatever areas do by the clock. */
-export const jobs: Job[] = [tidy, mailMembers, returnCharges, expirePoints, remind]
+export const jobs: Job[] = [tidy, followPayments, ...areas.flatMap(area => ('jobs' in area ? area.jobs : []))]
+
+/** What people outside do there, for testers. */
+export const acts: Act[] = areas.flatMap(area => ('acts' in area ? area.acts : []))

@@ -1,4 +1,5 @@
 // Rows that every database has and that all stores use.
+import { CardKind, ProductKind } from '@velmora/contract/codes'
 import type { NodePgDatabase } from 'drizzle-orm/node-postgres'
 import { card_types } from './cards/schema'
 import { product } from './items/schema'
@@ -14,9 +15,12 @@ export async function builtIn(db: NodePgDatabase) {
   await db
     .insert(card_types)
     .values([
-      { id: countCard, store_id: 0, type: 1, name: '次卡' },
-      { id: valueCard, store_id: 0, type: 2, name: '储值卡' },
+      { id: countCard, store_id: 0, type: CardKind.count, name: '次卡' },
+      { id: valueCard, store_id: 0, type: CardKind.value, name: '储值卡' },
     ])
     .onConflictDoNothing()
-  await db.insert(product).values({ id: timeCharge, store_id: 0, uuid: 'time', type: 2, name: '计时费' }).onConflictDoNothing()
+  await db
+    .insert(product)
+    .values({ id: timeCharge, store_id: 0, uuid: 'time', type: ProductKind.service, name: '计时费' })
+    .onConflictDoNothing()
 }

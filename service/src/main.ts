@@ -7,7 +7,9 @@ function fail(error: unknown): never {
   const { code, message, errors } = cause as NodeJS.ErrnoException & AggregateError
   const reason = (message || String(errors?.[0]?.message ?? code ?? cause)).split('\n')[0]
   console.error(
-    code === 'EADDRINUSE' ? `Port ${process.env.PORT || 8080} is taken: stop what uses it, or set PORT.` : `The service cannot start: ${reason}`,
+    code === 'EADDRINUSE'
+      ? `Port ${process.env.PORT || 8080} is taken: stop what uses it, or set PORT.`
+      : `The service cannot start: ${reason}`,
   )
   process.exit(1)
 }
@@ -20,6 +22,7 @@ try {
 }
 
 console.log(`Velmora is ready: ${running.url}`)
+if (running.sandbox) console.log(`SMS codes and payments: ${running.sandbox}`)
 if (running.demo) console.log(`Sign in as ${running.demo.account}, password ${running.demo.password}`)
 
 let stopping = false

@@ -51,14 +51,22 @@ afterAll(async () => {
 test('nothing confirmed is lost by a kill, and a second service leaves the first one alone', { timeout: 60_000 }, async () => {
   const port = await freePort()
   const call = async (path: string, body: object, headers = {}): Promise<any> =>
-    (await fetch(`http://127.0.0.1:${port}/api${path}`, { method: 'POST', body: JSON.stringify(body), headers: { 'Content-Type': 'application/json', ...headers } })).json()
+    (
+      await fetch(`http://127.0.0.1:${port}/api${path}`, {
+        method: 'POST',
+        body: JSON.stringify(body),
+        headers: { 'Content-Type': 'application/json', ...headers },
+      })
+    ).json()
   const first = await start({ PORT: String(port) })
   expect(first.code).toBeUndefined()
   const { data } = await call('/login/password', { account: 'demo', password: 'secret' })
 
   const second = await start({ PORT: String(await freePort()) })
   expect(second.code).toBe(1)
-  expect(second.output()).toMatch(new RegExp(`^The service cannot start: another service uses this data folder \\(pid ${first.child.pid}, .*\\)$`))
+  expect(second.output()).toMatch(
+    new RegExp(`^The service cannot start: another service uses this data folder \\(pid ${first.child.pid}, .*\\)$`),
+  )
   const samePort = await start({ PORT: String(port) })
   expect([samePort.code, samePort.output()]).toEqual([1, `Port ${port} is taken: stop what uses it, or set PORT.`])
 

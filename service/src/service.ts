@@ -1,15 +1,19 @@
+import { randomBytes } from 'node:crypto'
 import { createServer } from 'node:net'
-import { handlers, jobs } from './areas'
+import { acts, handlers, jobs } from './areas'
 import { fillDemo } from './demo'
 import type { Config } from './platform/config'
-import { connect, migrateDatabase } from './platform/database'
-import { openHttp, type Service } from './platform/http'
+import { connect } from './platform/database/database'
+import { migrateDatabase } from './platform/database/migrations'
+import { ownServer, startPostgres } from './platform/database/postgres'
+import { openHttp, type Service } from './platform/http/http'
 import { connectOutside } from './platform/outside'
-import { ownServer, startPostgres } from './platform/postgres'
 import { startSchedule } from './platform/schedule'
 
 export interface Running {
   url: string
+  /** Where testers read messages, pay and approve, while nobody outside is connected. */
+  sandbox: string | undefined
   /** How to sign in to the demo shop, where there is one. */
   demo: { account: string; password: string } | undefined
   stop(): Promise<void>
@@ -25,8 +29,11 @@ export async function startService(config: Config, lost: () => void = () => {}):
     await shop.http.listen({ host: config.host, port: config.port })
     const stopSchedule = startSchedule(shop.service, jobs)
     const { port } = shop.http.server.address() as { port: number }
+    const url = `http://${config.host}:${port}`
+    const { sandboxKey } = shop.service
     return {
-      url: `http://${config.host}:${port}`,
+      url,
+      sandbox: sandboxKey && `${url}/sandbox?key=${sandboxKey}`,
       demo: shop.demo,
       async stop() {
         stopSchedule()
@@ -44,8 +51,15 @@ export async function startService(config: Config, lost: () => void = () => {}):
 async function openShop(config: Config, url: string) {
   await migrateDatabase(url)
   const db = connect(url)
-  const service: Service = { db, outside: connectOutside(config.outside, db), dataDir: config.dataDir, appDir: config.appDir, now: () => new Date() }
-  const http = openHttp(service, handlers)
+  const service: Service = {
+    db,
+    outside: connectOutside(config.outside, db),
+    dataDir: config.dataDir,
+    appDir: config.appDir,
+    sandboxKey: config.outside === 'sandbox' ? randomBytes(8).toString('hex') : undefined,
+    now: () => new Date(),
+  }
+  const http = openHttp(service, handlers, acts)
   const close = async () => {
     await http.close()
     await db.close()

@@ -1,4 +1,4 @@
-import type { PushMessage } from '@velmora/contract/account'
+import type { PushMessage } from '@velmora/contract/account/push'
 import { expect, test } from 'vitest'
 import { clipsOf, spokenNumber } from './announcement'
 

@@ -1,5 +1,5 @@
 // What is heard of a message: the names of the recorded clips, in their order.
-import type { PushMessage } from '@velmora/contract/account'
+import type { PushMessage } from '@velmora/contract/account/push'
 
 const units = ['', '十', '百', '千']
 const groups = ['', '万', '亿', '万亿', '亿亿']

@@ -1,12 +1,12 @@
 // What the shop is told at once: payments are spoken, other messages have a sound, and a tap opens what they are about.
-import type { PushMessage } from '@velmora/contract/account'
 import { Capacitor } from '@capacitor/core'
+import type { PushMessage } from '@velmora/contract/account/push'
 import { closeNotify, showNotify } from 'vant'
 import 'vant/es/notify/style/index'
 import { PushApi } from '@/api/catalogue'
 import { followEvents, stopEvents } from '@/api/events'
 import { toast } from '@/platform/feedback'
-import { pushId, pushListeners } from '@/platform/push'
+import { pushId, pushListeners } from '@/platform/phone/push'
 import { open } from '@/platform/stack'
 import { clipsOf, speak } from './announcement'
 
@@ -20,8 +20,10 @@ export function addPushOpenListener() {
 
 export function openMessage({ event, data }: PushMessage) {
   if (event === 'subscribe') open('/pages/tabbar/home/BookingManagement/Appointmentdetails', { id: data.id, addType: 1 })
-  if (event === 'wechat_order') open('/pages/tabbar/home/MicroMall/orderDetails', { id: data.id, index: 0, type: data.status === 1 ? 0 : 222 })
-  if (event === 'scanPay') open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id: data.id, index: 0, type: data.type === 'card' ? 1 : 3 })
+  if (event === 'wechat_order')
+    open('/pages/tabbar/home/MicroMall/orderDetails', { id: data.id, index: 0, type: data.status === 1 ? 0 : 222 })
+  if (event === 'scanPay')
+    open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id: data.id, index: 0, type: data.type === 'card' ? 1 : 3 })
 }
 
 /** Makes messages of the current store come to this phone. */

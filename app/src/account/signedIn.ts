@@ -1,4 +1,4 @@
-import type { SignInReply, StoreRow } from '@velmora/contract/account'
+import type { SignInReply, StoreRow } from '@velmora/contract/account/sign-in'
 import { getMenu } from '@velmora/contract/rights'
 import { relaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'

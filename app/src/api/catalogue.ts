@@ -1,11 +1,17 @@
 // Every call to the service, by name. The types of what is sent and answered come from the path.
 import type { Calls } from '@velmora/contract'
-import type { SettingGroups } from '@velmora/contract/settings'
+import type { SettingGroups } from '@velmora/contract/settings/groups'
 import type { Call, JsonText } from '@velmora/contract/wire'
 import { get, post, type CallOptions, type Reply } from './http'
 
 /** Forms hold numbers as text, and empty text where nothing was typed. */
-type Typed<Sent> = { [Field in keyof Sent]: Sent[Field] extends JsonText<unknown> | undefined ? Sent[Field] | '' : Sent[Field] extends number | null | undefined ? Sent[Field] | string : Sent[Field] | '' }
+type Typed<Sent> = {
+  [Field in keyof Sent]: Sent[Field] extends JsonText<unknown> | undefined
+    ? Sent[Field] | ''
+    : Sent[Field] extends number | null | undefined
+      ? Sent[Field] | string
+      : Sent[Field] | ''
+}
 
 type Named<Route> = Route extends keyof Calls
   ? Calls[Route] extends Call<infer Sent, infer Data>

@@ -1,5 +1,5 @@
 // The service's event stream: what a push service would bring, for browsers and for phones without one.
-import type { PushMessage } from '@velmora/contract/account'
+import type { PushMessage } from '@velmora/contract/account/push'
 import { baseURL, signInHeaders } from './http'
 
 type Arrived = (message: PushMessage & { text: string }) => void
@@ -25,7 +25,7 @@ async function readEvents(headers: Record<string, string>, stays: () => boolean,
   const reply = await fetch(`${baseURL}/events`, { headers })
   if (!reply.headers.get('Content-Type')?.startsWith('text/event-stream')) return
   const reader = reply.body!.pipeThrough(new TextDecoderStream()).getReader()
-  for (let text = ''; ; ) {
+  for (let text = ''; ;) {
     const { value, done } = await reader.read()
     if (done) return
     // The service writes every half minute at least, so a stream is soon given up.

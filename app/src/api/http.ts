@@ -1,7 +1,7 @@
 // The one way to the service.
 import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
-import { networkError, watchNetwork } from '@/platform/network'
+import { networkError, watchNetwork } from '@/platform/phone/network'
 import { relaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 
@@ -35,13 +35,18 @@ const unanswered = new Map<string, string>()
 const unknown: number[] = [ApiResultCode.transport, ApiResultCode.broken]
 
 /** For `CallOptions.key`. */
-export const newKey = () => `${storage.get('id')}-${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`
+export const newKey = () =>
+  `${storage.get('id')}-${Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')}`
 
 export function post<T>(path: string, body: object = {}, { isLoadding, key }: CallOptions = {}): Promise<Reply<T>> {
   const text = withoutOrigin(JSON.stringify(body))
   const post = `${path} ${text}`
   const named = key ?? unanswered.get(post) ?? newKey()
-  return call<T>(path, { method: 'POST', body: text, headers: { 'Content-Type': 'application/json', 'Request-Key': named } }, isLoadding).then(reply => {
+  return call<T>(
+    path,
+    { method: 'POST', body: text, headers: { 'Content-Type': 'application/json', 'Request-Key': named } },
+    isLoadding,
+  ).then(reply => {
     if (reply && unknown.includes(reply.data.code) && !key) unanswered.set(post, named)
     else unanswered.delete(post)
     return reply
@@ -49,7 +54,11 @@ export function post<T>(path: string, body: object = {}, { isLoadding, key }: Ca
 }
 
 export function get<T>(path: string, fields: Record<string, unknown> = {}): Promise<Reply<T>> {
-  const query = new URLSearchParams(Object.entries(fields).map(([name, value]) => [name, String(value)])).toString()
+  const query = new URLSearchParams(
+    Object.entries(fields)
+      .filter(([, value]) => value !== undefined)
+      .map(([name, value]) => [name, String(value)]),
+  ).toString()
   return call<T>(query ? `${path}?${query}` : path, { method: 'GET' })
 }
 
@@ -71,11 +80,12 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
   clearTimeout(slow)
   hideLoading()
 
-  if (!reply?.ok) {
+  // A gateway's own page or message, and whatever stands before the internet, is no reply of ours.
+  const data = reply && parse<T>(text)
+  if (!data) {
     watchNetwork()
-    return { data: (reply && parse<T>(text)) || ({ code: ApiResultCode.transport, msg: networkError, data: null } as ApiResponse<T>) }
+    return { data: { code: ApiResultCode.transport, msg: networkError, data: null } as ApiResponse<T> }
   }
-  const data = parse<T>(text) ?? ({ code: ApiResultCode.refused, msg: '', data: null } as ApiResponse<T>)
   if (data.code === ApiResultCode.signInExpired) {
     await storage.clear()
     signInAgain()
@@ -92,8 +102,9 @@ function signInAgain() {
 
 function parse<T>(text: string): ApiResponse<T> | undefined {
   try {
-    const body = JSON.parse(withOrigin(text)) as ApiResponse<T>
-    return { ...body, code: Number(body.code) }
+    const body = JSON.parse(withOrigin(text)) as ApiResponse<T> | null
+    const code = Number(body?.code ?? NaN)
+    return Number.isNaN(code) ? undefined : { ...body!, code }
   } catch {
     return undefined
   }

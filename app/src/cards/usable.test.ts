@@ -1,11 +1,23 @@
-import type { MemberCard } from '@velmora/contract/members'
+import type { MemberCard } from '@velmora/contract/members/cards'
 import { expect, test } from 'vitest'
-import { cardSummary } from '@/members/summary'
+import { cardSummary } from '@/members/cards/summary'
 import { nextStep, usableCards, type CardsReply } from './usable'
 
 const card = (card_type: number, more: Partial<MemberCard> = {}) =>
-  ({ id: card_type, card_id: card_type, card_type, surplus_number: 3, use_money: '80.00', is_expire: 0, suspend_time: 0, card: { name: '折扣卡' }, products: [], ...more }) as MemberCard
-const item = (name: string, number: number, number_type = 1) => ({ product: { name }, number, number_type }) as MemberCard['products'][number]
+  ({
+    id: card_type,
+    card_id: card_type,
+    card_type,
+    surplus_number: 3,
+    use_money: '80.00',
+    is_expire: 0,
+    suspend_time: 0,
+    card: { name: '折扣卡' },
+    products: [],
+    ...more,
+  }) as MemberCard
+const item = (name: string, number: number, number_type = 1) =>
+  ({ product: { name }, number, number_type }) as MemberCard['products'][number]
 
 const rich = { total: '500.00', money: '120.00', is_expire: 0, expire_text: '永久' }
 const poor = { total: '0.00', money: '0.00', is_expire: 0, expire_text: '永久' }

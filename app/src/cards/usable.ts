@@ -1,10 +1,11 @@
 // What a member can pay with, and the screen on which he does.
-import type { HoldingCalls, MemberCard } from '@velmora/contract/members'
+import { CardKind } from '@velmora/contract/codes'
+import type { HeldCardCalls, MemberCard } from '@velmora/contract/members/cards'
 import type { Id, Money } from '@velmora/contract/wire'
-import type { Params } from '@/platform/stack'
 import type { PagePath } from '@/platform/pages'
+import type { Params } from '@/platform/stack'
 
-export type CardsReply = HoldingCalls['/users/card']['data']
+export type CardsReply = HeldCardCalls['/users/card']['data']
 
 /** A member's balance, offered beside his cards. */
 export interface BalanceCard {
@@ -18,27 +19,38 @@ export interface BalanceCard {
 
 export type UsableCard = MemberCard | BalanceCard
 
-/** Whether something is left on a card that pays: kinds 2 and 6 never do by themselves. */
+const counted: CardKind[] = [CardKind.duration, CardKind.boxSet, CardKind.choice]
+
+/** Whether something is left on a card that pays: neither the balance nor a grade does by itself. */
 function pays({ card_type, card_id, surplus_number, use_money }: MemberCard): boolean {
-  if (card_type === 1) return card_id === 1 && Number(surplus_number) > 0
-  if (card_type === 4) return Number(use_money) > 0
-  return [3, 5, 7].includes(card_type) && Number(surplus_number) > 0
+  if (card_type === CardKind.count) return card_id === 1 && Number(surplus_number) > 0
+  if (card_type === CardKind.discount) return Number(use_money) > 0
+  return counted.includes(card_type) && Number(surplus_number) > 0
 }
 
 export function usableCards({ list, user, total }: CardsReply): UsableCard[] {
-  const balance = list.some(({ card_type }) => card_type === 2) && Number(user.total) > 0 && Number(user.money) > 0 && user.is_expire !== 1
-  return [...list.filter(pays), ...(balance ? [{ card_id: '' as const, card_type: 2 as const, name: '储值卡', real_give: user.money, total }] : [])]
+  const balance =
+    list.some(({ card_type }) => card_type === CardKind.value) && Number(user.total) > 0 && Number(user.money) > 0 && user.is_expire !== 1
+  return [
+    ...list.filter(pays),
+    ...(balance ? [{ card_id: '' as const, card_type: 2 as const, name: '储值卡', real_give: user.money, total }] : []),
+  ]
 }
 
 /** The screen that goes on with these cards, or why none does. */
-export function nextStep(cards: UsableCard[], id: Id, car_number = ''): { path: PagePath; params: Params; refusal?: undefined } | { refusal: string } {
+export function nextStep(
+  cards: UsableCard[],
+  id: Id,
+  car_number = '',
+): { path: PagePath; params: Params; refusal?: undefined } | { refusal: string } {
   const [item, ...others] = cards
   if (!item) return { refusal: '该会员暂无可用会员卡' }
   if (others.length) return { path: '/pages/tabbar/home/MemberConsumption/ConsumptioncardSelcet', params: { id, car_number } }
   const { card_type } = item
   const params = { id, card_type, item, car_number }
-  if (card_type === 2 || card_type === 4) return { path: '/pages/tabbar/home/MemberConsumption/MemberConsumptiontwoStored', params }
-  if (card_type === 3 && item.is_expire === 1) return { refusal: '该会员会员卡已到期' }
-  if (card_type === 3 && item.suspend_time > 0) return { refusal: '该会员会员卡已暂停计时' }
+  if (card_type === CardKind.value || card_type === CardKind.discount)
+    return { path: '/pages/tabbar/home/MemberConsumption/MemberConsumptiontwoStored', params }
+  if (card_type === CardKind.duration && item.is_expire === 1) return { refusal: '该会员会员卡已到期' }
+  if (card_type === CardKind.duration && item.suspend_time > 0) return { refusal: '该会员会员卡已暂停计时' }
   return { path: '/pages/tabbar/home/MemberConsumption/MemberConsumptiontwo', params }
 }

@@ -1,4 +1,4 @@
-import { hideMobile } from '@velmora/contract/members'
+import { hideMobile } from '@velmora/contract/members/profile'
 import type { Right } from '@velmora/contract/rights'
 import { storage } from '@/platform/storage'
 

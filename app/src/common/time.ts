@@ -26,7 +26,13 @@ export function timestampToTime(time: number | string, format?: string): string 
   const whole = Math.trunc(Number(time))
   const date = new Date(whole < 90_000_000_000 ? whole * 1000 : whole)
   const year = date.getFullYear()
-  const [month, day, hours, minutes, seconds] = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()].map(two) as [string, string, string, string, string]
+  const [month, day, hours, minutes, seconds] = [
+    date.getMonth() + 1,
+    date.getDate(),
+    date.getHours(),
+    date.getMinutes(),
+    date.getSeconds(),
+  ].map(two) as [string, string, string, string, string]
   if (format === 'ymd') return `${year}-${month}-${day}`
   if (format === 'ymdhm') return `${year}-${month}-${day} ${hours}:${minutes}`
   if (format === 'str') return `${year}-${month}-${day} ${hours}:${minutes}:${seconds}`

@@ -1,10 +1,10 @@
 // What every screen can use by its tag alone.
-import addPicture from './addPicture.vue'
-import empty from './empty.vue'
-import onloading from './onloading.vue'
-import scrollList from './scrollList.vue'
-import user from './user.vue'
-import videoTutorials from './videoTutorials.vue'
+import videoTutorials from '@/home/videoTutorials.vue'
+import user from '@/members/user.vue'
+import empty from './lists/empty.vue'
+import onloading from './lists/onloading.vue'
+import scrollList from './lists/scrollList.vue'
+import addPicture from './pictures/addPicture.vue'
 
 export const globalComponents = { scrollList, onloading, empty, user, addPicture, videoTutorials }
 

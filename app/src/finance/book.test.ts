@@ -5,7 +5,9 @@ import { topScreen } from '@/platform/stack'
 import { show } from '@/platform/testing'
 
 test('the filter goes out with "全部" alone, the handler with every period', async () => {
-  const expend = vi.spyOn(ApiCatalogue, 'expend').mockResolvedValue({ data: { code: 0, msg: '', data: { list: [], total: 0, current_page: 1, total_money: '0.00' } } })
+  const expend = vi
+    .spyOn(ApiCatalogue, 'expend')
+    .mockResolvedValue({ data: { code: 0, msg: '', data: { list: [], total: 0, current_page: 1, total_money: '0.00' } } })
   const { element } = show(Book)
   const tap = async (title: string) => {
     await new Promise(resolve => setTimeout(resolve))
@@ -13,8 +15,24 @@ test('the filter goes out with "全部" alone, the handler with every period', a
     return expend.mock.lastCall![0]
   }
   const page = { page: 1, limit: 30 }
-  expect(await tap('全部')).toEqual({ ...page, time_type: 5, project_id: '', pay_id: '', start_time: '2000-01-01', end_time: '2200-12-01', staff: '' })
+  expect(await tap('全部')).toEqual({
+    ...page,
+    time_type: 5,
+    project_id: '',
+    pay_id: '',
+    start_time: '2000-01-01',
+    end_time: '2200-12-01',
+    staff: '',
+  })
   Object.assign(topScreen()!.state!, { project_id: 7, start_time: '', end_time: '2027-01-10', staff: '程蕾' })
-  expect(await tap('全部')).toEqual({ ...page, time_type: 5, project_id: 7, pay_id: '', start_time: '', end_time: '2027-01-10', staff: '程蕾' })
+  expect(await tap('全部')).toEqual({
+    ...page,
+    time_type: 5,
+    project_id: 7,
+    pay_id: '',
+    start_time: '',
+    end_time: '2027-01-10',
+    staff: '程蕾',
+  })
   expect(await tap('昨天')).toEqual({ ...page, time_type: 2, staff: '程蕾' })
 })

@@ -1,4 +1,4 @@
-import type { PaymentMethodEntry } from '@velmora/contract/sales'
+import type { PaymentMethodEntry } from '@velmora/contract/sales/payment'
 import { expect, test } from 'vitest'
 import { methodsToPayBy } from './methods'
 

@@ -1,6 +1,6 @@
-import { readCredential, saveCredential } from '@/platform/credentials'
-import { clearCache } from '@/platform/device'
 import { toast } from '@/platform/feedback'
+import { readCredential, saveCredential } from '@/platform/phone/credentials'
+import { clearCache } from '@/platform/phone/device'
 import { relaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 

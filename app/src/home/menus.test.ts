@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { follow } from '@/components/menu'
+import { follow } from '@/components/menus/menu'
 import { screens, relaunch, topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { features, quickFunctions } from './menus'
@@ -13,9 +13,21 @@ beforeEach(() => {
 })
 
 test.each([
-  [1, '办卡/充值 扣卡结账 零散收银 扫车牌', '会员管理 项目商品 预约管理 营销裂变 员工管理 微商城 维保开单 会员卡设置 连锁管理 系统设置 支出管理 视频教程'],
-  [14, '办卡/充值 扣卡结账 收衣 取衣', '会员管理 项目商品 预约管理 营销裂变 员工管理 微商城 会员卡设置 连锁管理 系统设置 支出管理 视频教程'],
-  [2, '办卡/充值 扣卡结账 零散收银 快速收银', '会员管理 项目商品 预约管理 营销裂变 员工管理 微商城 支出管理 房台消费 会员卡设置 连锁管理 系统设置 视频教程'],
+  [
+    1,
+    '办卡/充值 扣卡结账 零散收银 扫车牌',
+    '会员管理 项目商品 预约管理 营销裂变 员工管理 微商城 维保开单 会员卡设置 连锁管理 系统设置 支出管理 视频教程',
+  ],
+  [
+    14,
+    '办卡/充值 扣卡结账 收衣 取衣',
+    '会员管理 项目商品 预约管理 营销裂变 员工管理 微商城 会员卡设置 连锁管理 系统设置 支出管理 视频教程',
+  ],
+  [
+    2,
+    '办卡/充值 扣卡结账 零散收银 快速收银',
+    '会员管理 项目商品 预约管理 营销裂变 员工管理 微商城 支出管理 房台消费 会员卡设置 连锁管理 系统设置 视频教程',
+  ],
 ])('trade %d is offered its own functions, in its own order', (trade, quick, menu) => {
   expect([names(quickFunctions(trade)), names(features(trade, counts))]).toEqual([quick, menu])
 })

@@ -1,7 +1,7 @@
 // What the service knows of the store, kept on the phone for the screens that cannot wait for it.
-import type { StoreInfoReply } from '@velmora/contract/home'
+import type { StoreInfoReply } from '@velmora/contract/home/store'
 import { getMenu } from '@velmora/contract/rights'
-import type { SettingGroups } from '@velmora/contract/settings'
+import type { SettingGroups } from '@velmora/contract/settings/groups'
 import { storage } from '@/platform/storage'
 
 export function mirrorSettings(setting: SettingGroups['payment_commission'] | undefined) {

@@ -1,15 +1,15 @@
 // What the home screen knows. It is asked anew each time the screen comes to the front; until then stands what was known.
-import type { HomeBanner, Notice, StoreInfo, StoreInfoReply } from '@velmora/contract/home'
-import type { SupplierCategory } from '@velmora/contract/mall'
-import type { Statistics } from '@velmora/contract/reports'
+import type { HomeBanner, Notice } from '@velmora/contract/home/notices'
+import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home/store'
+import type { SupplierCategory } from '@velmora/contract/mall/supplier'
+import type { Statistics } from '@velmora/contract/reports/statistics'
 import { reactive } from 'vue'
 import { getRegistrationID } from '@/account/push'
 import { ApiCatalogue } from '@/api/catalogue'
-import { appProperties } from '@/platform/device'
-import { toast } from '@/platform/feedback'
+import { appProperties } from '@/platform/phone/device'
+import { checkUpdate } from '@/platform/phone/update'
 import { onShow, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
-import { checkUpdate } from '@/platform/update'
 import { statistics } from '@/reports/statistics'
 import { mirrorSettings, mirrorStore } from './mirror'
 
@@ -20,8 +20,10 @@ let last: { of: string; figures: Figures } | undefined
 const signIn = () => `${storage.get('user_token')} ${storage.get('id')}`
 
 /** What waits for somebody. */
-export interface Counts
-  extends Pick<StoreInfoReply, 'warning_count' | 'subscribe' | 'users_suggest' | 'system_notice' | 'allocation' | 'stock_warn_count'> {
+export interface Counts extends Pick<
+  StoreInfoReply,
+  'warning_count' | 'subscribe' | 'users_suggest' | 'system_notice' | 'allocation' | 'stock_warn_count'
+> {
   reward_count: number
   export_task: number
   /** Mall orders to ship. */
@@ -48,13 +50,22 @@ export function useHome() {
     notices: [],
     banners: [],
     categories: [],
-    counts: { warning_count: 0, subscribe: 0, users_suggest: 0, system_notice: 0, allocation: 0, stock_warn_count: 0, reward_count: 0, export_task: 0, status1: 0 },
+    counts: {
+      warning_count: 0,
+      subscribe: 0,
+      users_suggest: 0,
+      system_notice: 0,
+      allocation: 0,
+      stock_warn_count: 0,
+      reward_count: 0,
+      export_task: 0,
+      status1: 0,
+    },
   })
 
   async function loadSettings() {
-    const { code, msg, data } = await ask(ApiCatalogue.setting({ key: 'payment_commission' }))
-    if (code >= 0) mirrorSettings(data.setting)
-    else toast(msg)
+    const data = await ask.data(ApiCatalogue.setting({ key: 'payment_commission' }))
+    if (data) mirrorSettings(data.setting)
   }
 
   async function loadFigures() {

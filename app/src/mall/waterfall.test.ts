@@ -12,5 +12,9 @@ test.each([
   [-700, 'LLLLRLRLRL'],
   [600, 'RRRRLRLRLR'],
 ])('with the left column %d px higher', (difference, columns) => {
-  expect(columnsFor(10, difference).map(column => 'LR'[column]).join('')).toBe(columns)
+  expect(
+    columnsFor(10, difference)
+      .map(column => 'LR'[column])
+      .join(''),
+  ).toBe(columns)
 })

@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
 import { couponWorth, type Coupon } from './coupon'
 
-const coupon = (more: Partial<Coupon>): Coupon => ({ type: 1, full: '100.00', reduce: '20.50', discount: 85, bargain_price: '9.90', validity: 7, products: [], ...more })
+const coupon = (more: Partial<Coupon>): Coupon => ({
+  type: 1,
+  full: '100.00',
+  reduce: '20.50',
+  discount: 85,
+  bargain_price: '9.90',
+  validity: 7,
+  products: [],
+  ...more,
+})
 const products = [{ product: { id: 1, name: '洗发水' } }, { product: { id: 2, name: '护发素' } }]
 
 test.each<[Partial<Coupon>, [string, string]]>([

@@ -1,5 +1,6 @@
 // What a coupon is worth, in words.
-import type { MemberCoupon } from '@velmora/contract/members'
+import { CouponType } from '@velmora/contract/codes'
+import type { MemberCoupon } from '@velmora/contract/members/coupons'
 
 export type Coupon = Pick<MemberCoupon['coupon'], 'type' | 'full' | 'reduce' | 'discount' | 'bargain_price' | 'validity' | 'products'>
 
@@ -8,9 +9,9 @@ export const couponKind = (type: Coupon['type']) => ({ 1: '满减', 2: '礼品',
 /** The large words and the small ones after them. Where there is no room, a special price goes without its cents. */
 export function couponWorth({ type, full, reduce, discount, bargain_price, products }: Coupon, whole = false): [string, string] {
   const names = products.map(({ product }) => product.name)
-  if (type === 1) return [`￥${Number(reduce)}`, `满${Number(full)}可用`]
-  if (type === 2) return [names.join(' '), '']
-  if (type === 3) return [`${Math.trunc(Number(discount)) / 10}折`, '全部商品']
-  if (type === 4) return [`${whole ? Math.trunc(Number(bargain_price)) : Number(bargain_price)}元购`, names[0] ?? '']
+  if (type === CouponType.fullMinus) return [`￥${Number(reduce)}`, `满${Number(full)}可用`]
+  if (type === CouponType.gift) return [names.join(' '), '']
+  if (type === CouponType.discount) return [`${Math.trunc(Number(discount)) / 10}折`, '全部商品']
+  if (type === CouponType.specialPrice) return [`${whole ? Math.trunc(Number(bargain_price)) : Number(bargain_price)}元购`, names[0] ?? '']
   return ['', '']
 }

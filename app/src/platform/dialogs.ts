@@ -28,7 +28,9 @@ export function askText(title: string, placeholder: string): Promise<string> {
       onVnodeMounted: ({ el }) => requestAnimationFrame(() => (el as HTMLElement).focus()),
       onInput: (event: Event) => (text = (event.target as HTMLInputElement).value),
       // Scanners that stand for a keyboard end a code with Enter.
-      onKeyup: (event: KeyboardEvent) => event.key === 'Enter' && (event.target as HTMLElement).closest('.van-dialog')?.querySelector<HTMLElement>('.van-dialog__confirm')?.click(),
+      onKeyup: (event: KeyboardEvent) =>
+        event.key === 'Enter' &&
+        (event.target as HTMLElement).closest('.van-dialog')?.querySelector<HTMLElement>('.van-dialog__confirm')?.click(),
     })
   return showDialog({ title, message: input, showCancelButton: true }).then(
     () => text,

@@ -11,5 +11,11 @@ const whenIdle: (run: () => void) => void = globalThis.requestIdleCallback ?? (r
 /** Fetches screens that may be wanted next while there is nothing else to do, so that a tap opens them at once. */
 export function fetchAhead(paths: PagePath[]) {
   const [next, ...others] = paths
-  if (next) whenIdle(() => void Promise.resolve(pageFile(next)).catch(() => {}).then(() => fetchAhead(others)))
+  if (next)
+    whenIdle(
+      () =>
+        void Promise.resolve(pageFile(next))
+          .catch(() => {})
+          .then(() => fetchAhead(others)),
+    )
 }

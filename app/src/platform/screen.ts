@@ -1,9 +1,10 @@
 // What a screen's code works with: its state on the stack, the screens beneath, and everything that ends with it.
-import type { ApiResponse } from '@velmora/contract/wire'
+import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
 import { inject, onMounted, onUnmounted, provide, reactive, ref, type InjectionKey, type Reactive, type Ref } from 'vue'
 import type { Reply } from '@/api/http'
-import { open, screens, topScreen, back, type Params, type Screen } from './stack'
+import { toast } from './feedback'
 import type { PagePath } from './pages'
+import { open, screens, topScreen, back, type Params, type Screen } from './stack'
 
 const key: InjectionKey<Screen> = Symbol('screen')
 
@@ -61,15 +62,49 @@ export function onHide(run: () => void) {
   onUnmounted(() => screen.onHide.delete(run))
 }
 
+const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
+
 /**
  * Waits for a call's reply on behalf of this screen.
  * What follows never runs once the screen has closed or the sign-in has ended.
+ *
+ *   const { code, msg, data } = await ask(ApiCatalogue.jobpost(job))
+ *   const data = await ask.data(ApiCatalogue.jobinfo({ id }))
+ *   if (!data) return
+ *   if (!(await ask.done(ApiCatalogue.jobdel({ id })))) return
+ *   const { code, data } = await ask.patiently(() => ApiCatalogue.staff())
  */
 export function useAsk() {
   let open = true
   onUnmounted(() => (open = false))
-  return <T>(call: Promise<Reply<T>>): Promise<ApiResponse<T>> =>
+  const { after } = useTimers()
+  const ask = <T>(call: Promise<Reply<T>>): Promise<ApiResponse<T>> =>
     new Promise(resolve => void call.then(reply => open && reply && resolve(reply.data)))
+  return Object.assign(ask, {
+    /** The data; a failure is shown, and nothing comes. */
+    async data<T>(call: Promise<Reply<T>>): Promise<T | undefined> {
+      const { code, msg, data } = await ask(call)
+      if (code >= 0) return data
+      toast(msg)
+    },
+    /** Whether it was done; a failure is shown. */
+    async done(call: Promise<Reply<unknown>>): Promise<boolean> {
+      const { code, msg } = await ask(call)
+      if (code < 0) toast(msg)
+      return code >= 0
+    },
+    /** Asks again each second while no proper answer comes. What follows never runs once the answer is not `wanted` any more. */
+    patiently: <T>(question: () => Promise<Reply<T>>, wanted = () => true): Promise<ApiResponse<T>> =>
+      new Promise(resolve => {
+        const next = async () => {
+          const reply = await ask(question())
+          if (!wanted()) return
+          if (unanswered.includes(reply.code)) after(1000, () => wanted() && void next())
+          else resolve(reply)
+        }
+        void next()
+      }),
+  })
 }
 
 /** Timers that end with the screen. */
@@ -113,7 +148,10 @@ export function useBackAfter() {
 }
 
 /** Lets an action run once at a time: a second tap before the end does nothing. */
-export function useBusy(): { busy: Ref<boolean>; once: <A extends unknown[]>(run: (...args: A) => Promise<unknown>) => (...args: A) => Promise<void> } {
+export function useBusy(): {
+  busy: Ref<boolean>
+  once: <A extends unknown[]>(run: (...args: A) => Promise<unknown>) => (...args: A) => Promise<void>
+} {
   const busy = ref(false)
   return {
     busy,

@@ -1,8 +1,8 @@
 // What the phone remembers: values keep their type, and a key that was never written reads as the empty text.
-import type { StoreRow } from '@velmora/contract/account'
-import type { StoreInfo } from '@velmora/contract/home'
+import type { StoreRow } from '@velmora/contract/account/sign-in'
+import type { StoreInfo } from '@velmora/contract/home/store'
 import type { Flag, Id } from '@velmora/contract/wire'
-import { removeCredential } from './credentials'
+import { removeCredential } from './phone/credentials'
 
 /** Screens with a tutorial; under the same key the phone remembers that its button was closed. */
 export type Tutorial =

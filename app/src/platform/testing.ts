@@ -12,7 +12,9 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
     open('/pages/login/login', query)
   }
   let instance: unknown
-  const app = createApp({ setup: () => (provideScreen(topScreen()!), () => h(component, { ...props, ref: (made: unknown) => (instance = made) })) })
+  const app = createApp({
+    setup: () => (provideScreen(topScreen()!), () => h(component, { ...props, ref: (made: unknown) => (instance = made) })),
+  })
   for (const [name, global] of Object.entries(globalComponents)) app.component(name, global)
   const element = document.createElement('div')
   document.body.append(element)
@@ -26,7 +28,8 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
     /** Taps the control that says this, or else the first that says more. */
     tap(text: string) {
       const controls = [...element.querySelectorAll<HTMLElement>('button, [role=radio], [role=button]')]
-      const control = controls.find(control => control.textContent!.trim() === text) ?? controls.find(control => control.textContent!.includes(text))
+      const control =
+        controls.find(control => control.textContent!.trim() === text) ?? controls.find(control => control.textContent!.includes(text))
       control!.click()
     },
     close: () => (app.unmount(), element.remove()),

@@ -1,6 +1,6 @@
 import { toast } from '@/platform/feedback'
 import { useTimers } from '@/platform/screen'
-import { bucklepop } from '@/sales/bucklepop'
+import { bucklepop } from '@/sales/pay/bucklepop'
 
 /** Ends a checkout whose bill has been booked. */
 export function useFinishSale() {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, reactive } from 'vue'
 import { show } from '@/platform/testing'
-import PeriodTabs from './PeriodTabs.vue'
 import { bookPeriods, monthPeriods, reportPeriods } from './periods'
+import PeriodTabs from './PeriodTabs.vue'
 
 /** Lets the screen follow. Vue takes no notice of a tap in the very moment in which a control appeared. */
 async function settle() {
@@ -16,16 +16,17 @@ async function tabs(of: Record<string, string | number>, more?: 'range' | 'month
   const period = reactive({ code: Object.values(of)[0]!, range: { start_time: '', end_time: '' } })
   const choose = vi.fn()
   const screen = show(
-    defineComponent(() => () =>
-      h(PeriodTabs<string | number>, {
-        of,
-        more,
-        modelValue: period.code,
-        range: period.range,
-        'onUpdate:modelValue': code => (period.code = code),
-        'onUpdate:range': range => (period.range = range!),
-        onChoose: () => choose({ ...period, range: Object.values(period.range).join() }),
-      }),
+    defineComponent(
+      () => () =>
+        h(PeriodTabs<string | number>, {
+          of,
+          more,
+          modelValue: period.code,
+          range: period.range,
+          'onUpdate:modelValue': code => (period.code = code),
+          'onUpdate:range': range => (period.range = range!),
+          onChoose: () => choose({ ...period, range: Object.values(period.range).join() }),
+        }),
     ),
   )
   await settle()

@@ -1,11 +1,14 @@
 // The periods that tabs offer, with the codes by which screens and service know them.
-import type { ReportPeriod } from '@velmora/contract/reports'
+import type { ReportPeriod } from '@velmora/contract/reports/statistics'
 
 /** Of the expense book and the stock statistics. The service counts them from 1. */
 export const bookPeriods = { 今天: 0, 昨天: 1, 本周: 2, 本月: 3, 全部: 4 }
 
 /** Of reports; "更多" stands for a range of dates. */
-export const reportPeriods = { 今天: 'tody', 昨天: 'yesterday', 本周: 'week', 本月: 'month', 上月: 'lastMonth' } satisfies Record<string, ReportPeriod>
+export const reportPeriods = { 今天: 'tody', 昨天: 'yesterday', 本周: 'week', 本月: 'month', 上月: 'lastMonth' } satisfies Record<
+  string,
+  ReportPeriod
+>
 
 const monthText = (date: Date) => `${date.getFullYear()}-${date.getMonth() + 1}`
 

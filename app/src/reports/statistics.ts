@@ -1,4 +1,4 @@
-import type { Statistics, StatisticsQuery } from '@velmora/contract/reports'
+import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/statistics'
 import { ApiCatalogue } from '@/api/catalogue'
 import type { Reply } from '@/api/http'
 

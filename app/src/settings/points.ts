@@ -1,5 +1,5 @@
 // The points rules as their screen shows them.
-import type { PointsSetting } from '@velmora/contract/settings'
+import type { PointsSetting } from '@velmora/contract/settings/groups'
 
 export interface PointsForm {
   card_money: string

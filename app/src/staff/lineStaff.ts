@@ -1,4 +1,4 @@
-import type { SentStaff } from '@velmora/contract/sales'
+import type { SentStaff } from '@velmora/contract/sales/bill'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 
 /** Numbers until somebody chooses, then text. */
@@ -33,4 +33,5 @@ export interface StaffChoice {
 
 const flag = (choice?: Choice): Flag => (Number(choice) === 1 ? 1 : 0)
 
-export const sentStaff = (staff: LineStaff[]): SentStaff[] => staff.map(({ id, is_zd, self }) => ({ id, is_zd: flag(is_zd), self: flag(self) }))
+export const sentStaff = (staff: LineStaff[]): SentStaff[] =>
+  staff.map(({ id, is_zd, self }) => ({ id, is_zd: flag(is_zd), self: flag(self) }))

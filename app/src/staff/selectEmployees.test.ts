@@ -5,13 +5,21 @@ import { show } from '@/platform/testing'
 import type { LineStaff } from './lineStaff'
 import selectEmployees from './selectEmployees.vue'
 
-const everybody = [{ id: 1, name: '周敏', checked: true }, { id: 2, name: '王芳' }]
+const everybody = [
+  { id: 1, name: '周敏', checked: true },
+  { id: 2, name: '王芳' },
+]
 
 function chooser(props: { carType?: number | string; list?: LineStaff[]; EmployeesList?: typeof everybody } = {}) {
   const setCurr = vi.fn()
   const setorder = vi.fn()
   const list = reactive(props.list ?? [{ id: 1, name: '周敏', job: { name: '美容师' }, money: '12.50', is_zd: 1 }])
-  return { list, setCurr, setorder, ...show(selectEmployees, { EmployeesList: everybody, ...props, list, onSetCurr: setCurr, onSetorder: setorder }) }
+  return {
+    list,
+    setCurr,
+    setorder,
+    ...show(selectEmployees, { EmployeesList: everybody, ...props, list, onSetCurr: setCurr, onSetorder: setorder }),
+  }
 }
 
 beforeEach(() => {

@@ -1,26 +1,24 @@
 import type { Calls } from '@velmora/contract'
-import type { ServedLine } from '@velmora/contract/sales'
-import { ApiResultCode, jsonText, type Id, type JsonText, type Money } from '@velmora/contract/wire'
+import type { ServedLine } from '@velmora/contract/staff/commission'
+import { jsonText, type Id, type JsonText, type Money } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
+import { useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
-import { useAsk, useTimers } from '@/platform/screen'
 import { sentStaff, type LineStaff } from './lineStaff'
 
 type Sent = Partial<Calls['/productSet/goodsInfo']['sent']> & Pick<Calls['/productSet/goodsInfo']['sent'], 'type'>
 
-/** What staff would earn with a bill as it stands: the employees of each line, with their amounts. Nothing when a newer question has overtaken this one, or when the service refuses. */
+/** What staff would earn with a bill as it stands: the employees of each line, with their amounts. Nothing when the service refuses; a newer question overtakes this one, which then has no answer. */
 export function useCommission() {
   const ask = useAsk()
-  const { after } = useTimers()
   let latest = 0
   return async function commission(bill: Sent): Promise<LineStaff[][] | undefined> {
     const asked = ++latest
-    while (asked === latest) {
-      const { code, data } = await ask(ApiCatalogue.productSetgoodsInfo({ users_id: null, card_id: null, ...bill }))
-      if (asked !== latest) return
-      if (code !== ApiResultCode.transport) return code >= 0 ? data.map(line => line.staff) : undefined
-      await new Promise<void>(resolve => after(1000, resolve))
-    }
+    const { code, data } = await ask.patiently(
+      () => ApiCatalogue.productSetgoodsInfo({ users_id: null, card_id: null, ...bill }),
+      () => asked === latest,
+    )
+    return code >= 0 ? data.map(line => line.staff) : undefined
   }
 }
 
@@ -34,7 +32,16 @@ interface Served {
 }
 
 /** Commissions go by the list price or by what is charged, as the store has settled. */
-const basis = ({ price, old_price }: Pick<Served, 'price' | 'old_price'>) => (storage.get('royalty_method') === 1 ? old_price : price) || '0'
+const basis = ({ price, old_price }: Pick<Served, 'price' | 'old_price'>) =>
+  (storage.get('royalty_method') === 1 ? old_price : price) || '0'
 
 export const servedLines = (lines: Served[]): JsonText<ServedLine[]> =>
-  jsonText(lines.map(line => ({ product_id: line.id, number: Number(line.number), price: basis(line), addons: (line.addons ?? []).map(({ id }) => id), staff: sentStaff(line.staff) })))
+  jsonText(
+    lines.map(line => ({
+      product_id: line.id,
+      number: Number(line.number),
+      price: basis(line),
+      addons: (line.addons ?? []).map(({ id }) => id),
+      staff: sentStaff(line.staff),
+    })),
+  )

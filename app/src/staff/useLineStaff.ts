@@ -1,8 +1,7 @@
-import type { StaffRow } from '@velmora/contract/staff'
-import { ApiResultCode } from '@velmora/contract/wire'
+import type { StaffRow } from '@velmora/contract/staff/staff'
 import { computed, reactive, ref, type Ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import { onShow, useAsk, useTimers } from '@/platform/screen'
+import { onShow, useAsk } from '@/platform/screen'
 import type { LineStaff, StaffChoice } from './lineStaff'
 import { useCommission } from './useCommission'
 
@@ -14,15 +13,13 @@ type Bill = Parameters<ReturnType<typeof useCommission>>[0]
  */
 export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => Bill) {
   const ask = useAsk()
-  const { after } = useTimers()
   const commission = useCommission()
   const staff = ref(start) as Ref<LineStaff[]>
   const everybody = ref<StaffRow[]>()
 
   async function load() {
-    const { code, data } = await ask(ApiCatalogue.staff())
-    if (code === ApiResultCode.transport) after(1000, () => void load())
-    else everybody.value = code >= 0 ? data.all : []
+    const { code, data } = await ask.patiently(() => ApiCatalogue.staff())
+    everybody.value = code >= 0 ? data.all : []
   }
   onShow(() => void load())
 
@@ -37,11 +34,14 @@ export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => B
 
   return reactive({
     staff,
-    everybody: computed<StaffChoice[] | undefined>(() => everybody.value?.map(one => ({ ...one, checked: staff.value.some(({ id }) => id === one.id) }))),
+    everybody: computed<StaffChoice[] | undefined>(() =>
+      everybody.value?.map(one => ({ ...one, checked: staff.value.some(({ id }) => id === one.id) })),
+    ),
     toggle(index: number) {
       const { id, name, avatar, job_id, job } = everybody.value![index]!
       const others = staff.value.filter(one => one.id !== id)
-      staff.value = others.length < staff.value.length ? others : [...others, { id, name, avatar, job_id, job, is_zd: 0, self: 0, money: '' }]
+      staff.value =
+        others.length < staff.value.length ? others : [...others, { id, name, avatar, job_id, job, is_zd: 0, self: 0, money: '' }]
       void reckon()
     },
     reckon,

@@ -1,4 +1,4 @@
-import type { SmsEvent } from '@velmora/contract/account'
+import type { SmsEvent } from '@velmora/contract/account/sms-code'
 import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { sandbox_message } from '../platform/outside/schema'
@@ -32,7 +32,10 @@ test('registration opens a shop and signs its administrator in', async () => {
   const { token, data } = await register('13900000001')
   expect(data).toMatchObject({ is_admin: 1, default_store: { nickname: '花间美甲', industry_id: 4, mobile: '13900000001' } })
   expect(await signedIn(token)).toBe(true)
-  expect(await signIn('13900000001', 'flowers')).toMatchObject({ code: 0, data: { data: { default_store: { id: data.default_store.id } } } })
+  expect(await signIn('13900000001', 'flowers')).toMatchObject({
+    code: 0,
+    data: { data: { default_store: { id: data.default_store.id } } },
+  })
 
   const again = await shop.reply('/register', { ...form, mobile: '13900000001', code: '000000' }, asNobody)
   expect(again.msg).toBe('该手机号已有账号')

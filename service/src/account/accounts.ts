@@ -1,11 +1,15 @@
 // How accounts come to be, and how their owners change the phone number and the password they sign in with.
-import type { SignInReply } from '@velmora/contract/account'
+import type { OwnAccountCalls } from '@velmora/contract/account/accounts'
+import type { SignInReply } from '@velmora/contract/account/sign-in'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, ne, or } from 'drizzle-orm'
-import type { Tx } from '../platform/database'
-import { forgive } from '../platform/limits'
+import { z } from 'zod'
+import type { Tx } from '../platform/database/database'
+import { calls } from '../platform/http/calls'
+import { forgive } from '../platform/http/limits'
+import { endSessions, hashPassword } from '../platform/http/session'
+import { id, mobile, password, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
-import { endSessions, hashPassword } from '../platform/session'
 import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
 import { confirmPassword, findAccount, welcome } from './sign-in'
 import { limitCodes, numberTaken, takeCode, type Proof } from './sms-code'
@@ -69,17 +73,27 @@ async function takeNumber(shop: Shop, proof: Proof) {
   if (who!.mobile === mobile) return
   await needFree(tx, mobile, who!.id)
   await takeCode(shop, proof)
-  await tx.update(admin).set({ mobile, username: who!.username === who!.mobile ? mobile : who!.username }).where(eq(admin.id, who!.id))
+  await tx
+    .update(admin)
+    .set({ mobile, username: who!.username === who!.mobile ? mobile : who!.username })
+    .where(eq(admin.id, who!.id))
   if (who!.is_admin) await tx.update(store).set({ mobile }).where(eq(store.id, who!.store_id))
 }
 
-export async function bindMobile(steps: Steps<Shop>, sent: { mobile: string; code: string; nickname: string; avatar: string }): Promise<null> {
+export async function bindMobile(
+  steps: Steps<Shop>,
+  sent: { mobile: string; code: string; nickname: string; avatar: string },
+): Promise<null> {
   const proof: Proof = { mobile: sent.mobile, event: 'bind', code: sent.code }
   await limitCodes(steps, proof)
   await steps.transact(async shop => {
     await takeNumber(shop, proof)
     const { nickname, avatar } = sent
-    if (shop.admin.is_admin) await shop.tx.update(store).set({ nickname, ...(avatar && { avatar }) }).where(eq(store.id, shop.admin.store_id))
+    if (shop.admin.is_admin)
+      await shop.tx
+        .update(store)
+        .set({ nickname, ...(avatar && { avatar }) })
+        .where(eq(store.id, shop.admin.store_id))
   })
   return null
 }
@@ -102,3 +116,42 @@ export async function editPassword(steps: Steps<Shop>, sent: { old_password: str
   })
   return null
 }
+
+const newPassword = z.string().min(6, '密码至少6位').max(32, '密码最多32位')
+const code = text(6)
+const storeName = text(15, 1, '请输入店铺名称')
+
+/** The new password as typed twice. */
+const confirmed = <Sent extends { password: string; confirm_password: string }>(input: z.ZodType<Sent>) =>
+  input.refine(sent => sent.password === sent.confirm_password, '两次输入不一致')
+
+export default calls<OwnAccountCalls>({
+  '/register': {
+    open: true,
+    tries: 50,
+    writes: true,
+    input: z.object({ mobile, password: newPassword, code, nickname: storeName, industry_id: id }),
+    steps: register,
+  },
+  '/retrieve/password': {
+    open: true,
+    tries: 50,
+    writes: true,
+    input: confirmed(z.object({ mobile, password: newPassword, confirm_password: password, code })),
+    steps: retrievePassword,
+  },
+  '/bind/mobile': { writes: true, input: z.object({ mobile, code, nickname: storeName, avatar: text(500) }), steps: bindMobile },
+  '/checkStoreMobile': {
+    input: z.object({ mobile }),
+    async run({ tx, admin }, sent) {
+      await needFree(tx, sent.mobile, admin.id)
+      return null
+    },
+  },
+  '/edit/mobile': { writes: true, input: z.object({ password, mobile, code }), steps: editMobile },
+  '/edit/password': {
+    writes: true,
+    input: confirmed(z.object({ old_password: password, password: newPassword, confirm_password: password })),
+    steps: editPassword,
+  },
+})

@@ -1,7 +1,6 @@
-import { eq, lt } from 'drizzle-orm'
 import { randomBytes } from 'node:crypto'
+import { eq, lt } from 'drizzle-orm'
 import svgCaptcha from 'svg-captcha'
-import { limit } from '../platform/limits'
 import { captcha } from '../platform/schema'
 import type { Desk, Steps } from '../platform/shop'
 
@@ -10,7 +9,6 @@ const minutes = 5
 const letters = 'ACDEFGHJKLMNPQRTUVWXY34679'
 
 export async function newCaptcha(steps: Steps<Desk>) {
-  await limit(steps, `captcha ${steps.address}`, 60, 10)
   const { data, text } = svgCaptcha.create({ size: 4, noise: 1, charPreset: letters, width: 150, height: 40, fontSize: 56 })
   const key = randomBytes(12).toString('hex')
   await steps.transact(async ({ tx, now }) => {

@@ -1,10 +1,10 @@
-import type { PushMessage } from '@velmora/contract/account'
+import type { PushMessage } from '@velmora/contract/account/push'
 import { asc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { handlers } from '../areas'
-import { openHttp } from '../platform/http'
+import { openHttp } from '../platform/http/http'
+import { endSessions } from '../platform/http/session'
 import { sandbox_message } from '../platform/outside/schema'
-import { endSessions } from '../platform/session'
 import { testShop } from '../platform/testing'
 import { push } from './push'
 
@@ -26,7 +26,10 @@ test('a message reaches the phones that are used for the store, each once', asyn
   await manager.call('/setJPushId', { jpush_id: 'office' })
   await branch.call('/setJPushId', { jpush_id: 'branch' })
   await pay()
-  await expect.poll(received).toEqual([{ to: 'office', extras: paid }, { to: 'till', extras: paid }])
+  await expect.poll(received).toEqual([
+    { to: 'office', extras: paid },
+    { to: 'till', extras: paid },
+  ])
 
   // The office phone is taken to the branch, the cashier's sign-in ends, and the manager gets a new phone.
   await branch.call('/setJPushId', { jpush_id: 'office' })
@@ -39,7 +42,8 @@ test('a message reaches the phones that are used for the store, each once', asyn
 test('browsers hear of it too, whichever service they are connected to, and only of their own store', async () => {
   const other = openHttp(shop.service, handlers)
   const address = await other.listen({ port: 0 })
-  const listen = async (store: number, token = shop.token) => fetch(`${address}/api/events`, { headers: { ApiToken: token, StoreId: String(store) } })
+  const listen = async (store: number, token = shop.token) =>
+    fetch(`${address}/api/events`, { headers: { ApiToken: token, StoreId: String(store) } })
   const here = (await listen(shop.store)).body!.pipeThrough(new TextDecoderStream()).getReader()
   const there = (await listen((await shop.branch()).store)).body!.pipeThrough(new TextDecoderStream()).getReader()
   expect([(await here.read()).value, (await there.read()).value]).toEqual([':\n\n', ':\n\n'])
@@ -49,5 +53,12 @@ test('browsers hear of it too, whichever service they are connected to, and only
   const nothing = there.read()
   expect(await (await listen(shop.store, 'nobody')).json()).toMatchObject({ code: -999 })
 
-  await Promise.all([other.close(), here.read().catch(() => {}), nothing.then(({ value }) => expect(value).toBeUndefined(), () => {})])
+  await Promise.all([
+    other.close(),
+    here.read().catch(() => {}),
+    nothing.then(
+      ({ value }) => expect(value).toBeUndefined(),
+      () => {},
+    ),
+  ])
 })

@@ -1,12 +1,19 @@
 // Messages to everybody who works in a store at the moment: to phones through the push service, to browsers through the event stream.
-import type { PushMessage } from '@velmora/contract/account'
+import type { PushCalls, PushMessage } from '@velmora/contract/account/push'
 import { eq, or, sql } from 'drizzle-orm'
-import { tellBrowsers } from '../platform/events'
+import { z } from 'zod'
+import { calls } from '../platform/http/calls'
+import { tellBrowsers } from '../platform/http/events'
+import { text } from '../platform/input'
 import type { Shop } from '../platform/shop'
 import { push_phone } from './schema'
 
 /** Sends a message once the transaction has been committed; `text` is what the phone shows. */
-export async function push({ tx, store, after, outside }: Pick<Shop, 'tx' | 'store' | 'after' | 'outside'>, message: PushMessage, text: string) {
+export async function push(
+  { tx, store, after, outside }: Pick<Shop, 'tx' | 'store' | 'after' | 'outside'>,
+  message: PushMessage,
+  text: string,
+) {
   await tellBrowsers(tx, store, { ...message, text })
   const phones = await tx
     .update(push_phone)
@@ -17,7 +24,7 @@ export async function push({ tx, store, after, outside }: Pick<Shop, 'tx' | 'sto
 }
 
 /** A phone belongs to one sign-in and one store, the ones it was last used for. */
-export async function registerPhone({ tx, session, store }: Shop, { jpush_id }: { jpush_id: string }): Promise<null> {
+async function registerPhone({ tx, session, store }: Shop, { jpush_id }: { jpush_id: string }): Promise<null> {
   const [known] = await tx.select().from(push_phone).where(eq(push_phone.jpush_id, jpush_id))
   if (known?.session === session && known.store_id === store) return null
   await tx.delete(push_phone).where(or(eq(push_phone.jpush_id, jpush_id), eq(push_phone.session, session)))
@@ -25,7 +32,12 @@ export async function registerPhone({ tx, session, store }: Shop, { jpush_id }: 
   return null
 }
 
-export async function resetBadge({ tx, session }: Shop): Promise<null> {
+async function resetBadge({ tx, session }: Shop): Promise<null> {
   await tx.update(push_phone).set({ badge: 0 }).where(eq(push_phone.session, session))
   return null
 }
+
+export default calls<PushCalls>({
+  '/setJPushId': { writes: true, input: z.object({ jpush_id: text(200, 1) }), run: registerPhone },
+  '/resetBadge': { writes: true, run: resetBadge },
+})

@@ -1,5 +1,5 @@
 import { index, integer, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { ref, time } from '../platform/columns'
+import { ref, time } from '../platform/database/columns'
 import { session } from '../platform/schema'
 
 /** The code last sent to a phone for one purpose. */
@@ -14,7 +14,9 @@ export const push_phone = pgTable(
   'push_phone',
   {
     jpush_id: text().primaryKey(),
-    session: text().notNull().references(() => session.token_hash, { onDelete: 'cascade' }),
+    session: text()
+      .notNull()
+      .references(() => session.token_hash, { onDelete: 'cascade' }),
     store_id: ref().notNull(),
     /** Messages that have not been looked at. */
     badge: integer().notNull().default(0),

@@ -1,11 +1,14 @@
-import type { SignInReply, StoreRow } from '@velmora/contract/account'
+import type { SignInCalls, SignInReply, StoreRow } from '@velmora/contract/account/sign-in'
 import { menuTree } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, or } from 'drizzle-orm'
-import type { Tx } from '../platform/database'
-import { forgive, limit } from '../platform/limits'
+import { z } from 'zod'
+import type { Tx } from '../platform/database/database'
+import { calls } from '../platform/http/calls'
+import { forgive, limit } from '../platform/http/limits'
+import { hashPassword, samePassword, startSession } from '../platform/http/session'
+import { password, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
-import { hashPassword, samePassword, startSession } from '../platform/session'
 import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
 
 /** Compared with when an account does not exist, so that the answer takes as long. */
@@ -13,7 +16,6 @@ const nobody = hashPassword('')
 
 export async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
   await limit(steps, `sign-in ${sent.account}`, 10, 10)
-  await limit(steps, `sign-in from ${steps.address}`, 100, 10)
   const found = await steps.transact(({ tx }) => findAccount(tx, sent.account))
   const right = await samePassword(sent.password, found?.password_hash ?? (await nobody))
   if (!found) refuse('用户不存在')
@@ -71,3 +73,9 @@ export async function confirmPassword(steps: Steps<Shop>, { password }: { passwo
   await forgive(steps, `password ${who.id}`)
   return null
 }
+
+export default calls<SignInCalls>({
+  '/login/password': { open: true, tries: 100, writes: true, input: z.object({ account: text(100), password }), steps: signIn },
+  '/menu/tree': { run: () => ({ menu: menuTree }) },
+  '/checkPassword': { writes: true, input: z.object({ password }), steps: confirmPassword },
+})

@@ -1,6 +1,9 @@
 // The trades of the shops. Their ids are kept in stores' rows and decide what the app offers.
-import type { Trade } from '@velmora/contract/account'
+import type { Trade, TradeCalls } from '@velmora/contract/account/trades'
 import { eq } from 'drizzle-orm'
+import { z } from 'zod'
+import { calls } from '../platform/http/calls'
+import { id } from '../platform/input'
 import { store } from '../platform/schema'
 import { noRight, refuse, type Shop } from '../platform/shop'
 
@@ -35,7 +38,7 @@ const retail: Trade[] = [
   { id: 24, name: '其他零售' },
 ]
 
-export const trades = { all: [{ data: services }, { data: retail }] }
+const trades = { all: [{ data: services }, { data: retail }] }
 
 const names = new Map([...services, ...retail].map(({ id, name }) => [id, name]))
 
@@ -47,10 +50,15 @@ export function knownTrade(id: number) {
 }
 
 /** Whoever signs in first chooses the trade; later it is part of the store's data. */
-export async function setTrade({ tx, store: at, can }: Shop, { id }: { id: number }): Promise<null> {
+async function setTrade({ tx, store: at, can }: Shop, { id }: { id: number }): Promise<null> {
   knownTrade(id)
   const [current] = await tx.select({ industry_id: store.industry_id }).from(store).where(eq(store.id, at))
   if (current!.industry_id && !can('shopInfo')) refuse(noRight)
   await tx.update(store).set({ industry_id: id }).where(eq(store.id, at))
   return null
 }
+
+export default calls<TradeCalls>({
+  '/industry': { open: true, run: () => trades },
+  '/industry/update': { writes: true, input: z.object({ id }), run: setTrade },
+})

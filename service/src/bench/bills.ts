@@ -2,13 +2,18 @@
 import type { Bench, Figure } from './index'
 
 export async function billFigures({ call, bare, enter, store }: Bench): Promise<Figure[]> {
-  const ids = (await bare.query<{ id: number }>('select id::int from product where store_id = $1 order by id limit 3', [store])).rows.map(({ id }) => id)
-  const members = (await bare.query<{ id: number }>('select id::int from users where store_id = $1 order by id limit 50000', [store])).rows.map(({ id }) => id)
+  const ids = (await bare.query<{ id: number }>('select id::int from product where store_id = $1 order by id limit 3', [store])).rows.map(
+    ({ id }) => id,
+  )
+  const members = (
+    await bare.query<{ id: number }>('select id::int from users where store_id = $1 order by id limit 50000', [store])
+  ).rows.map(({ id }) => id)
   let next = 0
   const member = () => members[next++ % members.length]!
   const products = JSON.stringify(ids.map(id => ({ id, number: 1, addons: [], typed: 0 })))
 
-  const items = () => bare.query('select id, type, name, attr_name, price, vip_price, cost from product where id = any($1) and store_id = $2', [ids, store])
+  const items = () =>
+    bare.query('select id, type, name, attr_name, price, vip_price, cost from product where id = any($1) and store_id = $2', [ids, store])
   const price = async (id: number) => {
     await items()
     await bare.query('select users.*, levels.* from users left join levels on levels.id = users.level_id where users.id = $1', [id])

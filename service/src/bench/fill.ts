@@ -1,4 +1,4 @@
-import { pieces } from '../platform/search'
+import { pieces } from '../platform/database/search'
 import type { Bench, Figure } from './index'
 
 const members = 100_000

@@ -1,16 +1,17 @@
 // A large store, and what each frequent call costs beside the bare SQL that it needs.
-import type { ApiResponse } from '@velmora/contract/wire'
-import { sql } from 'drizzle-orm'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { ApiResponse } from '@velmora/contract/wire'
+import { sql } from 'drizzle-orm'
 import pg from 'pg'
 import { handlers } from '../areas'
-import { connect, migrateDatabase, transact } from '../platform/database'
-import { openHttp, type Service } from '../platform/http'
+import { connect, transact } from '../platform/database/database'
+import { migrateDatabase } from '../platform/database/migrations'
+import { openHttp, type Service } from '../platform/http/http'
+import { hashPassword, samePassword, startSession } from '../platform/http/session'
 import { connectOutside } from '../platform/outside'
 import { admin, store } from '../platform/schema'
-import { hashPassword, samePassword, startSession } from '../platform/session'
 import { createDatabase, testServer } from '../platform/testing-server'
 import { billFigures } from './bills'
 import { fillStore } from './fill'
@@ -52,7 +53,10 @@ const http = openHttp(service, handlers)
 
 const [shop] = await db.insert(store).values({ nickname: '大店', industry_id: 2, mobile: '13800000000' }).returning()
 const { id } = shop!
-const [who] = await db.insert(admin).values({ store_id: id, username: 'bench', password_hash: await hashPassword('bench'), is_admin: 1 }).returning()
+const [who] = await db
+  .insert(admin)
+  .values({ store_id: id, username: 'bench', password_hash: await hashPassword('bench'), is_admin: 1 })
+  .returning()
 const token = await transact(db, tx => startSession(tx, who!.id, new Date()))
 const bare = new pg.Client({ connectionString: server.url('bench') })
 await bare.connect()
@@ -60,9 +64,18 @@ await bare.connect()
 const bench: Bench = {
   store: id,
   bare,
-  enter: () => bare.query('select * from session join admin on admin.id = session.admin_id join store on store.id = $1 where store.deleted_at is null limit 1', [id]),
+  enter: () =>
+    bare.query(
+      'select * from session join admin on admin.id = session.admin_id join store on store.id = $1 where store.deleted_at is null limit 1',
+      [id],
+    ),
   async call<T>(path: string, body: object = {}) {
-    const reply = await http.inject({ method: 'POST', url: `/api${path}`, payload: body, headers: { apitoken: token, storeid: String(id) } })
+    const reply = await http.inject({
+      method: 'POST',
+      url: `/api${path}`,
+      payload: body,
+      headers: { apitoken: token, storeid: String(id) },
+    })
     const { code, msg, data } = reply.json<ApiResponse<T>>()
     if (code < 0) throw new Error(`${path}: ${msg}`)
     return data
@@ -73,7 +86,12 @@ let visits = 0
 /** Each time from elsewhere: one place may not try that often. */
 async function signIn() {
   const remoteAddress = `10.0.${visits >> 8}.${visits++ & 255}`
-  const reply = await http.inject({ method: 'POST', url: '/api/login/password', payload: { account: 'bench', password: 'bench' }, remoteAddress })
+  const reply = await http.inject({
+    method: 'POST',
+    url: '/api/login/password',
+    payload: { account: 'bench', password: 'bench' },
+    remoteAddress,
+  })
   if (reply.json<ApiResponse>().code !== 0) throw new Error(reply.body)
 }
 
@@ -85,11 +103,7 @@ async function bareSignIn() {
 }
 
 console.log('Filling a store…')
-const figures = [
-  { name: 'sign-in', ours: signIn, bare: bareSignIn },
-  ...(await fillStore(bench)),
-  ...(await billFigures(bench)),
-]
+const figures = [{ name: 'sign-in', ours: signIn, bare: bareSignIn }, ...(await fillStore(bench)), ...(await billFigures(bench))]
 await db.execute(sql`vacuum analyze`)
 
 // As in a service that has run for a while.
@@ -104,7 +118,9 @@ for (const figure of figures) {
   const rounds = []
   for (let round = 0; round < 5; round++) rounds.push([await time(figure.ours, 40), await time(figure.bare, 40)] as const)
   const [ours, plain] = [median(rounds.map(([a]) => a)), median(rounds.map(([, b]) => b))]
-  console.log(`${figure.name.padEnd(28)}${ours.toFixed(2).padStart(10)}${plain.toFixed(2).padStart(10)}${(ours / plain).toFixed(2).padStart(8)}`)
+  console.log(
+    `${figure.name.padEnd(28)}${ours.toFixed(2).padStart(10)}${plain.toFixed(2).padStart(10)}${(ours / plain).toFixed(2).padStart(8)}`,
+  )
 }
 await http.close()
 await db.close()

@@ -3,7 +3,7 @@ import { check, index, integer, numeric, pgTable, primaryKey, text } from 'drizz
 import { product } from '../items/schema'
 import { coupon } from '../marketing/schema'
 import { levels } from '../members/schema'
-import { count, createdAt, id, money, neverNegative, ref, storeId, time } from '../platform/columns'
+import { count, createdAt, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 import { job } from '../staff/schema'
 
 /** The cards that a store sells. */
@@ -43,8 +43,14 @@ export const card_types = pgTable(
   ],
 )
 
-const card_id = () => ref().notNull().references(() => card_types.id)
-const product_id = () => ref().notNull().references(() => product.id)
+const card_id = () =>
+  ref()
+    .notNull()
+    .references(() => card_types.id)
+const product_id = () =>
+  ref()
+    .notNull()
+    .references(() => product.id)
 
 /** The items on a card. */
 export const card_items = pgTable(
@@ -73,13 +79,26 @@ export const card_prices = pgTable(
 /** What serving a box set earns. */
 export const card_jobs = pgTable(
   'card_jobs',
-  { card_id: card_id(), job_id: ref().notNull().references(() => job.id), money: money(), zd_money: money() },
+  {
+    card_id: card_id(),
+    job_id: ref()
+      .notNull()
+      .references(() => job.id),
+    money: money(),
+    zd_money: money(),
+  },
   t => [primaryKey({ columns: [t.card_id, t.job_id] }), neverNegative(t.money, t.zd_money)],
 )
 
 /** Coupons that come with a card. */
 export const card_coupons = pgTable(
   'card_coupons',
-  { card_id: card_id(), coupon_id: ref().notNull().references(() => coupon.id), number: count() },
+  {
+    card_id: card_id(),
+    coupon_id: ref()
+      .notNull()
+      .references(() => coupon.id),
+    number: count(),
+  },
   t => [primaryKey({ columns: [t.card_id, t.coupon_id] }), neverNegative(t.number)],
 )

@@ -5,7 +5,8 @@ export const minute = 60_000
 export const day = 24 * 60 * minute
 
 /** So many days before today, as many minutes after midnight. */
-export const daysAgo = (now: Date, days: number, minutes = 0) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - days, 0, minutes)
+export const daysAgo = (now: Date, days: number, minutes = 0) =>
+  new Date(now.getFullYear(), now.getMonth(), now.getDate() - days, 0, minutes)
 
 /** Last month lies within it, however long that was. */
 export const span = 62

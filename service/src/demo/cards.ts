@@ -1,12 +1,12 @@
 // What the demo shop offers those who come again: grades, coupons, cards and money off large bills.
 import type { Id } from '@velmora/contract/wire'
 import { eq, isNull } from 'drizzle-orm'
+import type { DemoCall, DemoInside } from '.'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { coupon, coupon_product, full_minus } from '../marketing/schema'
 import { levels } from '../members/schema'
 import { job } from '../staff/schema'
-import type { DemoCall, DemoInside } from '.'
 
 const grades = [
   { name: '银卡会员', goods_radio: 98, service_radio: 95, zd_radio: 98, money: '2000' },
@@ -49,24 +49,68 @@ const cards: Record<string, Card> = {
 
 export async function fillCards(_call: DemoCall, inside: DemoInside) {
   await inside(async ({ tx, store: store_id }) => {
-    const named = <Row extends { id: Id; name: string }>(rows: Row[]) => (name: string) => rows.find(row => row.name === name)!.id
+    const named =
+      <Row extends { id: Id; name: string }>(rows: Row[]) =>
+      (name: string) =>
+        rows.find(row => row.name === name)!.id
     const item = named(await tx.select({ id: product.id, name: product.name }).from(product).where(isNull(product.deleted_at)))
     const position = named(await tx.select().from(job).where(eq(job.store_id, store_id)))
-    const level = named(await tx.insert(levels).values(grades.map(grade => ({ ...grade, store_id, self_advance: 1 }))).returning())
+    const level = named(
+      await tx
+        .insert(levels)
+        .values(grades.map(grade => ({ ...grade, store_id, self_advance: 1 })))
+        .returning(),
+    )
 
-    const made = await tx.insert(coupon).values(Object.entries(coupons).map(([name, { item: _, ...row }]) => ({ ...row, name, store_id }))).returning()
+    const made = await tx
+      .insert(coupon)
+      .values(Object.entries(coupons).map(([name, { item: _, ...row }]) => ({ ...row, name, store_id })))
+      .returning()
     const voucher = named(made)
-    await tx.insert(coupon_product).values(Object.entries(coupons).flatMap(([name, row]) => (row.item ? { coupon_id: voucher(name), product_id: item(row.item) } : [])))
+    await tx
+      .insert(coupon_product)
+      .values(Object.entries(coupons).flatMap(([name, row]) => (row.item ? { coupon_id: voucher(name), product_id: item(row.item) } : [])))
 
-    const rows = Object.entries(cards).map(([name, { items: _, prices: __, jobs: ___, coupons: ____, level: grade, ...row }], sort) => ({ ...row, name, store_id, sort, level_id: grade ? level(grade) : null }))
+    const rows = Object.entries(cards).map(([name, { items: _, prices: __, jobs: ___, coupons: ____, level: grade, ...row }], sort) => ({
+      ...row,
+      name,
+      store_id,
+      sort,
+      level_id: grade ? level(grade) : null,
+    }))
     const card = named(await tx.insert(card_types).values(rows).returning())
     /** The rows that a part of every card makes. */
-    const each = <Part, Row>(part: (card: Card) => Record<string, Part> | undefined, row: (card_id: Id, name: string, value: Part) => Row) =>
-      Object.entries(cards).flatMap(([name, about]) => Object.entries(part(about) ?? {}).map(([what, value]) => row(card(name), what, value)))
-    await tx.insert(card_items).values(each(card => card.items, (card_id, name, number) => ({ card_id, product_id: item(name), number, number_type: number ? 1 : 2 })))
-    await tx.insert(card_prices).values(each(card => card.prices, (card_id, name, price) => ({ card_id, product_id: item(name), type: 1, price })))
-    await tx.insert(card_jobs).values(each(card => card.jobs, (card_id, name, [money, zd_money]) => ({ card_id, job_id: position(name), money, zd_money })))
-    await tx.insert(card_coupons).values(each(card => card.coupons, (card_id, name, number) => ({ card_id, coupon_id: voucher(name), number })))
+    const each = <Part, Row>(
+      part: (card: Card) => Record<string, Part> | undefined,
+      row: (card_id: Id, name: string, value: Part) => Row,
+    ) =>
+      Object.entries(cards).flatMap(([name, about]) =>
+        Object.entries(part(about) ?? {}).map(([what, value]) => row(card(name), what, value)),
+      )
+    await tx.insert(card_items).values(
+      each(
+        card => card.items,
+        (card_id, name, number) => ({ card_id, product_id: item(name), number, number_type: number ? 1 : 2 }),
+      ),
+    )
+    await tx.insert(card_prices).values(
+      each(
+        card => card.prices,
+        (card_id, name, price) => ({ card_id, product_id: item(name), type: 1, price }),
+      ),
+    )
+    await tx.insert(card_jobs).values(
+      each(
+        card => card.jobs,
+        (card_id, name, [money, zd_money]) => ({ card_id, job_id: position(name), money, zd_money }),
+      ),
+    )
+    await tx.insert(card_coupons).values(
+      each(
+        card => card.coupons,
+        (card_id, name, number) => ({ card_id, coupon_id: voucher(name), number }),
+      ),
+    )
 
     await tx.insert(full_minus).values({ store_id, full: '500', minus: '30' })
   })

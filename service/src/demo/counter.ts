@@ -4,17 +4,23 @@ import { and, desc, eq } from 'drizzle-orm'
 import { users_card } from '../members/schema'
 import { asMoney, Decimal } from '../platform/money'
 import type { Shop } from '../platform/shop'
-import { charge } from '../sales/charge'
-import { quote } from '../sales/quote'
-import { sellCard } from '../sales/sell-card'
-import { amountLine, plain } from '../sales/sent'
-import { settle } from '../sales/settle'
+import { sellCard } from '../sales/checkouts/card-sale'
+import { amountLine, plain } from '../sales/checkouts/input'
+import { quote } from '../sales/price/quote'
+import { charge } from '../sales/settle/charge'
+import { settle } from '../sales/settle/settle'
 import type { Bill, CardSale, Line, Pay, Staff } from '../sales/types'
 
 const scanned = 10
 const arrears = 5
 
-export const lineOf = (product_id: Id, staffs: Staff[], number = 1): Line => ({ product_id, number: String(number), addons: [], typed: false, staffs })
+export const lineOf = (product_id: Id, staffs: Staff[], number = 1): Line => ({
+  product_id,
+  number: String(number),
+  addons: [],
+  typed: false,
+  staffs,
+})
 export const typedLine = (money: Money, staffs: Staff[]): Line => ({ ...amountLine(money), staffs })
 
 const info = (shop: Shop, remark?: string) => ({ use_balance: false, created_at: shop.now(), sources: [], info: { remark } })
@@ -36,7 +42,13 @@ async function payment(shop: Shop, due: Money, { methods, owes = 0 }: Purse): Pr
     { id: arrears, money: asMoney(owes) },
   ].filter(({ money }) => Number(money) > 0)
   for (const { id, money } of lines) {
-    const steps = { transact: <T>(run: (shop: Shop) => Promise<T>) => run(shop), outside: shop.outside, now: shop.now, address: '', key: '' }
+    const steps = {
+      transact: <T>(run: (shop: Shop) => Promise<T>) => run(shop),
+      outside: shop.outside,
+      now: shop.now,
+      address: '',
+      key: '',
+    }
     if (id === scanned) await charge(steps, { authCode: '134620260718245001', tradeAmt: money })
   }
   return lines
@@ -45,7 +57,10 @@ async function payment(shop: Shop, due: Money, { methods, owes = 0 }: Purse): Pr
 const best: Omit<Bill, 'from' | 'lines'> = { ...plain, gift: 'best', special: 'best', coupon: 'best', full_minus: 'best', reward: true }
 
 /** A bill paid with money, at the best price that the customer can have. */
-export async function pay(shop: Shop, { users_id, lines, purse, remark }: { users_id?: Id; lines: Line[]; purse: Purse; remark?: string }): Promise<Id> {
+export async function pay(
+  shop: Shop,
+  { users_id, lines, purse, remark }: { users_id?: Id; lines: Line[]; purse: Purse; remark?: string },
+): Promise<Id> {
   const bill: Bill = { ...best, from: 'walkin', users_id, guest: !lines[0]!.product_id, lines }
   const { due } = await quote(shop, bill)
   return (await settle(shop, { ...bill, ...info(shop, remark), pay: await payment(shop, due, purse) })).id
@@ -60,7 +75,15 @@ export async function spend(shop: Shop, { users_id, lines, purse, own }: { users
 
 /** A count is taken off whatever card the member has for it; a box set has to be named. */
 export async function useCount(shop: Shop, { users_id, lines, box }: { users_id: Id; lines: Line[]; box?: boolean }) {
-  await settle(shop, { ...plain, ...info(shop), from: 'count', card: box ? await cardOf(shop, users_id, 5) : 'auto', users_id, lines, pay: [] })
+  await settle(shop, {
+    ...plain,
+    ...info(shop),
+    from: 'count',
+    card: box ? await cardOf(shop, users_id, 5) : 'auto',
+    users_id,
+    lines,
+    pay: [],
+  })
 }
 
 async function cardOf({ tx }: Shop, users_id: Id, kind: number): Promise<Id> {
@@ -73,7 +96,10 @@ async function cardOf({ tx }: Shop, users_id: Id, kind: number): Promise<Id> {
   return card!.id
 }
 
-export async function sell(shop: Shop, { users_id, staffs, purse, card }: { users_id: Id; staffs: Staff[]; purse: Purse; card: Partial<CardSale> & { real_collect: Money } }) {
+export async function sell(
+  shop: Shop,
+  { users_id, staffs, purse, card }: { users_id: Id; staffs: Staff[]; purse: Purse; card: Partial<CardSale> & { real_collect: Money } },
+) {
   const pay = await payment(shop, card.real_collect, purse)
   await sellCard(shop, { ...info(shop), users_id, staffs, pay, sell: { items: [], gifts: [], coupons: [], ...card } })
 }

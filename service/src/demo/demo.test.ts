@@ -1,18 +1,18 @@
-import { lt, max, min, ne, sql } from 'drizzle-orm'
 import { tmpdir } from 'node:os'
+import { lt, max, min, ne, sql } from 'drizzle-orm'
 import { afterAll, expect, test } from 'vitest'
+import { fillDemo, inside } from '.'
 import { handlers } from '../areas'
 import { users } from '../members/schema'
-import { connect, transact } from '../platform/database'
-import { openHttp, type Service } from '../platform/http'
+import { connect, transact } from '../platform/database/database'
+import { openHttp, type Service } from '../platform/http/http'
 import { connectOutside } from '../platform/outside'
 import { copyDatabase } from '../platform/testing'
-import { audit } from '../sales/audit'
 import { record_pay, records } from '../sales/schema'
+import { audit } from '../sales/settle/audit'
 import { stock } from '../stock/schema'
 import { daysAgo } from './calendar'
 import { look, twoMonths } from './history'
-import { fillDemo, inside } from '.'
 
 // A Saturday.
 const now = new Date('2026-06-13 17:30')
@@ -30,7 +30,12 @@ test('the demo shop has done business for two months, and its books agree', { ti
 
   const hour = sql`extract(hour from ${records.created_at} + interval '30 minutes')`
   const [business] = await db
-    .select({ bills: sql<number>`count(*)`, first: min(records.created_at), last: max(records.created_at), closed: sql<number>`count(*) filter (where ${hour} not between 10 and 21)` })
+    .select({
+      bills: sql<number>`count(*)`,
+      first: min(records.created_at),
+      last: max(records.created_at),
+      closed: sql<number>`count(*) filter (where ${hour} not between 10 and 21)`,
+    })
     .from(records)
   expect(business!.bills).toBeGreaterThan(600)
   expect(business).toMatchObject({ closed: 0 })
@@ -41,7 +46,10 @@ test('the demo shop has done business for two months, and its books agree', { ti
   expect(await db.selectDistinct({ id: record_pay.payment_id }).from(record_pay)).toHaveLength(9)
   expect(await db.selectDistinct({ type: records.type }).from(records).where(ne(records.refund, 1))).toHaveLength(6)
   // Lists of members begin with whoever came last.
-  const newer = db.select({ late: sql<boolean>`${users.created_at} < lag(${users.created_at}) over (order by ${users.id})`.as('late') }).from(users).as('newer')
+  const newer = db
+    .select({ late: sql<boolean>`${users.created_at} < lag(${users.created_at}) over (order by ${users.id})`.as('late') })
+    .from(users)
+    .as('newer')
   expect(await db.$count(newer, sql`late`)).toBe(0)
 })
 

@@ -1,9 +1,9 @@
 // What the demo shop pays out: two whole months, and this one so far.
-import type { ExpenseItem } from '@velmora/contract/finance'
-import type { StaffRow } from '@velmora/contract/staff'
+import type { ExpenseItem } from '@velmora/contract/finance/expense-items'
+import type { StaffRow } from '@velmora/contract/staff/staff'
 import type { Id, WholeList } from '@velmora/contract/wire'
-import { dateText } from '../platform/dates'
 import type { DemoCall, DemoInside } from '.'
+import { dateText } from '../platform/dates'
 
 const [wechat, alipay, card, cash] = [1, 2, 3, 4]
 
@@ -40,7 +40,9 @@ export async function fillExpenses(call: DemoCall, inside: DemoInside) {
   const now = await inside(async shop => shop.now())
   const date = (months: number, day: number) => new Date(now.getFullYear(), now.getMonth() + months, day)
   const book = [
-    ...[0, 1, 2].flatMap(month => monthly.map(([name, day, money, pay_id, remark]) => ({ name, money: money[month], pay_id, remark, on: date(month - 2, day) }))),
+    ...[0, 1, 2].flatMap(month =>
+      monthly.map(([name, day, money, pay_id, remark]) => ({ name, money: money[month], pay_id, remark, on: date(month - 2, day) })),
+    ),
     ...lately.map(([name, ago, money, pay_id, remark]) => ({ name, money, pay_id, remark, on: date(0, now.getDate() - ago) })),
   ]
   for (const [index, { name, on, ...expense }] of book.filter(({ on }) => on <= now).entries()) {

@@ -1,5 +1,6 @@
 // Two months of business in the demo shop: who comes when.
 import { and, eq, gt, isNull } from 'drizzle-orm'
+import type { DemoCall, DemoInside } from '.'
 import { countCard } from '../built-in'
 import { card_items, card_types } from '../cards/schema'
 import { product, product_class } from '../items/schema'
@@ -9,7 +10,6 @@ import { admin, store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 import { stock } from '../stock/schema'
-import type { DemoCall, DemoInside } from '.'
 import { at, day, daysAgo, firstDay, minute, span } from './calendar'
 import { dice } from './dice'
 import { crafts, visits, type Customer, type Visit } from './visits'
@@ -70,10 +70,23 @@ export function* twoMonths(found: Found): Generator<Visit[]> {
 
   const begin = firstDay(now)
   const customers = members
-    .filter(({ created_at, dissipate_date }) => created_at >= begin || (dissipate_date && dissipate_date > new Date(begin.getTime() - 45 * day)))
+    .filter(
+      ({ created_at, dissipate_date }) => created_at >= begin || (dissipate_date && dissipate_date > new Date(begin.getTime() - 45 * day)),
+    )
     .map(({ id, created_at, dissipate_date, integral, money, arrears }): Customer => {
       const cards = counts.filter(count => count.users_id === id).map(({ item, left }) => ({ kind: 1, items: [item], left }))
-      return { id, joined: created_at, seen: dissipate_date ?? created_at, craft: Object.keys(crafts)[id % 4]!, points: integral, value: Number(money), owes: Number(arrears), cards, fresh: !dissipate_date, coupons: 0 }
+      return {
+        id,
+        joined: created_at,
+        seen: dissipate_date ?? created_at,
+        craft: Object.keys(crafts)[id % 4]!,
+        points: integral,
+        value: Number(money),
+        owes: Number(arrears),
+        cards,
+        fresh: !dissipate_date,
+        coupons: 0,
+      }
     })
 
   /** Whoever has just joined, somebody who is no member, or a member who has not been here for some days. */

@@ -1,12 +1,12 @@
 // The shop that a visitor finds: made once, in an empty database, through the areas' own calls.
+import { randomInt } from 'node:crypto'
 import type { ApiResponse } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
-import { randomInt } from 'node:crypto'
-import { transact } from '../platform/database'
-import type { Service } from '../platform/http'
+import { transact } from '../platform/database/database'
+import type { Service } from '../platform/http/http'
+import { hashPassword, samePassword } from '../platform/http/session'
 import { admin, store } from '../platform/schema'
-import { hashPassword, samePassword } from '../platform/session'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 import { fillCards } from './cards'
@@ -49,7 +49,11 @@ export async function fillDemo(http: FastifyInstance, service: Service, wanted: 
   const password = await renewPassword(service, wanted || String(randomInt(100_000, 1_000_000)))
   if (!any) {
     const signIn = await post<{ token: string }>(http, '/login/password', { account, password })
-    for (const part of parts) await part((path, body) => post(http, path, body, signIn.token), run => inside(service, run))
+    for (const part of parts)
+      await part(
+        (path, body) => post(http, path, body, signIn.token),
+        run => inside(service, run),
+      )
   }
   return password ? { account, password } : undefined
 }
@@ -64,7 +68,17 @@ async function post<T>(http: FastifyInstance, path: string, body: Record<string,
 export async function inside<T>({ db, now, outside }: Service, run: (shop: Shop) => Promise<T>): Promise<T> {
   return transact(db, async tx => {
     const [who] = await tx.select().from(admin).where(eq(admin.username, account))
-    return run({ tx, store: who!.store_id, admin: who!, now, outside, after: then => void then(), can: () => true, passed: () => true, session: '' })
+    return run({
+      tx,
+      store: who!.store_id,
+      admin: who!,
+      now,
+      outside,
+      after: then => void then(),
+      can: () => true,
+      passed: () => true,
+      session: '',
+    })
   })
 }
 
@@ -73,7 +87,15 @@ async function open({ db, now }: Service) {
   await transact(db, async tx => {
     const [head] = await tx
       .insert(store)
-      .values({ nickname: '悦容美容养生馆', number: '0001', industry_id: 2, mobile: '13800000001', contacts: '林悦', contacts_mobile: '13800000001', created_at })
+      .values({
+        nickname: '悦容美容养生馆',
+        number: '0001',
+        industry_id: 2,
+        mobile: '13800000001',
+        contacts: '林悦',
+        contacts_mobile: '13800000001',
+        created_at,
+      })
       .returning()
     await tx.insert(store).values({
       parent_id: head!.id,
@@ -85,14 +107,19 @@ async function open({ db, now }: Service) {
       contacts_mobile: '13800000002',
       created_at,
     })
-    await tx.insert(admin).values({ store_id: head!.id, username: account, name: '林悦', mobile: '13800000001', is_admin: 1, password_hash: '', created_at })
+    await tx
+      .insert(admin)
+      .values({ store_id: head!.id, username: account, name: '林悦', mobile: '13800000001', is_admin: 1, password_hash: '', created_at })
   })
 }
 
 /** A new password at each start, unless somebody has set his own: it is printed and never kept in the clear. */
 async function renewPassword({ db }: Service, password: string): Promise<string> {
   return transact(db, async tx => {
-    const [who] = await tx.select().from(admin).where(and(eq(admin.username, account), isNull(admin.deleted_at)))
+    const [who] = await tx
+      .select()
+      .from(admin)
+      .where(and(eq(admin.username, account), isNull(admin.deleted_at)))
     if (!who) return ''
     const shop = { tx, store: who.store_id }
     const { password_hash } = await readSetting(shop, 'demo', { password_hash: '' })

@@ -1,12 +1,15 @@
 // What the demo shop sells.
-import type { ProductCategory, ProductLabelGroup, ProductUnit, SpecForm } from '@velmora/contract/items'
+import type { ProductCategory } from '@velmora/contract/items/categories'
+import type { ProductLabelGroup } from '@velmora/contract/items/labels'
+import type { SpecForm } from '@velmora/contract/items/products'
+import type { ProductUnit } from '@velmora/contract/items/units'
 import { jsonText } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
+import type { DemoCall, DemoInside } from '.'
 import { ean13 } from '../items/barcode'
 import { product } from '../items/schema'
 import type { Shop } from '../platform/shop'
 import { moveStock } from '../stock/ledger'
-import type { DemoCall, DemoInside } from '.'
 import { firstDay } from './calendar'
 
 /** Name, price, what members pay (0: the same), minutes, cost, picture. */
@@ -72,13 +75,48 @@ interface Goods {
 /** Name, unit, price, cost, stock, picture. */
 const goods: Record<string, [string, string, number, number, number, string, Goods?][]> = {
   洗护用品: [
-    ['氨基酸洗发水', '瓶', 88, 32, 0, 'pump-green', { of: { title: '功效,容量', rows: [['控油-300ml', 88, 32, 24], ['控油-500ml', 128, 46, 16], ['柔顺-300ml', 88, 32, 30], ['柔顺-500ml', 128, 46, 12]] } }],
+    [
+      '氨基酸洗发水',
+      '瓶',
+      88,
+      32,
+      0,
+      'pump-green',
+      {
+        of: {
+          title: '功效,容量',
+          rows: [
+            ['控油-300ml', 88, 32, 24],
+            ['控油-500ml', 128, 46, 16],
+            ['柔顺-300ml', 88, 32, 30],
+            ['柔顺-500ml', 128, 46, 12],
+          ],
+        },
+      },
+    ],
     ['修护护发素', '瓶', 78, 28, 26, 'pump-rose'],
     ['头皮舒缓精华', '瓶', 168, 62, 14, 'dropper-green'],
     ['摩洛哥护发精油', '瓶', 138, 48, 20, 'dropper-gold', { points: 1380 }],
     ['蒸汽发膜', '盒', 98, 35, 18, 'jar-rose'],
     ['免洗护发喷雾', '瓶', 68, 22, 22, 'spray-rose'],
-    ['香氛沐浴露', '瓶', 79, 26, 0, 'pump-blue', { of: { title: '香型', rows: [['白茶', 79, 26, 15], ['玫瑰', 79, 26, 18], ['雪松', 79, 26, 9]] } }],
+    [
+      '香氛沐浴露',
+      '瓶',
+      79,
+      26,
+      0,
+      'pump-blue',
+      {
+        of: {
+          title: '香型',
+          rows: [
+            ['白茶', 79, 26, 15],
+            ['玫瑰', 79, 26, 18],
+            ['雪松', 79, 26, 9],
+          ],
+        },
+      },
+    ],
     ['山羊奶身体乳', '瓶', 89, 30, 21, 'pump-rose'],
     ['磨砂膏', '罐', 69, 24, 13, 'jar-gold'],
     ['防静电檀木梳', '把', 58, 20, 16, 'comb', { points: 580 }],
@@ -91,15 +129,65 @@ const goods: Record<string, [string, string, number, number, number, string, Goo
     ['玫瑰纯露喷雾', '瓶', 88, 30, 25, 'spray-rose'],
     ['烟酰胺精华液', '瓶', 198, 72, 18, 'dropper-plum'],
     ['视黄醇抗皱精华', '瓶', 328, 120, 10, 'dropper-gold'],
-    ['水光保湿面霜', '瓶', 218, 80, 0, 'jar-blue', { of: { title: '规格', rows: [['30g', 128, 46, 20], ['50g', 218, 80, 15]] } }],
+    [
+      '水光保湿面霜',
+      '瓶',
+      218,
+      80,
+      0,
+      'jar-blue',
+      {
+        of: {
+          title: '规格',
+          rows: [
+            ['30g', 128, 46, 20],
+            ['50g', 218, 80, 15],
+          ],
+        },
+      },
+    ],
     ['多肽眼霜', '支', 238, 88, 12, 'tube-sand'],
     ['清透防晒乳SPF50', '支', 128, 45, 36, 'tube-blue'],
     ['护手霜', '支', 39, 12, 50, 'tube-rose', { points: 390 }],
     ['面部护理套盒', '盒', 1280, 420, 8, 'box-rose'],
   ],
   彩妆美甲: [
-    ['丝绒口红', '支', 129, 45, 0, 'lipstick', { of: { title: '色号', rows: [['正红', 129, 45, 12], ['豆沙', 129, 45, 20], ['枫叶', 129, 45, 9], ['烂番茄', 129, 45, 4]] } }],
-    ['持妆气垫粉底', '盒', 189, 68, 0, 'jar-rose', { of: { title: '色号', rows: [['亮肤色', 189, 68, 11], ['自然色', 189, 68, 14]] } }],
+    [
+      '丝绒口红',
+      '支',
+      129,
+      45,
+      0,
+      'lipstick',
+      {
+        of: {
+          title: '色号',
+          rows: [
+            ['正红', 129, 45, 12],
+            ['豆沙', 129, 45, 20],
+            ['枫叶', 129, 45, 9],
+            ['烂番茄', 129, 45, 4],
+          ],
+        },
+      },
+    ],
+    [
+      '持妆气垫粉底',
+      '盒',
+      189,
+      68,
+      0,
+      'jar-rose',
+      {
+        of: {
+          title: '色号',
+          rows: [
+            ['亮肤色', 189, 68, 11],
+            ['自然色', 189, 68, 14],
+          ],
+        },
+      },
+    ],
     ['甲油胶', '瓶', 35, 9, 80, 'nail'],
     ['指缘营养油', '支', 29, 8, 34, 'dropper-plum'],
     ['睫毛滋养液', '支', 98, 34, 17, 'tube-rose'],
@@ -115,7 +203,24 @@ const goods: Record<string, [string, string, number, number, number, string, Goo
     ['热石养生套装', '套', 198, 76, 5, 'stones'],
   ],
   茶饮小食: [
-    ['桂花乌龙茶', '杯', 18, 4, 0, 'tea-gold', { labels: '茶饮', of: { title: '杯型', rows: [['中杯', 18, 4, 60], ['大杯', 22, 5, 40]] } }],
+    [
+      '桂花乌龙茶',
+      '杯',
+      18,
+      4,
+      0,
+      'tea-gold',
+      {
+        labels: '茶饮',
+        of: {
+          title: '杯型',
+          rows: [
+            ['中杯', 18, 4, 60],
+            ['大杯', 22, 5, 40],
+          ],
+        },
+      },
+    ],
     ['玫瑰红枣茶', '杯', 22, 5, 100, 'tea-rose', { labels: '茶饮' }],
     ['陈皮普洱', '杯', 20, 5, 100, 'tea-gold', { labels: '茶饮' }],
     ['银耳羹', '碗', 26, 8, 20, 'tea-rose'],
@@ -126,13 +231,31 @@ const goods: Record<string, [string, string, number, number, number, string, Goo
 export async function fillItems(call: DemoCall, inside: DemoInside) {
   const names = [...Object.keys(services).map(name => ({ name, type: 2 })), ...Object.keys(goods).map(name => ({ name, type: 1 }))]
   for (const [sort, category] of names.entries()) await call('/class/post', { ...category, sort })
-  const units = new Set(Object.values(goods).flat().map(row => row[1]))
+  const units = new Set(
+    Object.values(goods)
+      .flat()
+      .map(row => row[1]),
+  )
   for (const name of units) await call('/unit/post', { name, type: 1 })
   await call('/product/label/form', {
     name: '茶饮',
     titles: jsonText([
-      { title: '温度', labels: [{ name: '热', price: '0' }, { name: '温', price: '0' }, { name: '少冰', price: '0' }] },
-      { title: '甜度', labels: [{ name: '不加糖', price: '0' }, { name: '少糖', price: '0' }, { name: '加蜂蜜', price: '3' }] },
+      {
+        title: '温度',
+        labels: [
+          { name: '热', price: '0' },
+          { name: '温', price: '0' },
+          { name: '少冰', price: '0' },
+        ],
+      },
+      {
+        title: '甜度',
+        labels: [
+          { name: '不加糖', price: '0' },
+          { name: '少糖', price: '0' },
+          { name: '加蜂蜜', price: '3' },
+        ],
+      },
     ]),
   })
   const category = finder((await call<{ all: ProductCategory[] }>('/class/all')).all)
@@ -146,7 +269,12 @@ export async function fillItems(call: DemoCall, inside: DemoInside) {
   // Lists begin with what was added last.
   for (const [name, rows] of Object.entries(goods).reverse()) {
     for (const [item, measure, price, cost, , picture, { of, points = 0, labels: group } = {}] of rows.reverse()) {
-      const specs: SpecForm[] | undefined = of?.rows.map(([attr_name, price, cost]) => ({ attr_name, price: `${price}`, cost: `${cost}`, bar_code: barcode() }))
+      const specs: SpecForm[] | undefined = of?.rows.map(([attr_name, price, cost]) => ({
+        attr_name,
+        price: `${price}`,
+        cost: `${cost}`,
+        bar_code: barcode(),
+      }))
       await call('/product/post', {
         type: 1,
         name: item,
@@ -161,7 +289,18 @@ export async function fillItems(call: DemoCall, inside: DemoInside) {
   for (const [name, rows] of Object.entries(services).reverse()) {
     for (const [item, price, vip_price, duration, cost, picture] of rows.reverse()) {
       const [after_service, nursing_cycle] = care[item] ?? []
-      await call('/product/post', { type: 2, name: item, class_id: category(name), price, vip_price: vip_price || '', duration, cost, after_service, nursing_cycle, images: images(picture) })
+      await call('/product/post', {
+        type: 2,
+        name: item,
+        class_id: category(name),
+        price,
+        vip_price: vip_price || '',
+        duration,
+        cost,
+        after_service,
+        nursing_cycle,
+        images: images(picture),
+      })
     }
   }
   await inside(stockUp)
@@ -169,8 +308,18 @@ export async function fillItems(call: DemoCall, inside: DemoInside) {
 
 /** The shelves are full on the day on which the books begin. */
 async function stockUp(shop: Shop) {
-  const shelf = new Map(Object.values(goods).flat().flatMap(([name, , , , stock, , { of } = {}]) => of?.rows.map(row => [`${name} ${row[0]}`, row[3]] as const) ?? [[`${name} `, stock] as const]))
-  const rows = await shop.tx.select().from(product).where(and(eq(product.type, 1), isNull(product.deleted_at)))
+  const shelf = new Map(
+    Object.values(goods)
+      .flat()
+      .flatMap(
+        ([name, , , , stock, , { of } = {}]) =>
+          of?.rows.map(row => [`${name} ${row[0]}`, row[3]] as const) ?? [[`${name} `, stock] as const],
+      ),
+  )
+  const rows = await shop.tx
+    .select()
+    .from(product)
+    .where(and(eq(product.type, 1), isNull(product.deleted_at)))
   const about = { type_name: '期初库存', source: 'product' }
   await moveStock(
     shop,

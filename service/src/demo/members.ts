@@ -1,18 +1,22 @@
 // Who comes to the demo shop. What they had before the shop kept its books here is their opening balance.
 import type { Id } from '@velmora/contract/wire'
 import { eq, inArray, sql } from 'drizzle-orm'
+import type { DemoCall, DemoInside } from '.'
 import { countCard } from '../built-in'
 import { product } from '../items/schema'
 import { moveMember, sharedCard, type Movement } from '../members/ledger'
-import { saveMember } from '../members/save'
+import { saveMember } from '../members/profile/save'
 import { levels, users } from '../members/schema'
 import { dateText } from '../platform/dates'
-import type { DemoCall, DemoInside } from '.'
 import { at, day, daysAgo, firstDay, span } from './calendar'
 import { dice } from './dice'
 
-const surnames = '王王王李李李张张张刘刘陈陈杨杨赵黄周吴徐孙胡朱高林何郭马罗梁宋郑谢韩唐冯于董萧程曹袁邓许傅沈曾彭吕苏卢蒋蔡贾丁魏薛叶阎余潘杜戴夏钟汪田任姜范方石姚谭廖邹熊金陆郝孔白崔康毛邱秦江史顾侯邵孟龙万段雷钱汤尹黎易常武乔贺赖龚文'
-const women = '芳 娜 敏 静 丽 艳 娟 霞 秀英 玉兰 桂英 雪梅 思雨 欣怡 梓涵 雨桐 诗涵 佳怡 雅琴 晓燕 海燕 丽娜 美玲 婷婷 晓雯 雯 洁 倩 颖 琳 慧 莹 雪 梦瑶 若曦 语嫣 心怡 可欣 嘉欣 依诺 子涵 文静 淑华 红梅 春燕 小红 佩珊 曼丽 佳慧 书瑶 亦菲 晓彤 紫薇 安琪 怡然 清雅'.split(' ')
+const surnames =
+  '王王王李李李张张张刘刘陈陈杨杨赵黄周吴徐孙胡朱高林何郭马罗梁宋郑谢韩唐冯于董萧程曹袁邓许傅沈曾彭吕苏卢蒋蔡贾丁魏薛叶阎余潘杜戴夏钟汪田任姜范方石姚谭廖邹熊金陆郝孔白崔康毛邱秦江史顾侯邵孟龙万段雷钱汤尹黎易常武乔贺赖龚文'
+const women =
+  '芳 娜 敏 静 丽 艳 娟 霞 秀英 玉兰 桂英 雪梅 思雨 欣怡 梓涵 雨桐 诗涵 佳怡 雅琴 晓燕 海燕 丽娜 美玲 婷婷 晓雯 雯 洁 倩 颖 琳 慧 莹 雪 梦瑶 若曦 语嫣 心怡 可欣 嘉欣 依诺 子涵 文静 淑华 红梅 春燕 小红 佩珊 曼丽 佳慧 书瑶 亦菲 晓彤 紫薇 安琪 怡然 清雅'.split(
+    ' ',
+  )
 const men = '伟 强 磊 军 洋 勇 杰 涛 明 超 刚 平 辉 鹏 浩然 子轩 建国 志强 文博 俊杰 宇航 一鸣 天佑 嘉豪'.split(' ')
 const prefixes = ['134', '135', '136', '137', '138', '139', '150', '151', '157', '158', '159', '182', '187', '188', '177', '189']
 
@@ -46,16 +50,21 @@ export async function fillMembers(call: DemoCall, inside: DemoInside) {
     const people = everybody(now(), skin.id)
     // Newer members have higher ids: all take the same steps side by side.
     const ids = (await Promise.all(people.map(({ known }) => saveMember(shop, known)))).map(({ users_id }) => users_id)
-    const joined = sql.join(people.map((person, i) => sql`(${ids[i]!}::bigint, ${person.joined.toISOString()}::timestamptz)`), sql`, `)
+    const joined = sql.join(
+      people.map((person, i) => sql`(${ids[i]!}::bigint, ${person.joined.toISOString()}::timestamptz)`),
+      sql`, `,
+    )
     await tx.execute(sql`update ${users} set created_at = joined from (values ${joined}) as made(id, joined) where users.id = made.id`)
 
     await Promise.all(
       people.map(async ({ consume, money, reward, counts, owes, seen, brought }, i) => {
         const users_id = ids[i]!
         const then = at(shop, seen)
-        const open = (movement: Pick<Movement, 'field' | 'value' | 'paid' | 'card' | 'item'>) => movement.value && moveMember(then, { ...movement, users_id, type_name: '期初余额' })
+        const open = (movement: Pick<Movement, 'field' | 'value' | 'paid' | 'card' | 'item'>) =>
+          movement.value && moveMember(then, { ...movement, users_id, type_name: '期初余额' })
         const grade = grades.findLast(grade => consume >= Number(grade.money))
-        if (grade || brought !== undefined) await saveMember(shop, { id: users_id, level_id: grade?.id, parent_id: brought === undefined ? undefined : ids[brought] })
+        if (grade || brought !== undefined)
+          await saveMember(shop, { id: users_id, level_id: grade?.id, parent_id: brought === undefined ? undefined : ids[brought] })
         if (!consume) return
         await open({ field: 'consume', value: consume })
         await open({ field: 'integral', value: Math.floor(consume / 10) })
@@ -63,7 +72,14 @@ export async function fillMembers(call: DemoCall, inside: DemoInside) {
         await open({ field: 'money_reward', value: reward })
         await open({ field: 'arrears', value: owes })
         const item = items[i % items.length]!
-        if (counts) await open({ field: 'number', value: counts, card: await sharedCard(then, users_id, countCard), item: item.id, paid: String(counts * Number(item.price) * 0.8) })
+        if (counts)
+          await open({
+            field: 'number',
+            value: counts,
+            card: await sharedCard(then, users_id, countCard),
+            item: item.id,
+            paid: String(counts * Number(item.price) * 0.8),
+          })
       }),
     )
   })

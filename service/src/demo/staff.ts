@@ -1,10 +1,10 @@
 // Who works in the demo shop.
 import { menuTree } from '@velmora/contract/rights'
-import type { JobRecord } from '@velmora/contract/staff'
+import type { JobRecord } from '@velmora/contract/staff/jobs'
 import { inArray } from 'drizzle-orm'
+import type { DemoCall, DemoInside } from '.'
 import { admin } from '../platform/schema'
 import { staff } from '../staff/schema'
-import type { DemoCall, DemoInside } from '.'
 
 /** Name, woman (2) or man (1), phone, birthday, with the shop since, base pay, what customers read. */
 const people: Record<string, [string, 1 | 2, string, string, string, number, string][]> = {
@@ -26,7 +26,13 @@ const people: Record<string, [string, 1 | 2, string, string, string, number, str
 
 /** Those at the front desk take money, look after members and make appointments. Nobody can sign in before he has a password. */
 const operators = { 程蕾: 'chenglei', 许念: 'xunian' }
-const menus = [...menuTree.filter(({ name }) => name === '收银' || name === '预约').flatMap(group => group.children!.map(({ id }) => String(id))), '201', '202', '208', '209']
+const menus = [
+  ...menuTree.filter(({ name }) => name === '收银' || name === '预约').flatMap(group => group.children!.map(({ id }) => String(id))),
+  '201',
+  '202',
+  '208',
+  '209',
+]
 
 export async function fillStaff(call: DemoCall, inside: DemoInside) {
   for (const name of Object.keys(people)) await call('/job/post', { name })
@@ -39,7 +45,12 @@ export async function fillStaff(call: DemoCall, inside: DemoInside) {
     }
   }
   await inside(async ({ tx, store: store_id }) => {
-    const people = await tx.select({ staff_id: staff.id, name: staff.name }).from(staff).where(inArray(staff.name, Object.keys(operators)))
-    await tx.insert(admin).values(people.map(one => ({ ...one, store_id, username: operators[one.name as keyof typeof operators], password_hash: '', menus })))
+    const people = await tx
+      .select({ staff_id: staff.id, name: staff.name })
+      .from(staff)
+      .where(inArray(staff.name, Object.keys(operators)))
+    await tx
+      .insert(admin)
+      .values(people.map(one => ({ ...one, store_id, username: operators[one.name as keyof typeof operators], password_hash: '', menus })))
   })
 }

@@ -2,9 +2,9 @@
 import type { Id } from '@velmora/contract/wire'
 import { dateText } from '../platform/dates'
 import type { Shop } from '../platform/shop'
-import { exchange } from '../sales/exchange'
-import { refund } from '../sales/refund'
-import { repay } from '../sales/repay'
+import { exchange } from '../sales/checkouts/exchange'
+import { repay } from '../sales/checkouts/repayment'
+import { refund } from '../sales/settle/refund'
 import type { Staff } from '../sales/types'
 import { moveStock } from '../stock/ledger'
 import { minute } from './calendar'
@@ -123,7 +123,8 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     const on = contents.filter(card => card.card_id === card_id)
     if (type === 2) who.value += Number(usable)
     if (type === 1) who.cards.push(...on.map(({ product_id, number }) => ({ kind: 1, items: [product_id], left: number })))
-    if (type === 3 || type === 5 || type === 7) who.cards.push({ kind: type, items: on.map(({ product_id }) => product_id), left: number || Infinity })
+    if (type === 3 || type === 5 || type === 7)
+      who.cards.push({ kind: type, items: on.map(({ product_id }) => product_id), left: number || Infinity })
     if (type === 4) who.cards.push({ kind: 4, items: [], left: Number(usable) })
     const gift = chance(0.4) ? [{ id: voucher, number: 1 }] : []
     who.coupons += gift.length

@@ -1,11 +1,11 @@
 // What a store spends money on, in its own words.
-import type { ExpenseItemCalls } from '@velmora/contract/finance'
+import type { ExpenseItemCalls } from '@velmora/contract/finance/expense-items'
 import { asc } from 'drizzle-orm'
 import { z } from 'zod'
-import { calls } from '../platform/calls'
+import { pageOf } from '../platform/database/lists'
+import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { calls } from '../platform/http/calls'
 import { id, maybe, page, text } from '../platform/input'
-import { pageOf } from '../platform/lists'
-import { deleteRow, ownRows, saveRow } from '../platform/rows'
 import type { Shop } from '../platform/shop'
 import { expend_project } from './schema'
 
@@ -24,5 +24,10 @@ export default calls<ExpenseItemCalls>({
     input: z.object({ id: maybe(id), name: text(20, 1, '请输入支出项目') }),
     run: async (shop, { id, name }) => (await saveRow(shop, expend_project, id, { name }), null),
   },
-  '/expend/project/del': { writes: true, right: 'paySetting', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, expend_project, id) },
+  '/expend/project/del': {
+    writes: true,
+    right: 'paySetting',
+    input: z.object({ id }),
+    run: (shop, { id }) => deleteRow(shop, expend_project, id),
+  },
 })

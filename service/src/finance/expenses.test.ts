@@ -25,15 +25,57 @@ const cheng = await employee('程蕾')
 const everything = { time_type: 5, project_id: '', pay_id: '', start_time: '2000-01-01', end_time: '2200-12-01', staff: '' }
 
 test('an expense needs an amount, and nothing else', async () => {
-  for (const [money, msg] of [['', '请输入支出金额'], ['-5', '请输入正确的数值'], ['1e9', '请输入正确的数值']]) {
+  for (const [money, msg] of [
+    ['', '请输入支出金额'],
+    ['-5', '请输入正确的数值'],
+    ['1e9', '请输入正确的数值'],
+  ]) {
     expect(await shop.reply('/expend/post', { money })).toMatchObject({ code: -1, msg })
   }
-  await shop.call('/expend/post', { remark: 'null', time: '2026-03-04', money: '12.5', pay_id: '', project_id: '', staff_id: '', is_cost: 1, images: '' })
-  await shop.call('/expend/post', { remark: '三月', time: '2026-03-01', money: '8000', pay_id: 4, project_id: rent.id, staff_id: cheng.id, is_cost: 0, images: '/uploads/a.png,/uploads/b.png' })
+  await shop.call('/expend/post', {
+    remark: 'null',
+    time: '2026-03-04',
+    money: '12.5',
+    pay_id: '',
+    project_id: '',
+    staff_id: '',
+    is_cost: 1,
+    images: '',
+  })
+  await shop.call('/expend/post', {
+    remark: '三月',
+    time: '2026-03-01',
+    money: '8000',
+    pay_id: 4,
+    project_id: rent.id,
+    staff_id: cheng.id,
+    is_cost: 0,
+    images: '/uploads/a.png,/uploads/b.png',
+  })
   const { list } = await shop.call('/expend', everything)
   expect(list).toEqual([
-    { id: expect.any(Number), project: null, money: '12.50', staff: null, pay_name: '', remark: '', time_date: '2026-03-04', is_cost: 1, images: '' },
-    { id: expect.any(Number), project: rent, money: '8000.00', staff: { id: cheng.id, name: '程蕾' }, pay_name: '现金', remark: '三月', time_date: '2026-03-01', is_cost: 0, images: '/uploads/a.png,/uploads/b.png' },
+    {
+      id: expect.any(Number),
+      project: null,
+      money: '12.50',
+      staff: null,
+      pay_name: '',
+      remark: '',
+      time_date: '2026-03-04',
+      is_cost: 1,
+      images: '',
+    },
+    {
+      id: expect.any(Number),
+      project: rent,
+      money: '8000.00',
+      staff: { id: cheng.id, name: '程蕾' },
+      pay_name: '现金',
+      remark: '三月',
+      time_date: '2026-03-01',
+      is_cost: 0,
+      images: '/uploads/a.png,/uploads/b.png',
+    },
   ])
   expect((await shop.call('/expend/info', { id: list[1]!.id })).info).toEqual(list[1])
 })
@@ -44,7 +86,8 @@ test('the book counts and adds up what a period and a filter let through', async
     { money: '0.10', time: '2026-03-03', project_id: goods.id, staff_id: he.id },
     { money: '0.20', time: '2026-02-28', project_id: goods.id, pay_id: 1 },
     { money: '99', time: '2025-12-31', project_id: rent.id, staff_id: cheng.id },
-  ]) await shop.call('/expend/post', expense)
+  ])
+    await shop.call('/expend/post', expense)
 
   for (const [sent, total, total_money] of [
     [{ time_type: 1 }, 1, '12.50'],
@@ -69,7 +112,10 @@ test('expenses keep the names of an item and an employee that are gone', async (
   await shop.call('/staff/del', { id: cheng.id })
   expect((await items()).list).toEqual([goods])
   const { list } = await shop.call('/expend', { ...everything, staff: '程蕾' })
-  expect(list.map(({ project, staff }) => [project!.name, staff!.name])).toEqual([['门店房租', '程蕾'], ['门店房租', '程蕾']])
+  expect(list.map(({ project, staff }) => [project!.name, staff!.name])).toEqual([
+    ['门店房租', '程蕾'],
+    ['门店房租', '程蕾'],
+  ])
   expect(await shop.reply('/expend/post', { money: 1, project_id: rent.id })).toMatchObject({ code: -1, msg: '数据不存在' })
 })
 
@@ -85,13 +131,25 @@ test('each right opens its own call, and no store reaches into another', async (
   const keeper = await shop.operator('paySetting')
   expect(await keeper.reply('/expend/del', { id })).toMatchObject(refused)
   const other = await shop.operator('profitTg')
-  for (const [path, sent] of [['/expend', everything], ['/expend/info', { id }], ['/expend/post', { money: 1 }], ['/expend/project', {}], ['/expend/project/post', { name: '餐费' }], ['/expend/project/del', { id: goods.id }]] as const) {
+  for (const [path, sent] of [
+    ['/expend', everything],
+    ['/expend/info', { id }],
+    ['/expend/post', { money: 1 }],
+    ['/expend/project', {}],
+    ['/expend/project/post', { name: '餐费' }],
+    ['/expend/project/del', { id: goods.id }],
+  ] as const) {
     expect(await other.reply(path, sent), path).toMatchObject(refused)
   }
 
   for (const away of [await shop.branch(), await shop.stranger()]) {
     expect(await away.call('/expend', everything)).toMatchObject({ list: [], total: 0, total_money: '0.00' })
-    for (const [path, sent] of [['/expend/info', { id }], ['/expend/del', { id }], ['/expend/post', { money: 1, project_id: goods.id }], ['/expend/project/del', { id: goods.id }]] as const) {
+    for (const [path, sent] of [
+      ['/expend/info', { id }],
+      ['/expend/del', { id }],
+      ['/expend/post', { money: 1, project_id: goods.id }],
+      ['/expend/project/del', { id: goods.id }],
+    ] as const) {
       expect(await away.reply(path, sent), path).toMatchObject({ code: -1, msg: '数据不存在' })
     }
   }

@@ -1,16 +1,16 @@
 // The expense book.
-import type { ExpenseBook, ExpenseCalls, ExpenseForm, ExpenseQuery, ExpenseRecord } from '@velmora/contract/finance'
+import type { ExpenseBook, ExpenseCalls, ExpenseForm, ExpenseQuery, ExpenseRecord } from '@velmora/contract/finance/expenses'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, count, desc, eq, gte, inArray, lt, lte, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
-import { calls } from '../platform/calls'
+import { pageOf } from '../platform/database/lists'
+import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { dateText } from '../platform/dates'
+import { calls } from '../platform/http/calls'
 import { day, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
-import { pageOf } from '../platform/lists'
-import { checkRow, deleteRow, ownRows, saveRow } from '../platform/rows'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { periodOf } from '../reports/period'
-import { methodNames } from '../sales/payment'
+import { methodNames } from '../sales/settle/payment'
 import { staff } from '../staff/schema'
 import { expend, expend_project } from './schema'
 
@@ -53,7 +53,13 @@ function chosen(shop: Shop, { time_type, project_id, pay_id, start_time, end_tim
 }
 
 const handledBy = (shop: Shop, name: string) =>
-  inArray(expend.staff_id, shop.tx.select({ id: staff.id }).from(staff).where(and(eq(staff.store_id, shop.store), eq(staff.name, name))))
+  inArray(
+    expend.staff_id,
+    shop.tx
+      .select({ id: staff.id })
+      .from(staff)
+      .where(and(eq(staff.store_id, shop.store), eq(staff.name, name))),
+  )
 
 async function expenseBook(shop: Shop, sent: ExpenseQuery): Promise<ExpenseBook> {
   const which = and(chosen(shop, sent), sent.staff ? handledBy(shop, sent.staff) : undefined)

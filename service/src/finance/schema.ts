@@ -1,11 +1,13 @@
 import { date, index, pgTable, text } from 'drizzle-orm/pg-core'
-import { createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/columns'
+import { createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 import { staff } from '../staff/schema'
 
 /** What a store spends money on. */
-export const expend_project = pgTable('expend_project', { id: id(), store_id: storeId(), name: text().notNull(), created_at: createdAt(), deleted_at: time() }, t => [
-  index().on(t.store_id),
-])
+export const expend_project = pgTable(
+  'expend_project',
+  { id: id(), store_id: storeId(), name: text().notNull(), created_at: createdAt(), deleted_at: time() },
+  t => [index().on(t.store_id)],
+)
 
 export const expend = pgTable(
   'expend',

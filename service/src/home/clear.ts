@@ -1,7 +1,7 @@
 // Empties a store. Which rows are a store's, and in which order they can go, the database itself says: a new area needs no line here.
 import type { Id } from '@velmora/contract/wire'
 import { sql, type SQL } from 'drizzle-orm'
-import type { Tx } from '../platform/database'
+import type { Tx } from '../platform/database/database'
 
 /** Accounts and settings stay, and so does money that others still have to settle. */
 const kept = ['admin', 'push_phone', 'request_keys', 'settings', 'scan_payments', 'invite', 'app_suggestion']
@@ -36,18 +36,27 @@ export async function clearStore(tx: Tx, store: Id, now: Date) {
     return owned && sql`${name(owner.column)} in (select ${name(owner.key)} from ${name(owner.to)} where ${owned})`
   }
 
-  const tables = inOrder([...new Set([...links.flatMap(({ from, to }) => [from, to]), ...columns.map(({ table }) => table)])].filter(own), links)
+  const tables = inOrder(
+    [...new Set([...links.flatMap(({ from, to }) => [from, to]), ...columns.map(({ table }) => table)])].filter(own),
+    links,
+  )
   // Nobody writes meanwhile, so the database need not look for references row by row.
   await tx.execute(sql`lock table ${sql.join(tables.map(name), sql`, `)} in share row exclusive mode`)
-  const checks = (role: string) => tx.execute(sql`select set_config('session_replication_role', ${role}, true) where current_setting('is_superuser') = 'on'`)
+  const checks = (role: string) =>
+    tx.execute(sql`select set_config('session_replication_role', ${role}, true) where current_setting('is_superuser') = 'on'`)
   await checks('replica')
   for (const table of tables) {
     const to = links.filter(link => link.to === table)
-    for (const { column } of to.filter(link => link.from === table)) await tx.execute(sql`update ${name(table)} set ${name(column)} = null where ${own(table)}`)
-    const named = to.map(({ from, column, key }) => sql`and not exists (select from ${name(from)} other where other.${name(column)} = ${name(table)}.${name(key)})`)
+    for (const { column } of to.filter(link => link.from === table))
+      await tx.execute(sql`update ${name(table)} set ${name(column)} = null where ${own(table)}`)
+    const named = to.map(
+      ({ from, column, key }) =>
+        sql`and not exists (select from ${name(from)} other where other.${name(column)} = ${name(table)}.${name(key)})`,
+    )
     await tx.execute(sql`delete from ${name(table)} where ${own(table)} ${sql.join(named, sql` `)}`)
     // What bills of other stores name goes out of sight.
-    if (has(table, 'deleted_at')) await tx.execute(sql`update ${name(table)} set deleted_at = ${now.toISOString()} where ${own(table)} and deleted_at is null`)
+    if (has(table, 'deleted_at'))
+      await tx.execute(sql`update ${name(table)} set deleted_at = ${now.toISOString()} where ${own(table)} and deleted_at is null`)
   }
   await checks('origin')
 }
@@ -55,5 +64,13 @@ export async function clearStore(tx: Tx, store: Id, now: Date) {
 /** Whatever names another row goes before it. */
 function inOrder(tables: string[], links: Link[]): string[] {
   const next = tables.filter(table => !links.some(({ from, to }) => to === table && from !== table && tables.includes(from)))
-  return next.length ? [...next, ...inOrder(tables.filter(table => !next.includes(table)), links)] : tables
+  return next.length
+    ? [
+        ...next,
+        ...inOrder(
+          tables.filter(table => !next.includes(table)),
+          links,
+        ),
+      ]
+    : tables
 }

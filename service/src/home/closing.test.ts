@@ -3,15 +3,18 @@ import { expect, test } from 'vitest'
 import { product } from '../items/schema'
 import { moveMember } from '../members/ledger'
 import { users } from '../members/schema'
+import { hashPassword } from '../platform/http/session'
 import { admin, store } from '../platform/schema'
-import { hashPassword } from '../platform/session'
-import { exampleShop } from '../sales/testing'
 import { record_product, records } from '../sales/schema'
+import { exampleShop } from '../sales/testing'
 
 const { shop, db, X, Y, S, T } = await exampleShop()
 const branch = await shop.branch()
 const password = 'Gate1234'
-await db.update(admin).set({ password_hash: await hashPassword(password) }).where(eq(admin.id, shop.id))
+await db
+  .update(admin)
+  .set({ password_hash: await hashPassword(password) })
+  .where(eq(admin.id, shop.id))
 
 /** A bill of a store, for a member and an item that may be another's. */
 async function bill(store_id: number, users_id: number, product_id: number) {
@@ -47,7 +50,12 @@ test('an emptied store has lost its data, and nobody else has', async () => {
   expect(await shop.reply('/store/empty', { password })).toMatchObject({ code: 0, msg: '数据已清空' })
   // What the branch's bill names has gone out of sight only.
   const left = await db.select().from(users)
-  expect(left.map(({ id, deleted_at }) => [id, !!deleted_at])).toEqual(expect.arrayContaining([[Y, true], [users_id, false]]))
+  expect(left.map(({ id, deleted_at }) => [id, !!deleted_at])).toEqual(
+    expect.arrayContaining([
+      [Y, true],
+      [users_id, false],
+    ]),
+  )
   expect(left).toHaveLength(2)
   expect(await db.$count(product, inArray(product.id, [S, T]))).toBe(1)
   expect((await db.select().from(records)).map(row => row.store_id)).toEqual([branch.store])

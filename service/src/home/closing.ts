@@ -1,13 +1,17 @@
 // The ends of a store: its data, or the whole account.
+import type { ClosingCalls } from '@velmora/contract/home/closing'
 import { and, eq, inArray, isNull, or } from 'drizzle-orm'
+import { z } from 'zod'
 import { confirmPassword } from '../account/sign-in'
-import { countAnew } from '../members/list'
+import { countAnew } from '../members/profile/list'
+import { calls } from '../platform/http/calls'
+import { endSessions } from '../platform/http/session'
+import { password } from '../platform/input'
 import { admin, store } from '../platform/schema'
-import { endSessions } from '../platform/session'
 import type { Shop, Steps } from '../platform/shop'
 import { clearStore } from './clear'
 
-export async function emptyStore(steps: Steps<Shop>, sent: { password: string }): Promise<null> {
+async function emptyStore(steps: Steps<Shop>, sent: { password: string }): Promise<null> {
   await confirmPassword(steps, sent)
   return steps.transact(async shop => {
     await clearStore(shop.tx, shop.store, shop.now())
@@ -17,7 +21,7 @@ export async function emptyStore(steps: Steps<Shop>, sent: { password: string })
 }
 
 /** Ends the account with its stores, whoever works in them, and all their data. */
-export async function closeAccount(steps: Steps<Shop>, sent: { password: string }): Promise<null> {
+async function closeAccount(steps: Steps<Shop>, sent: { password: string }): Promise<null> {
   await confirmPassword(steps, sent)
   return steps.transact(async ({ tx, admin: { store_id }, now }) => {
     const deleted_at = now()
@@ -28,8 +32,17 @@ export async function closeAccount(steps: Steps<Shop>, sent: { password: string 
       .returning({ id: store.id })
     const stores = closed.map(({ id }) => id)
     for (const id of stores) await clearStore(tx, id, deleted_at)
-    const people = await tx.update(admin).set({ deleted_at, mobile: '', password_hash: '' }).where(inArray(admin.store_id, stores)).returning({ id: admin.id })
+    const people = await tx
+      .update(admin)
+      .set({ deleted_at, mobile: '', password_hash: '' })
+      .where(inArray(admin.store_id, stores))
+      .returning({ id: admin.id })
     for (const { id } of people) await endSessions(tx, id)
     return null
   })
 }
+
+export default calls<ClosingCalls>({
+  '/store/empty': { writes: true, admin: true, done: '数据已清空', input: z.object({ password }), steps: emptyStore },
+  '/logoff': { writes: true, admin: true, input: z.object({ password }), steps: closeAccount },
+})

@@ -31,12 +31,18 @@ test('an operator saves the profile by right, and never the address to which mem
 
 test('only a store on its first day gets the guide', async () => {
   expect((await info()).first).toBe(1)
-  await db.update(store).set({ created_at: new Date(Date.now() - 86_400_000) }).where(eq(store.id, shop.store))
+  await db
+    .update(store)
+    .set({ created_at: new Date(Date.now() - 86_400_000) })
+    .where(eq(store.id, shop.store))
   expect((await info()).first).toBe(0)
 })
 
 test('notices count until they are read', async () => {
-  await db.insert(news).values([{ title: '新年放假', content: '<p>初八恢复服务</p>' }, { title: '旧公告', content: '', created_at: new Date('2020-01-01') }])
+  await db.insert(news).values([
+    { title: '新年放假', content: '<p>初八恢复服务</p>' },
+    { title: '旧公告', content: '', created_at: new Date('2020-01-01') },
+  ])
   const waiting = async () => (await shop.call('/store/info')).system_notice
   expect(await waiting()).toBe(1)
   const [notice] = (await shop.call('/news')).list
@@ -50,12 +56,18 @@ test("a member's feedback is settled with a remark, by his store alone", async (
   const [message] = await db.insert(suggestion).values({ store_id: shop.store, users_id, content: '空调太冷' }).returning()
   const operator = await shop.operator('memberFeedback')
   expect((await shop.call('/store/info')).users_suggest).toBe(1)
-  expect((await operator.call('/users/suggestion', { status: 1 })).list).toMatchObject([{ content: '空调太冷', user: { mobile: '138****5678' } }])
+  expect((await operator.call('/users/suggestion', { status: 1 })).list).toMatchObject([
+    { content: '空调太冷', user: { mobile: '138****5678' } },
+  ])
   const settle = { id: message!.id, remark: '已调高', type: 5 }
   expect((await (await shop.stranger()).reply('/users/warning/clear', settle)).code).toBe(-1)
   expect((await (await shop.operator('cash')).reply('/users/warning/clear', settle)).msg).toBe('您无此权限')
   await operator.call('/users/warning/clear', settle)
-  expect((await operator.call('/users/suggestion/info', { id: message!.id })).info).toMatchObject({ status: 2, remark: '已调高', user: { mobile: '13812345678' } })
+  expect((await operator.call('/users/suggestion/info', { id: message!.id })).info).toMatchObject({
+    status: 2,
+    remark: '已调高',
+    user: { mobile: '13812345678' },
+  })
   expect((await shop.call('/store/info')).users_suggest).toBe(0)
 })
 

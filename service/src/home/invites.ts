@@ -1,8 +1,11 @@
 // Merchants who came by another merchant's poster, and the reward for them.
-import type { InvitedMerchant } from '@velmora/contract/home'
+import type { InviteCalls, InvitedMerchant } from '@velmora/contract/home/invites'
 import type { Flag, Money, PagedList } from '@velmora/contract/wire'
 import { and, desc, eq, isNotNull, sql } from 'drizzle-orm'
-import { pageOf } from '../platform/lists'
+import { z } from 'zod'
+import { pageOf } from '../platform/database/lists'
+import { calls } from '../platform/http/calls'
+import { page } from '../platform/input'
 import { store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
@@ -18,7 +21,7 @@ export async function inviteReward(shop: Shop): Promise<{ invite_status: Flag; i
   return { invite_status: Number(price) > 0 ? 1 : 0, invite_price: price, invite_money: earned!.money }
 }
 
-export async function invitedMerchants({ tx, store: store_id }: Shop, page: { page: number; limit: number }): Promise<PagedList<InvitedMerchant>> {
+async function invitedMerchants({ tx, store: store_id }: Shop, page: { page: number; limit: number }): Promise<PagedList<InvitedMerchant>> {
   const mine = eq(invite.store_id, store_id)
   return pageOf(
     tx
@@ -37,3 +40,7 @@ export async function invitedMerchants({ tx, store: store_id }: Shop, page: { pa
     page,
   )
 }
+
+export default calls<InviteCalls>({
+  '/invite/list': { input: z.object(page), run: invitedMerchants },
+})

@@ -1,7 +1,7 @@
 // The list of a store's members, mailed each night to the address that its administrator chose.
 import { and, asc, eq, isNull, ne } from 'drizzle-orm'
 import { levels, users } from '../members/schema'
-import { read, transact, type Tx } from '../platform/database'
+import { read, transact, type Tx } from '../platform/database/database'
 import { dateText } from '../platform/dates'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
@@ -12,7 +12,10 @@ export const mailMembers: Job = {
   name: 'member lists',
   every: 'day',
   async run({ db, outside, now }) {
-    const stores = await db.select({ id: store.id, nickname: store.nickname, email: store.email }).from(store).where(and(ne(store.email, ''), isNull(store.deleted_at)))
+    const stores = await db
+      .select({ id: store.id, nickname: store.nickname, email: store.email })
+      .from(store)
+      .where(and(ne(store.email, ''), isNull(store.deleted_at)))
     for (const { id, nickname, email } of stores) {
       const content = await read(db, tx => memberSheet(tx, id))
       const day = dateText(now())

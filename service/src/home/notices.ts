@@ -1,20 +1,24 @@
 // What whoever runs the service shows in every store: notices, pictures of the home tab, tutorials, and how to reach him.
-import type { HomeBanner, Notice, Tutorial } from '@velmora/contract/home'
+import type { HomeBanner, Notice, NoticeCalls, Tutorial } from '@velmora/contract/home/notices'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, isNull, sql } from 'drizzle-orm'
+import { z } from 'zod'
 import { supplier_goods } from '../mall/schema'
 import { supplierCategories, supplierGoods } from '../mall/supplier'
+import { calls } from '../platform/http/calls'
+import { id, text } from '../platform/input'
+import { act } from '../platform/outside/acts'
 import { admin } from '../platform/schema'
 import { readSetting } from '../platform/settings'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { home_banner, news, news_read, tutorial } from './schema'
 
-export async function noticeList({ tx }: Shop): Promise<{ list: Notice[] }> {
+async function noticeList({ tx }: Shop): Promise<{ list: Notice[] }> {
   return { list: await tx.select({ id: news.id, title: news.title }).from(news).orderBy(desc(news.created_at), desc(news.id)).limit(100) }
 }
 
 /** Whoever opens a notice has read it. */
-export async function readNotice({ tx, admin: { id: admin_id } }: Shop, { id }: { id: Id }): Promise<{ info: { content: string } }> {
+async function readNotice({ tx, admin: { id: admin_id } }: Shop, { id }: { id: Id }): Promise<{ info: { content: string } }> {
   const [info] = await tx.select({ content: news.content }).from(news).where(eq(news.id, id))
   if (!info) refuse(unknown)
   await tx.insert(news_read).values({ admin_id, news_id: id }).onConflictDoNothing()
@@ -46,7 +50,7 @@ const banners = ({ tx }: Shop): Promise<HomeBanner[]> =>
     .leftJoin(supplier_goods, eq(supplier_goods.id, home_banner.goods_id))
     .orderBy(home_banner.sort, home_banner.id)
 
-export async function homeContent(shop: Shop) {
+async function homeContent(shop: Shop) {
   const { list } = await noticeList(shop)
   return {
     new_list: { list: list.slice(0, 5) },
@@ -56,9 +60,31 @@ export async function homeContent(shop: Shop) {
   }
 }
 
-export const serviceContact = async ({ tx }: Shop) => ({ app: await readSetting({ tx, store: 0 }, 'app', { contact_customer: '', tel: '' }) })
+const serviceContact = async ({ tx }: Shop) => ({ app: await readSetting({ tx, store: 0 }, 'app', { contact_customer: '', tel: '' }) })
 
-export async function tutorials({ tx }: Shop, { type = '' }: { type?: string }): Promise<{ video: Tutorial[] }> {
+async function tutorials({ tx }: Shop, { type = '' }: { type?: string }): Promise<{ video: Tutorial[] }> {
   const { id, url, thumbnail, remarks, sort } = tutorial
-  return { video: await tx.select({ id, url, thumbnail, remarks }).from(tutorial).where(type ? eq(tutorial.type, type) : undefined).orderBy(sort, id) }
+  return {
+    video: await tx
+      .select({ id, url, thumbnail, remarks })
+      .from(tutorial)
+      .where(type ? eq(tutorial.type, type) : undefined)
+      .orderBy(sort, id),
+  }
 }
+
+export const publishNotice = act({
+  who: '平台',
+  what: '发布公告',
+  fields: { title: '标题', content: '内容' },
+  input: z.object({ title: text(100, 1), content: text(10_000, 1) }),
+  run: async ({ tx, now }, notice) => void (await tx.insert(news).values({ ...notice, created_at: now() })),
+})
+
+export default calls<NoticeCalls>({
+  '/setting/app': { run: serviceContact },
+  '/video': { input: z.object({ type: text(50) }), run: tutorials },
+  '/news/index1': { run: homeContent },
+  '/news': { run: noticeList },
+  '/news/info': { writes: true, input: z.object({ id }), run: readNotice },
+})

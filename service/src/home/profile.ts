@@ -1,12 +1,19 @@
-import type { StoreProfile } from '@velmora/contract/home'
+import type { StoreCalls, StoreProfile } from '@velmora/contract/home/store'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
+import { calls } from '../platform/http/calls'
 import { text } from '../platform/input'
+import { codePicture } from '../platform/qr'
 import { store } from '../platform/schema'
 import { need, noRight, refuse, type Shop } from '../platform/shop'
+import { mailFailed } from './member-mail'
+import { storeInfo } from './store-info'
 
 /** "HH:mm", or nothing while unset. */
-const clock = z.preprocess(value => (value === 0 || value === '0' || value === null ? '' : value), z.string().regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/, '请选择正确的时间'))
+const clock = z.preprocess(
+  value => (value === 0 || value === '0' || value === null ? '' : value),
+  z.string().regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/, '请选择正确的时间'),
+)
 
 const fields = {
   nickname: text(50),
@@ -20,10 +27,10 @@ const fields = {
   email: text(100),
 } satisfies Record<keyof StoreProfile, unknown>
 
-export const profile = z.object(fields).partial()
+const profile = z.object(fields).partial()
 
 /** Saves the fields that came. Where the members' data are mailed is for the administrator to say. */
-export async function saveProfile(shop: Shop, changes: z.output<typeof profile>) {
+async function saveProfile(shop: Shop, changes: z.output<typeof profile>) {
   const { email, ...others } = changes
   if (Object.keys(others).length) need(shop, 'shopInfo')
   const [now] = await shop.tx.select({ email: store.email }).from(store).where(eq(store.id, shop.store))
@@ -32,8 +39,9 @@ export async function saveProfile(shop: Shop, changes: z.output<typeof profile>)
   return null
 }
 
-/** A time of today in Unix seconds, 0 while unset. */
-export function clockSeconds(clock: string, now: Date): number {
-  const [hours, minutes] = clock.split(':').map(Number)
-  return clock ? new Date(now).setHours(hours!, minutes, 0, 0) / 1000 : 0
-}
+export default calls<StoreCalls>({
+  '/store/info': { input: z.object({}), run: storeInfo },
+  '/store/reward_count': { run: async shop => ({ reward_count: 0, export_task: (await mailFailed(shop)) ? 1 : 0 }) },
+  '/store/qrcode': { run: ({ store }) => ({ url: codePicture(`store/${store}`) }) },
+  '/edit/profile': { writes: true, input: profile, run: saveProfile },
+})

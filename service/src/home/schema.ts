@@ -1,14 +1,23 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { users } from '../members/schema'
-import { count, createdAt, flag, id, money, ref, storeId, time } from '../platform/columns'
+import { count, createdAt, flag, id, money, ref, storeId, time } from '../platform/database/columns'
 import { admin, store } from '../platform/schema'
 
 /** What whoever runs the service tells all stores, as HTML. */
-export const news = pgTable('news', { id: id(), title: text().notNull(), content: text().notNull(), created_at: createdAt() }, t => [index().on(t.created_at)])
+export const news = pgTable('news', { id: id(), title: text().notNull(), content: text().notNull(), created_at: createdAt() }, t => [
+  index().on(t.created_at),
+])
 
 export const news_read = pgTable(
   'news_read',
-  { admin_id: ref().notNull().references(() => admin.id, { onDelete: 'cascade' }), news_id: ref().notNull().references(() => news.id, { onDelete: 'cascade' }) },
+  {
+    admin_id: ref()
+      .notNull()
+      .references(() => admin.id, { onDelete: 'cascade' }),
+    news_id: ref()
+      .notNull()
+      .references(() => news.id, { onDelete: 'cascade' }),
+  },
   t => [primaryKey({ columns: [t.admin_id, t.news_id] })],
 )
 
@@ -40,7 +49,9 @@ export const suggestion = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
     content: text().notNull(),
     /** Addresses of pictures, joined by ",". */
     img: text().notNull().default(''),
@@ -68,7 +79,10 @@ export const invite = pgTable(
   {
     id: id(),
     store_id: storeId().references(() => store.id),
-    invited_id: ref().notNull().unique().references(() => store.id),
+    invited_id: ref()
+      .notNull()
+      .unique()
+      .references(() => store.id),
     /** When it opened the service: then it brought its reward. */
     successful: time(),
     bonus: money(),

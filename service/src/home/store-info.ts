@@ -1,10 +1,10 @@
 import { edition } from '@velmora/contract/edition'
-import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home'
+import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home/store'
 import { menuTree } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
 import { supplyMallOpen } from '../mall/supplier'
-import { countWarnings } from '../members/warnings'
+import { countWarnings } from '../members/care/reminders'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
@@ -15,7 +15,6 @@ import { lowStock } from '../stock/warnings'
 import { openFeedback } from './feedback'
 import { inviteReward } from './invites'
 import { unreadNotices } from './notices'
-import { clockSeconds } from './profile'
 
 const day = 86_400_000
 
@@ -36,9 +35,43 @@ export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
 }
 
 async function currentStore(shop: Shop): Promise<StoreInfo> {
-  const { id, parent_id, nickname, number, avatar, industry_id, mobile, contacts, contacts_mobile, address, navigation_address, work_start, work_end, email, supplier_id, created_at } = store
+  const {
+    id,
+    parent_id,
+    nickname,
+    number,
+    avatar,
+    industry_id,
+    mobile,
+    contacts,
+    contacts_mobile,
+    address,
+    navigation_address,
+    work_start,
+    work_end,
+    email,
+    supplier_id,
+    created_at,
+  } = store
   const [row] = await shop.tx
-    .select({ id, parent_id, nickname, number, avatar, industry_id, mobile, contacts, contacts_mobile, address, navigation_address, work_start, work_end, email, supplier_id, created_at })
+    .select({
+      id,
+      parent_id,
+      nickname,
+      number,
+      avatar,
+      industry_id,
+      mobile,
+      contacts,
+      contacts_mobile,
+      address,
+      navigation_address,
+      work_start,
+      work_end,
+      email,
+      supplier_id,
+      created_at,
+    })
     .from(store)
     .where(eq(id, shop.store))
   const { created_at: opened, ...info } = row!
@@ -55,10 +88,21 @@ async function currentStore(shop: Shop): Promise<StoreInfo> {
   }
 }
 
-const hasSold = async ({ tx, store }: Shop) => (await tx.select({ id: records.id }).from(records).where(eq(records.store_id, store)).limit(1)).length > 0
+const hasSold = async ({ tx, store }: Shop) =>
+  (await tx.select({ id: records.id }).from(records).where(eq(records.store_id, store)).limit(1)).length > 0
 
 async function signedIn({ tx, admin: who }: Shop): Promise<StoreInfoReply['tokenInfo']> {
-  const [row] = await tx.select({ menus: admin.menus, id: staff.id, name: staff.name }).from(admin).leftJoin(staff, eq(staff.id, admin.staff_id)).where(eq(admin.id, who.id))
+  const [row] = await tx
+    .select({ menus: admin.menus, id: staff.id, name: staff.name })
+    .from(admin)
+    .leftJoin(staff, eq(staff.id, admin.staff_id))
+    .where(eq(admin.id, who.id))
   const { menus, id, name } = row!
   return { is_admin: who.is_admin === 1 ? 1 : 0, allMenus: menuTree, menus, staff: id && name ? { id, name } : '' }
+}
+
+/** A time of today in Unix seconds, 0 while unset. */
+function clockSeconds(clock: string, now: Date): number {
+  const [hours, minutes] = clock.split(':').map(Number)
+  return clock ? new Date(now).setHours(hours!, minutes, 0, 0) / 1000 : 0
 }

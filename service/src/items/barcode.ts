@@ -1,5 +1,5 @@
-import { eq } from 'drizzle-orm'
 import { randomInt } from 'node:crypto'
+import { eq } from 'drizzle-orm'
 import type { Shop } from '../platform/shop'
 import { product } from './schema'
 

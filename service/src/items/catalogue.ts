@@ -1,11 +1,11 @@
 // What the store sells, as screens read it.
-import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items'
+import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items/products'
 import type { Id, Money, PagedList } from '@velmora/contract/wire'
 import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
-import { pageOf } from '../platform/lists'
-import { contains } from '../platform/search'
+import { pageOf } from '../platform/database/lists'
+import { contains } from '../platform/database/search'
+import { visible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
-import { visible } from '../platform/visible'
 import { stock } from '../stock/schema'
 import { labelGroups } from './labels'
 import { product, product_class, product_unit } from './schema'
@@ -55,7 +55,12 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
     name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
   )
   const { list, ...page } = await pageOf(recordsOf(shop, where), shop.tx.$count(product, where), order, query)
-  const lowest = mergeAttrs ? await lowestPrices(shop, list.map(row => row.uuid)) : new Map<string, Money>()
+  const lowest = mergeAttrs
+    ? await lowestPrices(
+        shop,
+        list.map(row => row.uuid),
+      )
+    : new Map<string, Money>()
   const records = (await withLabels(shop, list)).map(row => {
     const scanned = !!name && row.bar_code === name
     return { ...row, min_price: (!scanned && lowest.get(row.uuid)) || row.price, attr_names: scanned ? row.attr_name : '' }
@@ -78,11 +83,19 @@ export async function productInfo(shop: Shop, { uuid }: { uuid: string }): Promi
 }
 
 export async function productByCode(shop: Shop, { code }: { code: string }): Promise<{ product: SkuRow | null }> {
-  const rows = code ? await recordsOf(shop, and(await onSale(shop), eq(product.bar_code, code))).orderBy(...order).limit(1) : []
+  const rows = code
+    ? await recordsOf(shop, and(await onSale(shop), eq(product.bar_code, code)))
+        .orderBy(...order)
+        .limit(1)
+    : []
   return { product: (await withLabels(shop, rows))[0] ?? null }
 }
 
 export async function allProductIds(shop: Shop): Promise<{ ids: Id[] }> {
-  const rows = await shop.tx.select({ id: product.id }).from(product).where(await onSale(shop)).orderBy(...order)
+  const rows = await shop.tx
+    .select({ id: product.id })
+    .from(product)
+    .where(await onSale(shop))
+    .orderBy(...order)
   return { ids: rows.map(row => row.id) }
 }

@@ -1,11 +1,12 @@
 // The categories by which items are listed.
-import type { CategoryCalls, ProductCategory, ProductKind } from '@velmora/contract/items'
+import type { ProductKind } from '@velmora/contract/codes'
+import type { CategoryCalls, ProductCategory } from '@velmora/contract/items/categories'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq } from 'drizzle-orm'
 import { z } from 'zod'
-import { calls } from '../platform/calls'
+import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { calls } from '../platform/http/calls'
 import { count, id, maybe, text } from '../platform/input'
-import { deleteRow, ownRows, saveRow } from '../platform/rows'
 import type { Shop } from '../platform/shop'
 import { kind } from './kind'
 import { product_class } from './schema'
@@ -27,6 +28,10 @@ async function saveCategory(shop: Shop, { id, ...category }: { id?: Id; name: st
 
 export default calls<CategoryCalls>({
   '/class/all': { input: z.object({ type: maybe(kind) }), run: categoriesOf },
-  '/class/post': { writes: true, input: z.object({ id: maybe(id), name: text(20, 1, '请输入分类名称'), sort: count, type: kind }), run: saveCategory },
+  '/class/post': {
+    writes: true,
+    input: z.object({ id: maybe(id), name: text(20, 1, '请输入分类名称'), sort: count, type: kind }),
+    run: saveCategory,
+  },
   '/class/del': { writes: true, input: z.object({ id }), run: (shop, category) => deleteRow(shop, product_class, category.id, 'product') },
 })

@@ -6,7 +6,12 @@ const shop = await testShop()
 const names = (rows: { name: string }[]) => rows.map(row => row.name).join()
 
 test('categories come in their order; units of no kind measure both', async () => {
-  for (const [name, sort, type] of [['护理', 2, 2], ['洗护', '', 1], ['美甲', 1, 2]] as const) await shop.call('/class/post', { id: '', name, sort, type })
+  for (const [name, sort, type] of [
+    ['护理', 2, 2],
+    ['洗护', '', 1],
+    ['美甲', 1, 2],
+  ] as const)
+    await shop.call('/class/post', { id: '', name, sort, type })
   expect(names((await shop.call('/class/all', { type: '' })).all)).toBe('洗护,美甲,护理')
   expect(names((await shop.call('/class/all', { type: 2 })).all)).toBe('美甲,护理')
 

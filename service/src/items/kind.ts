@@ -1,4 +1,4 @@
-import type { ProductKind } from '@velmora/contract/items'
+import type { ProductKind } from '@velmora/contract/codes'
 import { z } from 'zod'
 
 /** 1 goods, 2 services. */

@@ -1,7 +1,7 @@
 import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { testShop } from '../platform/testing'
-import { audit } from '../sales/audit'
+import { audit } from '../sales/settle/audit'
 import { moveStock } from '../stock/ledger'
 
 const shop = await testShop()
@@ -13,14 +13,31 @@ const names = async (query: object) => (await shop.call('/product', query)).list
 const shirt = (...attrs: object[]) => ({ name: '工作服', attr_title: '颜色,尺码', attrs: jsonText(attrs) })
 
 test('a specification keeps its id while it stays, and is given up when it is left out', async () => {
-  const uuid = await add(shirt({ attr_name: '红-S', price: 68, stock: 5 }, { attr_name: '红-M', price: 70 }, { attr_name: '蓝-S', price: 66 }))
+  const uuid = await add(
+    shirt({ attr_name: '红-S', price: 68, stock: 5 }, { attr_name: '红-M', price: 70 }, { attr_name: '蓝-S', price: 66 }),
+  )
   const [redS, redM, blueS] = await shop.call('/product/info', { uuid })
-  expect([redS, redM, blueS].map(row => [row!.attr_name, row!.price, row!.stock])).toEqual([['红-S', '68.00', 5], ['红-M', '70.00', 0], ['蓝-S', '66.00', 0]])
+  expect([redS, redM, blueS].map(row => [row!.attr_name, row!.price, row!.stock])).toEqual([
+    ['红-S', '68.00', 5],
+    ['红-M', '70.00', 0],
+    ['蓝-S', '66.00', 0],
+  ])
 
   // Typed again without its id, renamed, left out, and new.
-  await shop.call('/product/post', { uuid, ...shirt({ attr_name: '蓝-M', price: 60 }, { attr_name: '红-S', price: 69, stock: '' }, { id: blueS!.id, attr_name: '青-S', price: 65 }) })
+  await shop.call('/product/post', {
+    uuid,
+    ...shirt(
+      { attr_name: '蓝-M', price: 60 },
+      { attr_name: '红-S', price: 69, stock: '' },
+      { id: blueS!.id, attr_name: '青-S', price: 65 },
+    ),
+  })
   const after = await shop.call('/product/info', { uuid })
-  expect(after.map(row => [row.attr_name, row.price])).toEqual([['蓝-M', '60.00'], ['红-S', '69.00'], ['青-S', '65.00']])
+  expect(after.map(row => [row.attr_name, row.price])).toEqual([
+    ['蓝-M', '60.00'],
+    ['红-S', '69.00'],
+    ['青-S', '65.00'],
+  ])
   expect(after.map(row => row.id).slice(1)).toEqual([redS!.id, blueS!.id])
   expect(after[1]!.stock).toBe(5)
 
@@ -36,7 +53,9 @@ test('a specification keeps its id while it stays, and is given up when it is le
 test('the stock changes by what was typed, not by what was sold meanwhile', async () => {
   const uuid = await add({ name: '洗发水', stock: 10 })
   const { id, stock } = await one(uuid)
-  await shop.inside(shop => moveStock(shop, [{ product_id: id, num: '-3', type_name: '销售', source: 'record', source_id: 1 }], { sale: true }))
+  await shop.inside(shop =>
+    moveStock(shop, [{ product_id: id, num: '-3', type_name: '销售', source: 'record', source_id: 1 }], { sale: true }),
+  )
   await shop.call('/product/post', { uuid, name: '洗发水', stock, old_stock: stock })
   expect((await one(uuid)).stock).toBe(7)
   await shop.call('/product/post', { uuid, stock: '12.5', old_stock: stock })
@@ -45,7 +64,12 @@ test('the stock changes by what was typed, not by what was sold meanwhile', asyn
 })
 
 test('the catalogue is found by kind, name and barcode, an item in one row', async () => {
-  const { uuid } = await one(await add({ ...shirt({ attr_name: '红-S', price: 68, bar_code: '6901' }, { attr_name: '红-M', price: 60, bar_code: '6902' }), name: '围裙Pro' }))
+  const { uuid } = await one(
+    await add({
+      ...shirt({ attr_name: '红-S', price: 68, bar_code: '6901' }, { attr_name: '红-M', price: 60, bar_code: '6902' }),
+      name: '围裙Pro',
+    }),
+  )
   await add({ name: '护理', type: 2, sort: 1, integral: 200 })
   await add({ name: '头发护理', type: 2, sort: '' })
   expect(await names({ type: 2 })).toEqual(['护理', '头发护理'])
@@ -67,7 +91,11 @@ test('an item comes with its category, its unit and what can be added to it', as
   await shop.call('/class/post', { name: '洗护', type: 1 })
   await shop.call('/unit/post', { name: '瓶' })
   await shop.call('/product/label/form', { name: '香型', titles: jsonText([{ title: '香型', labels: [{ name: '玫瑰', price: '2' }] }]) })
-  const [[category], [unit], [group]] = [(await shop.call('/class/all')).all, (await shop.call('/unit/all')).all, (await shop.call('/product/label/list')).list]
+  const [[category], [unit], [group]] = [
+    (await shop.call('/class/all')).all,
+    (await shop.call('/unit/all')).all,
+    (await shop.call('/product/label/list')).list,
+  ]
   const uuid = await add({ name: '沐浴露', class_id: category!.id, unit_id: unit!.id, label_group_id: group!.id })
   const whole = { class: { name: '洗护' }, unit: { name: '瓶' }, label_group: group }
   expect(await one(uuid)).toMatchObject(whole)

@@ -1,10 +1,10 @@
-import type { ProductCalls } from '@velmora/contract/items'
+import type { ProductCalls } from '@velmora/contract/items/products'
 import { z } from 'zod'
-import { calls } from '../platform/calls'
+import { calls } from '../platform/http/calls'
 import { count, filled, flag, id, json, maybe, money, optionalId, orNull, page, signedMoney, text } from '../platform/input'
-import { kind } from './kind'
 import { newBarcode } from './barcode'
 import { allProductIds, listProducts, productByCode, productInfo } from './catalogue'
+import { kind } from './kind'
 import { deleteProduct, putOnShelf, saveProduct } from './save'
 
 const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
@@ -51,7 +51,15 @@ const item = specification.extend({
 
 export default calls<ProductCalls>({
   '/product': {
-    input: z.object({ ...page, type: maybe(z.coerce.number().pipe(z.literal([0, 1, 2]))), class_id: maybe(id), name: text(100).optional(), mergeAttrs: flag, integral: flag, shop_on: maybe(flag) }),
+    input: z.object({
+      ...page,
+      type: maybe(z.coerce.number().pipe(z.literal([0, 1, 2]))),
+      class_id: maybe(id),
+      name: text(100).optional(),
+      mergeAttrs: flag,
+      integral: flag,
+      shop_on: maybe(flag),
+    }),
     run: listProducts,
   },
   '/product/info': { input: z.object({ uuid }), run: productInfo },
@@ -60,5 +68,10 @@ export default calls<ProductCalls>({
   '/product/post': { writes: true, input: item.partial(), run: saveProduct },
   '/product/del': { writes: true, right: 'editProduct', input: z.object({ uuid }), run: deleteProduct },
   '/product/barcode': { run: newBarcode },
-  '/product/shopon': { writes: true, right: 'productShelves', input: z.object({ ids: json(z.array(id).min(1), []), status: flag }), run: putOnShelf },
+  '/product/shopon': {
+    writes: true,
+    right: 'productShelves',
+    input: z.object({ ids: json(z.array(id).min(1), []), status: flag }),
+    run: putOnShelf,
+  },
 })

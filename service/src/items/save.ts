@@ -1,12 +1,13 @@
 // Adds, changes and deletes what the store sells.
-import type { ProductForm, SpecForm } from '@velmora/contract/items'
+import { randomUUID } from 'node:crypto'
+import { ProductKind } from '@velmora/contract/codes'
+import type { ProductForm, SpecForm } from '@velmora/contract/items/products'
 import type { Flag, Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
-import { randomUUID } from 'node:crypto'
-import type { Read } from '../platform/calls'
+import { checkRow } from '../platform/database/rows'
+import { pieces } from '../platform/database/search'
+import type { Read } from '../platform/http/calls'
 import { Decimal } from '../platform/money'
-import { checkRow } from '../platform/rows'
-import { pieces } from '../platform/search'
 import { need, refuse, type Shop } from '../platform/shop'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
@@ -61,13 +62,23 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   )
   const givenUp = before.filter(row => !ids.includes(row.id)).map(row => row.id)
   if (givenUp.length) await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, givenUp))
-  if (type === 1) await bookStock(shop, specs.map(({ spec }, i) => ({ ...spec, id: ids[i]! })), first ? '编辑商品' : '新增商品')
+  if (type === ProductKind.goods)
+    await bookStock(
+      shop,
+      specs.map(({ spec }, i) => ({ ...spec, id: ids[i]! })),
+      first ? '编辑商品' : '新增商品',
+    )
   return { uuid: shared.uuid }
 }
 
 async function lockItem(shop: Shop, uuid: string | undefined, id: Id | undefined): Promise<Row[]> {
   const item = uuid ? eq(product.uuid, uuid) : sql`${product.uuid} = (select uuid from product where id = ${id!})`
-  const rows = await shop.tx.select().from(product).where(and(item, await onSale(shop))).orderBy(asc(product.place)).for('update')
+  const rows = await shop.tx
+    .select()
+    .from(product)
+    .where(and(item, await onSale(shop)))
+    .orderBy(asc(product.place))
+    .for('update')
   return rows.length ? rows : refuse('该项目商品已删除')
 }
 
@@ -127,7 +138,10 @@ async function bookStock(shop: Shop, specs: (SpecForm & { id: Id })[], type_name
   // An empty field says nothing of a stock that was not shown in it.
   const typed = specs.filter(({ stock, old_stock }) => stock !== undefined && (old_stock !== undefined || Number(stock)))
   const ids = typed.map(spec => spec.id)
-  const now = await shop.tx.select().from(stock).where(and(eq(stock.store_id, shop.store), inArray(stock.product_id, ids)))
+  const now = await shop.tx
+    .select()
+    .from(stock)
+    .where(and(eq(stock.store_id, shop.store), inArray(stock.product_id, ids)))
   const counted = new Map(now.map(row => [row.product_id, row.stock]))
   const changes = typed.map(({ id, stock, old_stock }) => ({
     product_id: id,
@@ -136,12 +150,23 @@ async function bookStock(shop: Shop, specs: (SpecForm & { id: Id })[], type_name
     source: 'product',
     source_id: id,
   }))
-  await moveStock(shop, changes.filter(change => Number(change.num)))
+  await moveStock(
+    shop,
+    changes.filter(change => Number(change.num)),
+  )
 }
 
 export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Promise<null> {
   const rows = await lockItem(shop, uuid, undefined)
-  await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, rows.map(row => row.id)))
+  await shop.tx
+    .update(product)
+    .set({ deleted_at: shop.now() })
+    .where(
+      inArray(
+        product.id,
+        rows.map(row => row.id),
+      ),
+    )
   return null
 }
 

@@ -1,9 +1,10 @@
-import type { JobCommissionRow, ProductKind } from '@velmora/contract/items'
+import type { ProductKind } from '@velmora/contract/codes'
+import type { JobCommissionRow } from '@velmora/contract/items/products'
 import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, numeric, pgTable, text } from 'drizzle-orm/pg-core'
-import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/columns'
-import { searchable } from '../platform/search'
+import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
+import { searchable } from '../platform/database/search'
 
 /** The categories by which items are listed. */
 export const product_class = pgTable(
@@ -104,7 +105,9 @@ export const product = pgTable(
   t => [
     index().on(t.store_id, t.uuid),
     index().on(t.store_id, t.bar_code),
-    index().on(t.store_id, t.sort, t.created_at.desc().nullsFirst(), t.uuid, t.place).where(sql`deleted_at is null`),
+    index()
+      .on(t.store_id, t.sort, t.created_at.desc().nullsFirst(), t.uuid, t.place)
+      .where(sql`deleted_at is null`),
     index().using('gin', t.search),
     neverNegative(t.integral, t.price, t.cost, t.vip_price),
   ],
@@ -122,7 +125,9 @@ export const labels = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    label_group_id: ref().notNull().references(() => label_group.id),
+    label_group_id: ref()
+      .notNull()
+      .references(() => label_group.id),
     /** The question that it answers. */
     title: text().notNull(),
     name: text().notNull(),

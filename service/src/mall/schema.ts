@@ -1,5 +1,5 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { count, createdAt, flag, id, money, ref } from '../platform/columns'
+import { count, createdAt, flag, id, money, ref } from '../platform/database/columns'
 
 /** The supply mall, in which the stores themselves buy. */
 export const supplier_category = pgTable('supplier_category', { id: id(), name: text().notNull(), sort: count() })
@@ -8,7 +8,9 @@ export const supplier_goods = pgTable(
   'supplier_goods',
   {
     id: id(),
-    category_id: ref().notNull().references(() => supplier_category.id),
+    category_id: ref()
+      .notNull()
+      .references(() => supplier_category.id),
     /** Found by it, as by the name. */
     code: text().notNull().default(''),
     name: text().notNull(),

@@ -1,22 +1,28 @@
 // The shop window of the supply mall.
-import type { SupplierGoodsPage } from '@velmora/contract/mall'
+import type { SupplierCalls, SupplierGoodsPage } from '@velmora/contract/mall/supplier'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, desc, eq, sql } from 'drizzle-orm'
-import { pageOf } from '../platform/lists'
+import { z } from 'zod'
+import { pageOf } from '../platform/database/lists'
+import { calls } from '../platform/http/calls'
+import { optionalId, page, text } from '../platform/input'
 import type { Shop } from '../platform/shop'
 import { supplier_category, supplier_goods } from './schema'
 
 const onSale = eq(supplier_goods.shop_on, 1)
 
 export const supplierCategories = ({ tx }: Shop) =>
-  tx.select({ id: supplier_category.id, name: supplier_category.name }).from(supplier_category).orderBy(supplier_category.sort, supplier_category.id)
+  tx
+    .select({ id: supplier_category.id, name: supplier_category.name })
+    .from(supplier_category)
+    .orderBy(supplier_category.sort, supplier_category.id)
 
 /** Whether there is anything to buy. */
 export async function supplyMallOpen({ tx }: Shop): Promise<boolean> {
   return (await tx.select({ id: supplier_goods.id }).from(supplier_goods).where(onSale).limit(1)).length > 0
 }
 
-export interface GoodsSearch {
+interface GoodsSearch {
   category_id?: Id | null
   keyword?: string
   page?: number
@@ -37,3 +43,7 @@ export async function supplierGoods({ tx }: Shop, { category_id, keyword = '', p
   )
   return { ...rest, data: list }
 }
+
+export default calls<SupplierCalls>({
+  '/supplierIndex/goodsList': { input: z.object({ category_id: optionalId, keyword: text(100), page: page.page }), run: supplierGoods },
+})

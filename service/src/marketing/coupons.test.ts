@@ -11,7 +11,10 @@ const { db } = shop.service
 test('a coupon is good for its days and is spent once, on a bill that it lowered', async () => {
   shop.setTime('2030-03-01T10:00:00+08:00')
   const [member] = await db.insert(users).values({ store_id: shop.store }).returning()
-  const [off20] = await db.insert(coupon).values({ store_id: shop.store, type: 1, name: '满100减20券', full: '100', reduce: '20', validity: 7 }).returning()
+  const [off20] = await db
+    .insert(coupon)
+    .values({ store_id: shop.store, type: 1, name: '满100减20券', full: '100', reduce: '20', validity: 7 })
+    .returning()
   const [bill] = await db.insert(records).values({ store_id: shop.store, type: 5 }).returning()
   const ids = await shop.inside(shop => giveCoupons(shop, member!.id, [{ id: off20!.id, number: 2 }], 'record', bill!.id))
   const spend = (id: number, off: string) => shop.inside(shop => useCoupons(shop, [{ id, off }], bill!.id))
@@ -20,10 +23,15 @@ test('a coupon is good for its days and is spent once, on a bill that it lowered
   await expect(spend(ids[1]!, '20.00')).rejects.toThrow('账单已变动')
 
   const held = await db.select().from(users_coupon).orderBy(users_coupon.id)
-  expect(held.map(({ record_id, discount }) => [record_id, discount])).toEqual([[null, '0.00'], [bill!.id, '20.00']])
+  expect(held.map(({ record_id, discount }) => [record_id, discount])).toEqual([
+    [null, '0.00'],
+    [bill!.id, '20.00'],
+  ])
   expect(held[0]!.expire_time).toEqual(new Date('2030-03-08T10:00:00+08:00'))
 
   const elsewhere = await shop.stranger()
   const [theirs] = await db.insert(coupon).values({ store_id: elsewhere.store, type: 1, name: '别家的券' }).returning()
-  await expect(shop.inside(shop => giveCoupons(shop, member!.id, [{ id: theirs!.id, number: 1 }], 'record', bill!.id))).rejects.toThrow('数据不存在')
+  await expect(shop.inside(shop => giveCoupons(shop, member!.id, [{ id: theirs!.id, number: 1 }], 'record', bill!.id))).rejects.toThrow(
+    '数据不存在',
+  )
 })

@@ -1,9 +1,9 @@
 // Coupons that members hold: how they get them and how they spend them.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { and, eq, gt, inArray, isNull, type SQL } from 'drizzle-orm'
+import { isVisible, visible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { visible } from '../platform/visible'
 import { coupon, users_coupon } from './schema'
 
 const day = 86_400_000
@@ -23,7 +23,10 @@ export async function giveCoupons(
     .from(coupon)
     .where(
       and(
-        inArray(coupon.id, wanted.map(({ id }) => id)),
+        inArray(
+          coupon.id,
+          wanted.map(({ id }) => id),
+        ),
         inArray(coupon.store_id, await visible(shop, 'card')),
         isNull(coupon.deleted_at),
       ),
@@ -57,4 +60,30 @@ export async function useCoupons(shop: Shop, used: { id: Id; off: Money }[], rec
       .returning({ id: users_coupon.id })
     if (!spent.length) refuse('账单已变动，请重新结算')
   }
+}
+
+/** The member used it, but not on a bill of ours. */
+export async function writeOffCoupon(shop: Shop, { id }: { id: Id }): Promise<null> {
+  const now = shop.now()
+  const usable = and(
+    eq(users_coupon.id, id),
+    isNull(users_coupon.used_at),
+    isNull(users_coupon.deleted_at),
+    gt(users_coupon.expire_time, now),
+  )
+  const used = await shop.tx
+    .update(users_coupon)
+    .set({ used_at: now, admin_use: 1 })
+    .where(and(usable, isVisible(shop, 'users', users_coupon.store_id)))
+    .returning({ id: users_coupon.id })
+  return used.length ? null : refuse('该优惠券已失效')
+}
+
+/** After a refund: what the bill spent is the member's again, and what he has from refunded bills goes. */
+export async function returnCoupons({ tx, now }: Shop, record_id: Id, refunded: SQL) {
+  await tx.update(users_coupon).set({ used_at: null, record_id: null, discount: '0.00' }).where(eq(users_coupon.record_id, record_id))
+  await tx
+    .update(users_coupon)
+    .set({ deleted_at: now() })
+    .where(and(eq(users_coupon.source, 'record'), refunded, isNull(users_coupon.used_at), isNull(users_coupon.deleted_at)))
 }

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { check, index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
 import { users } from '../members/schema'
-import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/columns'
+import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 import { records } from '../sales/schema'
 
 /** What coupons are made from. */
@@ -35,7 +35,14 @@ export const coupon = pgTable(
 
 export const coupon_product = pgTable(
   'coupon_product',
-  { coupon_id: ref().notNull().references(() => coupon.id), product_id: ref().notNull().references(() => product.id) },
+  {
+    coupon_id: ref()
+      .notNull()
+      .references(() => coupon.id),
+    product_id: ref()
+      .notNull()
+      .references(() => product.id),
+  },
   t => [primaryKey({ columns: [t.coupon_id, t.product_id] })],
 )
 
@@ -45,8 +52,12 @@ export const users_coupon = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
-    coupon_id: ref().notNull().references(() => coupon.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
+    coupon_id: ref()
+      .notNull()
+      .references(() => coupon.id),
     /** The sale, issue or draw that gave it. */
     source: text().notNull(),
     source_id: ref().notNull(),
@@ -63,7 +74,9 @@ export const users_coupon = pgTable(
     deleted_at: time(),
   },
   t => [
-    index().on(t.users_id).where(sql`used_at is null`),
+    index()
+      .on(t.users_id)
+      .where(sql`used_at is null`),
     index().on(t.source, t.source_id),
     index().on(t.record_id),
     check('users_coupon_spent', sql`${t.record_id} is null or ${t.used_at} is not null`),

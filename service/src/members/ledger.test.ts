@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import { countCard } from '../built-in'
 import { product } from '../items/schema'
 import { testShop } from '../platform/testing'
-import { audit } from '../sales/audit'
+import { audit } from '../sales/settle/audit'
 import { moveMember, sharedCard, undoMovement, type Movement } from './ledger'
 import { lots, member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
@@ -20,7 +20,13 @@ const undo = (id: number) =>
   shop.inside(async shop => undoMovement(shop, (await shop.tx.select().from(member_log).where(eq(member_log.id, id)))[0]!))
 /** What is left of each credit, and what one unit of it cost. */
 const left = async (users_id: number, field: Field) =>
-  (await db.select().from(lots).where(and(eq(lots.users_id, users_id), eq(lots.field, field))).orderBy(lots.id)).map(lot => [Number(lot.left), Number(lot.unit_paid)])
+  (
+    await db
+      .select()
+      .from(lots)
+      .where(and(eq(lots.users_id, users_id), eq(lots.field, field)))
+      .orderBy(lots.id)
+  ).map(lot => [Number(lot.left), Number(lot.unit_paid)])
 
 afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
 
@@ -29,19 +35,30 @@ test('what expires first is spent first, then the oldest, and what it cost is kn
   await move(id, 'integral', 10)
   await move(id, 'integral', 20, { expire_time: new Date('2030-01-02') })
   await move(id, 'integral', 30, { expire_time: new Date('2030-01-01') })
-  const [spent] = await db.select().from(member_log).where(eq(member_log.id, await move(id, 'integral', -55)))
+  const [spent] = await db
+    .select()
+    .from(member_log)
+    .where(eq(member_log.id, await move(id, 'integral', -55)))
   expect(spent!.lots.map(lot => Number(lot.qty)).sort()).toEqual([20, 30, 5])
   expect(await figures(id)).toMatchObject({ integral: 5, total_integral: 60 })
 
   await move(id, 'money', 1200, { paid: '1000' })
   await move(id, 'money', 100)
   await move(id, 'money', -1210)
-  expect(await left(id, 'money')).toEqual([[0, 0.8333], [90, 0]])
+  expect(await left(id, 'money')).toEqual([
+    [0, 0.8333],
+    [90, 0],
+  ])
 })
 
 test('a figure never falls below zero, but for a balance that may be overdrawn', async () => {
   const id = await newMember()
-  const cases: [Field, string][] = [['money', '余额不足'], ['integral', '积分不足'], ['money_reward', '奖励金不足'], ['arrears', '已超过欠款金额']]
+  const cases: [Field, string][] = [
+    ['money', '余额不足'],
+    ['integral', '积分不足'],
+    ['money_reward', '奖励金不足'],
+    ['arrears', '已超过欠款金额'],
+  ]
   for (const [field, refusal] of cases) {
     await move(id, field, 5)
     await expect(move(id, field, -6)).rejects.toThrow(refusal)
@@ -56,7 +73,10 @@ test('a top-up covers an overdraft first; taking the debit back fills it up agai
   await move(id, 'money', 50)
   const bill = await move(id, 'money', -80, { overdraw: true })
   const topUp = await move(id, 'money', 100, { paid: '100' })
-  expect(await left(id, 'money')).toEqual([[0, 0], [70, 1]])
+  expect(await left(id, 'money')).toEqual([
+    [0, 0],
+    [70, 1],
+  ])
   await undo(bill)
   expect(await figures(id)).toMatchObject({ money: '150.00', total: '150.00' })
   await undo(topUp)

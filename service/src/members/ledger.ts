@@ -1,12 +1,13 @@
 // The only code that changes what members own and owe.
+import { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../built-in'
+import { prepared } from '../platform/database/prepared'
+import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
-import { prepared } from '../platform/prepared'
 import { refuse, unknown, type Books, type Shop } from '../platform/shop'
-import { isVisible } from '../platform/visible'
 import { closeLot, countsLeft, endless, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
@@ -145,7 +146,14 @@ async function write(shop: Books, purse: Purse, change: Change): Promise<Id> {
   return row!.id
 }
 
-const byId = prepared(tx => tx.select().from(users).where(eq(users.id, sql.placeholder('id'))).for('update').prepare('lock_member'))
+const byId = prepared(tx =>
+  tx
+    .select()
+    .from(users)
+    .where(eq(users.id, sql.placeholder('id')))
+    .for('update')
+    .prepare('lock_member'),
+)
 
 export async function lockMember({ tx }: Pick<Books, 'tx'>, id: Id) {
   const [member] = await byId(tx, { id })
@@ -171,9 +179,14 @@ async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect,
 }
 
 /** A card that has ended has no days left, however long ago that was; while they do not run, none goes. */
-export function daysLeft({ end_time, suspend_time }: Pick<typeof users_card.$inferSelect, 'end_time' | 'suspend_time'>, now: Date): Decimal {
+export function daysLeft(
+  { end_time, suspend_time }: Pick<typeof users_card.$inferSelect, 'end_time' | 'suspend_time'>,
+  now: Date,
+): Decimal {
   const clock = suspend_time ?? now
-  return above0(new Decimal((end_time ?? clock).getTime() - clock.getTime())).div(day).toDecimalPlaces(2)
+  return above0(new Decimal((end_time ?? clock).getTime() - clock.getTime()))
+    .div(day)
+    .toDecimalPlaces(2)
 }
 
 const later = ({ now }: Books, days: Decimal) =>
@@ -212,7 +225,10 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
     .set({
       [field]: after.toString(),
       ...(all && { [all.name]: sql`${all} + ${total.toString()}` }),
-      ...(field === 'consume' && !value.lt(0) && { dissipate_date: sql`greatest(${users.dissipate_date}, ${(created_at ?? shop.now()).toISOString()}::timestamptz)` }),
+      ...(field === 'consume' &&
+        !value.lt(0) && {
+          dissipate_date: sql`greatest(${users.dissipate_date}, ${(created_at ?? shop.now()).toISOString()}::timestamptz)`,
+        }),
     })
     .where(eq(users.id, users_id))
   // The phone offers a balance only to those who hold a card for it.
@@ -229,8 +245,9 @@ export async function emptyCard(shop: Shop, id: Id, about: Pick<Movement, 'type_
   const items = await shop.tx.select().from(users_card_product).where(eq(users_card_product.users_card_id, id))
   const { users_id, card_type, surplus_number, use_money } = card ?? refuse(unknown)
   const take = { ...about, users_id, card: id }
-  for (const { product_id, number } of items) if (number > 0 && card_type !== 7) await moveMember(shop, { ...take, field: 'number', item: product_id, value: -number })
-  if (card_type === 7 && surplus_number > 0) await moveMember(shop, { ...take, field: 'number', value: -surplus_number })
+  for (const { product_id, number } of items)
+    if (number > 0 && card_type !== CardKind.choice) await moveMember(shop, { ...take, field: 'number', item: product_id, value: -number })
+  if (card_type === CardKind.choice && surplus_number > 0) await moveMember(shop, { ...take, field: 'number', value: -surplus_number })
   if (Number(use_money) > 0) await moveMember(shop, { ...take, field: 'use_money', value: `-${use_money}` })
 }
 
@@ -238,13 +255,19 @@ const served = prepared(tx =>
   tx
     .select()
     .from(users)
-    .where(and(eq(users.id, sql.placeholder('id')), isNull(users.deleted_at), isVisible({ tx, store: sql.placeholder('store') }, 'users', users.store_id)))
+    .where(
+      and(
+        eq(users.id, sql.placeholder('id')),
+        isNull(users.deleted_at),
+        isVisible({ tx, store: sql.placeholder('store') }, 'users', users.store_id),
+      ),
+    )
     .for('update')
     .prepare('serve_member'),
 )
 
 /** A member whom this store may serve, locked until the call is done. */
-export async function findMember({ tx, store }: Shop, id: Id) {
+export async function serveMember({ tx, store }: Shop, id: Id) {
   const [member] = await served(tx, { id, store })
   return member ?? refuse(unknown)
 }
@@ -268,7 +291,8 @@ export async function sharedCard(shop: Books, users_id: Id, card_id: typeof coun
   return card!.id
 }
 
-async function itemOnCard(shop: Books, users_card_id: Id, product_id: Id): Promise<Id> {
+/** The item on a card, put there if it is not. */
+export async function itemOnCard(shop: Books, users_card_id: Id, product_id: Id): Promise<Id> {
   const { tx, store } = shop
   await tx.insert(users_card_product).values({ store_id: store, users_card_id, product_id }).onConflictDoNothing()
   const [item] = await tx

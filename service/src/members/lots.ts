@@ -1,7 +1,7 @@
 // Each credit of counts, stored value or points is a lot: what expires first is spent first, and what it cost stays known.
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, gt, isNull, lt, sql, type SQL } from 'drizzle-orm'
-import type { Tx } from '../platform/database'
+import type { Tx } from '../platform/database/database'
 import { cents, Decimal } from '../platform/money'
 import type { Books } from '../platform/shop'
 import { lots, member_log, unlimited, type Field } from './schema'
@@ -64,7 +64,10 @@ export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal): Promise<
 /** The counts that are left, without limit while a lot has none. */
 export async function countsLeft(tx: Tx, purse: Purse): Promise<Decimal> {
   const left = sql<string>`case when bool_or(${lots.qty} >= ${unlimited}) then ${unlimited} else coalesce(sum(${lots.left}), 0) end`
-  const [row] = await tx.select({ left }).from(lots).where(and(of(purse), gt(lots.left, '0')))
+  const [row] = await tx
+    .select({ left })
+    .from(lots)
+    .where(and(of(purse), gt(lots.left, '0')))
   return new Decimal(row!.left)
 }
 
@@ -80,14 +83,21 @@ export async function paidForCounts(tx: Tx, record_id: Id): Promise<Decimal> {
 /** Puts a debit back where it came from, then wherever there is room; answers what found none. */
 export async function refillLots(tx: Tx, purse: Purse, taken: Taken[], qty: Decimal): Promise<Decimal> {
   if (!hasLots.has(purse.field) || !qty.gt(0)) return new Decimal(0)
-  const open = await tx.select().from(lots).where(and(of(purse), lt(lots.left, lots.qty))).orderBy(asc(lots.expire_time), asc(lots.id))
+  const open = await tx
+    .select()
+    .from(lots)
+    .where(and(of(purse), lt(lots.left, lots.qty)))
+    .orderBy(asc(lots.expire_time), asc(lots.id))
   const room = new Map(open.map(lot => [lot.id, new Decimal(lot.qty).minus(lot.left)]))
   let rest = qty
   const fill = async (id: Id, most: Decimal) => {
     const space = room.get(id) ?? new Decimal(0)
     const back = Decimal.min(rest, most, space)
     if (!back.gt(0)) return
-    await tx.update(lots).set({ left: sql`${lots.left} + ${back.toFixed(2)}` }).where(eq(lots.id, id))
+    await tx
+      .update(lots)
+      .set({ left: sql`${lots.left} + ${back.toFixed(2)}` })
+      .where(eq(lots.id, id))
     room.set(id, space.minus(back))
     rest = rest.minus(back)
   }

@@ -1,11 +1,11 @@
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
-import type { SoldCard } from '../cards/sold'
+import type { SoldCard } from '../cards/sold-card'
 import { product } from '../items/schema'
-import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
+import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
+import { searchable } from '../platform/database/search'
 import { admin } from '../platform/schema'
-import { searchable } from '../platform/search'
 import { records } from '../sales/schema'
 
 /** Stands for a count without limit. */
@@ -65,10 +65,16 @@ export const users = pgTable(
     deleted_at: time(),
   },
   t => [
-    uniqueIndex().on(t.store_id, t.mobile).where(sql`deleted_at is null and mobile <> ''`),
-    index().on(t.store_id, t.id).where(sql`deleted_at is null`),
+    uniqueIndex()
+      .on(t.store_id, t.mobile)
+      .where(sql`deleted_at is null and mobile <> ''`),
+    index()
+      .on(t.store_id, t.id)
+      .where(sql`deleted_at is null`),
     index().on(t.store_id, t.dissipate_date),
-    index().on(t.store_id).where(sql`arrears > 0`),
+    index()
+      .on(t.store_id)
+      .where(sql`arrears > 0`),
     neverNegative(t.total, t.money_reward, t.total_reward, t.integral, t.total_integral, t.arrears, t.consume),
   ],
 )
@@ -77,7 +83,9 @@ export const users = pgTable(
 export const users_search = pgTable(
   'users_search',
   {
-    users_id: ref().primaryKey().references(() => users.id, { onDelete: 'cascade' }),
+    users_id: ref()
+      .primaryKey()
+      .references(() => users.id, { onDelete: 'cascade' }),
     words: text().notNull(),
     search: searchable(),
   },
@@ -90,8 +98,12 @@ export const users_card = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
-    card_id: ref().notNull().references(() => card_types.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
+    card_id: ref()
+      .notNull()
+      .references(() => card_types.id),
     card_type: integer().notNull(),
     /** What is left on all its items together. */
     surplus_number: count(),
@@ -110,7 +122,9 @@ export const users_card = pgTable(
   },
   t => [
     index().on(t.users_id),
-    uniqueIndex('users_card_shared').on(t.users_id, t.card_type).where(sql`card_type in (1, 2)`),
+    uniqueIndex('users_card_shared')
+      .on(t.users_id, t.card_type)
+      .where(sql`card_type in (1, 2)`),
     check('counts_share_a_card', sql`card_type <> 1 or card_id = 1`),
     neverNegative(t.surplus_number, t.use_money, t.price),
   ],
@@ -121,8 +135,12 @@ export const users_card_product = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_card_id: ref().notNull().references(() => users_card.id),
-    product_id: ref().notNull().references(() => product.id),
+    users_card_id: ref()
+      .notNull()
+      .references(() => users_card.id),
+    product_id: ref()
+      .notNull()
+      .references(() => product.id),
     number: count(),
     /** 1 limited, 2 without limit. */
     number_type: integer().notNull().default(1),
@@ -139,10 +157,14 @@ export const lots = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
     users_card_id: ref().references(() => users_card.id),
     users_card_product_id: ref().references(() => users_card_product.id),
-    member_log_id: ref().notNull().references(() => member_log.id),
+    member_log_id: ref()
+      .notNull()
+      .references(() => member_log.id),
     field: text().$type<Field>().notNull(),
     qty: quantity(),
     left: quantity(),
@@ -152,9 +174,13 @@ export const lots = pgTable(
     created_at: createdAt(),
   },
   t => [
-    index().on(t.users_id, t.field).where(sql`"left" > 0`),
+    index()
+      .on(t.users_id, t.field)
+      .where(sql`"left" > 0`),
     index().on(t.member_log_id),
-    index().on(t.expire_time).where(sql`"left" > 0`),
+    index()
+      .on(t.expire_time)
+      .where(sql`"left" > 0`),
     check('lots_left', sql`${t.left} between 0 and ${t.qty}`),
   ],
 )
@@ -165,7 +191,9 @@ export const member_log = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
     users_card_id: ref().references(() => users_card.id),
     users_card_product_id: ref().references(() => users_card_product.id),
     record_id: ref().references(() => records.id),
@@ -214,7 +242,10 @@ export const levels = pgTable(
   },
   t => [
     index().on(t.store_id),
-    check('levels_rates', sql`least(${t.goods_radio}, ${t.service_radio}, ${t.zd_radio}) >= 0 and greatest(${t.goods_radio}, ${t.service_radio}, ${t.zd_radio}) <= 100`),
+    check(
+      'levels_rates',
+      sql`least(${t.goods_radio}, ${t.service_radio}, ${t.zd_radio}) >= 0 and greatest(${t.goods_radio}, ${t.service_radio}, ${t.zd_radio}) <= 100`,
+    ),
   ],
 )
 
@@ -224,8 +255,12 @@ export const level_items = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    level_id: ref().notNull().references(() => levels.id),
-    product_id: ref().notNull().references(() => product.id),
+    level_id: ref()
+      .notNull()
+      .references(() => levels.id),
+    product_id: ref()
+      .notNull()
+      .references(() => product.id),
     /** 0 `radio` holds, 1 `price`. */
     type: integer().notNull(),
     radio: integer(),
@@ -248,7 +283,9 @@ export const users_field = pgTable(
 export const users_field_value = pgTable(
   'users_field_value',
   {
-    field_id: ref().notNull().references(() => users_field.id, { onDelete: 'cascade' }),
+    field_id: ref()
+      .notNull()
+      .references(() => users_field.id, { onDelete: 'cascade' }),
     /** The member, car order or vehicle, by the field's type. */
     owner_id: ref().notNull(),
     value: text().notNull(),
@@ -261,7 +298,9 @@ export const users_cars = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
     license: text().notNull(),
     model: text().notNull().default(''),
     vin: text().notNull().default(''),
@@ -284,7 +323,9 @@ export const users_warning = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
     /** 1 return visit, 2 next service, 3 birthday, 4 insurance, 6 maintenance, 8 compulsory and 9 commercial insurance of a vehicle, 10 its inspection. */
     type: integer().notNull(),
     /** The vehicle or service that it is about, 0 for the member himself. */
@@ -302,7 +343,9 @@ export const users_warning = pgTable(
   },
   t => [
     uniqueIndex().on(t.users_id, t.type, t.source_id, t.warning_time),
-    index().on(t.store_id).where(sql`done_at is null and deleted_at is null`),
+    index()
+      .on(t.store_id)
+      .where(sql`done_at is null and deleted_at is null`),
   ],
 )
 
@@ -312,7 +355,9 @@ export const users_track = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
     admin_id: ref().references(() => admin.id),
     content: text().notNull(),
     images: jsonb().$type<string[]>().notNull().default([]),
@@ -326,8 +371,12 @@ export const deposit = pgTable(
   'deposit',
   {
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
-    product_id: ref().notNull().references(() => product.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
+    product_id: ref()
+      .notNull()
+      .references(() => product.id),
     number: quantity(),
   },
   t => [primaryKey({ columns: [t.users_id, t.product_id] }), neverNegative(t.number)],
@@ -338,8 +387,12 @@ export const deposit_log = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref().notNull().references(() => users.id),
-    product_id: ref().notNull().references(() => product.id),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
+    product_id: ref()
+      .notNull()
+      .references(() => product.id),
     admin_id: ref().references(() => admin.id),
     /** 1 left, 2 taken out. */
     type: integer().notNull(),

@@ -7,6 +7,7 @@ const blank = (value: unknown) => value === '' || value === null || value === un
 export const wrongNumber = '请输入正确的数值'
 
 const whole = z.coerce.number(wrongNumber).int(wrongNumber)
+/** What a column for counts holds. */
 const largest = 2 ** 31 - 1
 
 export const id = whole.positive(wrongNumber).max(Number.MAX_SAFE_INTEGER, wrongNumber)
@@ -15,14 +16,23 @@ export const optionalId = z.preprocess(value => (blank(value) || value === 0 || 
 /** A field that need not be sent: empty text stands for nothing. */
 export const maybe = <T extends z.ZodType>(inside: T) => z.preprocess(value => (blank(value) ? undefined : value), inside.optional())
 /** A figure that must be given. */
-export const filled = <T extends z.ZodType>(inside: T, message: string) => z.unknown().refine(value => !blank(value), message).pipe(inside)
+export const filled = <T extends z.ZodType>(inside: T, message: string) =>
+  z
+    .unknown()
+    .refine(value => !blank(value), message)
+    .pipe(inside)
 /** A figure that need not be given: nothing is null. */
 export const orNull = <T extends z.ZodType>(inside: T) => z.preprocess(value => (blank(value) ? null : value), inside.nullable())
 /** How many; nothing counts as 0. */
 export const count = z.preprocess(value => (blank(value) ? 0 : value), whole.min(0, wrongNumber).max(largest, wrongNumber))
+/** How many days, or minutes: a hundred years are within every date. */
+export const days = count.pipe(z.number().max(36_500, wrongNumber))
 /** How many of a thing are sold, used or left. */
 export const units = count.pipe(z.number().max(99_999, wrongNumber))
 export const flag = z.preprocess(value => (blank(value) ? 0 : value), z.coerce.number().pipe(z.union([z.literal(0), z.literal(1)])))
+
+/** A switch that travels as 1 for off and 2 for on. */
+export const onOff = z.coerce.number().pipe(z.literal([1, 2]))
 
 const amount = (sign: string) =>
   z.preprocess(
@@ -37,7 +47,10 @@ export const money = amount('')
 export const signedMoney = amount('-?')
 
 export const text = (max: number, min = 0, message?: string) =>
-  z.preprocess(value => (value === null || value === undefined ? '' : String(value).replaceAll('\0', '').trim()), z.string().min(min, message).max(max, message))
+  z.preprocess(
+    value => (value === null || value === undefined ? '' : wellFormed(String(value)).trim()),
+    z.string().min(min, message).max(max, message),
+  )
 
 const dated = (write: (time: Date) => string) =>
   z.preprocess((value, context) => {
@@ -49,8 +62,30 @@ const dated = (write: (time: Date) => string) =>
 export const day = dated(dateText)
 export const moment = dated(timeText)
 
+/** A password as it was typed to be tested: whatever it is, it stays as it is. */
+export const password = z.string().max(200)
 /** A mobile phone's number. */
 export const mobile = text(20).pipe(z.string().regex(/^1\d{10}$/, '手机号不正确'))
+
+/** A list; more lines than any screen sends are refused before they are read. Lists of chosen ids name a larger number. */
+export const lines = <T extends z.ZodType>(line: T, most = 500) =>
+  z
+    .custom<z.input<T>[]>(value => Array.isArray(value) && value.length <= most, {
+      error: ({ input }) => (Array.isArray(input) ? `一次最多${most}条` : '数据格式有误'),
+    })
+    .pipe(z.array(line))
+/** The whole catalogue, or all members, may be chosen at once. */
+export const chosenIds = lines(id, 100_000)
+
+/** Without what no column can hold: NUL, and halves of a pair. */
+const wellFormed = (text: string) => text.replaceAll('\0', '').toWellFormed()
+
+/** What a JSON text held, with the same done to all its texts. */
+export function cleanJson<T>(text: string, parsed: T): T {
+  return /\\u(0000|d[89a-f])/i.test(text) || !text.isWellFormed()
+    ? (JSON.parse(JSON.stringify(parsed), (_, value) => (typeof value === 'string' ? wellFormed(value) : value)) as T)
+    : parsed
+}
 
 /** A record or a list inside a text field. */
 export const json = <T extends z.ZodType>(inside: T, otherwise: z.input<T>) =>
@@ -58,7 +93,7 @@ export const json = <T extends z.ZodType>(inside: T, otherwise: z.input<T>) =>
     if (typeof value !== 'string') return value ?? otherwise
     if (!value) return otherwise
     try {
-      return JSON.parse(value)
+      return cleanJson(value, JSON.parse(value))
     } catch {
       context.addIssue({ code: 'custom', message: '数据格式有误' })
       return otherwise
@@ -67,5 +102,9 @@ export const json = <T extends z.ZodType>(inside: T, otherwise: z.input<T>) =>
 
 export const page = {
   page: z.preprocess(value => (blank(value) ? 1 : value), whole.min(1).max(largest)),
-  limit: z.preprocess(value => (blank(value) ? 30 : value), whole.min(1).max(100_000)),
+  /** Whoever wants more gets this many, and the true total. */
+  limit: z.preprocess(
+    value => (blank(value) ? 30 : value),
+    whole.min(1).transform(limit => Math.min(limit, 1000)),
+  ),
 }

@@ -1,9 +1,10 @@
 // Whatever happens by the clock, run by one of the services that share a database.
-import { and, eq, lt } from 'drizzle-orm'
-import { transact, type Database } from './database'
-import type { Service } from './http'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, isNull, lt, lte, or } from 'drizzle-orm'
+import { transact, type Database, type Tx } from './database/database'
+import type { Service } from './http/http'
 import { logError } from './log'
-import { schedule } from './schema'
+import { schedule, store } from './schema'
 
 export interface Job {
   name: string
@@ -11,6 +12,18 @@ export interface Job {
   every: 'minute' | 'day'
   run(service: Service): Promise<void>
 }
+
+/** Does the same for every store. What fails in one leaves the others alone, and is done on the next day. */
+export const inEveryStore = (name: string, run: (tx: Tx, store: Id, now: Date) => Promise<unknown>): Job => ({
+  name,
+  every: 'day',
+  async run({ db, now }) {
+    const stores = await db.select({ id: store.id }).from(store).where(isNull(store.deleted_at)).orderBy(store.id)
+    for (const { id } of stores) await transact(db, tx => run(tx, id, now())).catch(error => logError(`${name} of store ${id}`, error))
+  },
+})
+
+const hour = 3_600_000
 
 /** Runs what is due; answers the names. */
 export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> {
@@ -24,8 +37,10 @@ export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> 
     ran.push(job.name)
     await job.run(service).catch(async error => {
       logError(job.name, error)
-      // It is tried again at the next round.
-      await service.db.delete(schedule).where(eq(schedule.name, job.name))
+      await service.db
+        .update(schedule)
+        .set({ retry_at: new Date(now.getTime() + hour) })
+        .where(eq(schedule.name, job.name))
     })
   }
   return ran
@@ -36,7 +51,12 @@ function take(db: Database, name: string, now: Date, due: Date): Promise<boolean
   return transact(db, async tx => {
     const fresh = await tx.insert(schedule).values({ name, ran_at: now }).onConflictDoNothing().returning()
     if (fresh.length) return true
-    const taken = await tx.update(schedule).set({ ran_at: now }).where(and(eq(schedule.name, name), lt(schedule.ran_at, due))).returning()
+    const again = or(lt(schedule.ran_at, due), lte(schedule.retry_at, now))
+    const taken = await tx
+      .update(schedule)
+      .set({ ran_at: now, retry_at: null })
+      .where(and(eq(schedule.name, name), again))
+      .returning()
     return taken.length > 0
   })
 }

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { createdAt, flag, id, ref, time } from './columns'
+import { createdAt, flag, id, ref, time } from './database/columns'
 
 export const store = pgTable(
   'store',
@@ -42,7 +42,9 @@ export const admin = pgTable(
   'admin',
   {
     id: id(),
-    store_id: ref().notNull().references(() => store.id),
+    store_id: ref()
+      .notNull()
+      .references(() => store.id),
     username: text().notNull(),
     mobile: text().notNull().default(''),
     name: text().notNull().default(''),
@@ -57,8 +59,12 @@ export const admin = pgTable(
     deleted_at: time(),
   },
   t => [
-    uniqueIndex().on(t.username).where(sql`deleted_at is null`),
-    uniqueIndex().on(t.mobile).where(sql`deleted_at is null and mobile <> ''`),
+    uniqueIndex()
+      .on(t.username)
+      .where(sql`deleted_at is null`),
+    uniqueIndex()
+      .on(t.mobile)
+      .where(sql`deleted_at is null and mobile <> ''`),
     index().on(t.store_id),
   ],
 )
@@ -67,7 +73,9 @@ export const session = pgTable(
   'session',
   {
     token_hash: text().primaryKey(),
-    admin_id: ref().notNull().references(() => admin.id),
+    admin_id: ref()
+      .notNull()
+      .references(() => admin.id),
     seen_at: time().notNull(),
     /** Members whose deduction password was accepted during this sign-in. */
     passed: jsonb().$type<number[]>().notNull().default([]),
@@ -90,9 +98,10 @@ export const request_keys = pgTable(
     store_id: ref().notNull(),
     admin_id: ref().notNull(),
     path: text().notNull(),
+    /** Digests of the key, and of what was posted with it. */
     key: text().notNull(),
-    /** A digest of what was posted. */
     body: text().notNull(),
+    /** None while the post is under way. */
     reply: jsonb(),
     created_at: createdAt(),
   },
@@ -106,8 +115,8 @@ export const attempts = pgTable('attempts', {
   until: time().notNull(),
 })
 
-/** When each scheduled job ran last. */
-export const schedule = pgTable('schedule', { name: text().primaryKey(), ran_at: time().notNull() })
+/** When each scheduled job ran last, and when one that failed is tried again. */
+export const schedule = pgTable('schedule', { name: text().primaryKey(), ran_at: time().notNull(), retry_at: time() })
 
 /** Picture riddles that wait for their answer. */
 export const captcha = pgTable('captcha', { key: text().primaryKey(), answer: text().notNull(), expires_at: time().notNull() })

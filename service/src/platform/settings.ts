@@ -1,7 +1,7 @@
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
-import type { Tx } from './database'
-import { prepared } from './prepared'
+import type { Tx } from './database/database'
+import { prepared } from './database/prepared'
 import { settings } from './schema'
 
 const saved = prepared(tx =>

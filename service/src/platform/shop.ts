@@ -1,7 +1,7 @@
 // What a call's handler works with.
-import type { Id } from '@velmora/contract/wire'
 import type { Right } from '@velmora/contract/rights'
-import type { Tx } from './database'
+import { ApiResultCode, type Id, type RefusalReason } from '@velmora/contract/wire'
+import type { Tx } from './database/database'
 import type { Outside } from './outside'
 
 /** Whoever signed in. */
@@ -46,24 +46,36 @@ export interface Steps<S extends Desk> {
   now(): Date
   /** Where the request comes from. */
   address: string
-  /** Names the post: one that is repeated bears the same key. Empty without one. */
+  /** Names the post, to outsiders too: when it is repeated, or runs again because it was cut off, it is the same. Empty without one. */
   key: string
 }
 
+/** Why something was refused, for code that goes on by it. */
+export type Reason = RefusalReason | 'too few counts'
+
+interface About {
+  code?: number
+  reason?: Reason
+  /** What is written all the same, once the call has been undone. */
+  keep?: (tx: Tx) => Promise<unknown>
+}
+
 export class Refusal extends Error {
-  constructor(
-    message: string,
-    readonly code = -1,
-    /** What is written all the same, once the call has been undone. */
-    readonly keep?: (tx: Tx) => Promise<unknown>,
-  ) {
+  readonly code: number
+  readonly reason: Reason | undefined
+  readonly keep: About['keep']
+
+  constructor(message: string, { code = ApiResultCode.refused, reason, keep }: About = {}) {
     super(message)
+    this.code = code
+    this.reason = reason
+    this.keep = keep
   }
 }
 
 /** Ends the call, undoes what it did, and shows the user this text. */
-export function refuse(message: string, code?: number): never {
-  throw new Refusal(message, code)
+export function refuse(message: string, about?: About): never {
+  throw new Refusal(message, about)
 }
 
 export const noRight = '您无此权限'

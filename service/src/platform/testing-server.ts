@@ -4,8 +4,9 @@ import { chmodSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
-import { connect, migrateDatabase } from './database'
-import { startPostgres } from './postgres'
+import { connect } from './database/database'
+import { migrateDatabase } from './database/migrations'
+import { startPostgres } from './database/postgres'
 import { template } from './testing'
 
 /** Nothing on it outlives the run, so it need not be safe on disk. */
@@ -17,10 +18,14 @@ export async function testServer(settings = fast) {
   const server = await startPostgres(dir, [...settings, 'max_connections=400'])
   // However the run ends, its pipe closes: then the server goes, and its folder.
   const pid = readFileSync(join(dir, 'database/postmaster.pid'), 'utf8').split('\n')[0]!
-  const keeper = spawn('sh', ['-c', 'cat >/dev/null; kill -INT "$1"; while kill -0 "$1" 2>/dev/null; do sleep 0.05; done; rm -rf "$2"', 'sh', pid, dir], {
-    stdio: ['pipe', 'ignore', 'ignore'],
-    detached: true,
-  })
+  const keeper = spawn(
+    'sh',
+    ['-c', 'cat >/dev/null; kill -INT "$1"; while kill -0 "$1" 2>/dev/null; do sleep 0.05; done; rm -rf "$2"', 'sh', pid, dir],
+    {
+      stdio: ['pipe', 'ignore', 'ignore'],
+      detached: true,
+    },
+  )
   keeper.unref()
 
   return { url: server.url, stop: () => void keeper.stdin.end() }

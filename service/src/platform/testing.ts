@@ -1,19 +1,19 @@
 // A shop of its own for every test file: a fresh database, a clock that tests move, and the real calls.
-import type { Calls } from '@velmora/contract'
-import { menuTree, type Right } from '@velmora/contract/rights'
-import type { ApiResponse, Call, Id } from '@velmora/contract/wire'
-import { sql } from 'drizzle-orm'
 import { randomBytes } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Calls } from '@velmora/contract'
+import { menuTree, type Right } from '@velmora/contract/rights'
+import type { ApiResponse, Call, Id } from '@velmora/contract/wire'
+import { sql } from 'drizzle-orm'
 import { afterAll, inject } from 'vitest'
-import { handlers } from '../areas'
-import { connect, transact } from './database'
-import { openHttp, type Service } from './http'
+import { acts, handlers } from '../areas'
+import { connect, transact } from './database/database'
+import { openHttp, type Service } from './http/http'
+import { startSession } from './http/session'
 import { connectOutside } from './outside'
 import { admin, store } from './schema'
-import { startSession } from './session'
 import type { Shop } from './shop'
 
 declare module 'vitest' {
@@ -65,8 +65,8 @@ export async function testShop(): Promise<TestShop> {
   const db = connect(await copyDatabase(), 8)
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-'))
   let time: Date | undefined
-  const service: Service = { db, outside: connectOutside('sandbox', db), dataDir, now: () => time ?? new Date() }
-  const http = openHttp(service, handlers)
+  const service: Service = { db, outside: connectOutside('sandbox', db), dataDir, sandboxKey: 'test', now: () => time ?? new Date() }
+  const http = openHttp(service, handlers, acts)
   await http.ready()
   afterAll(async () => {
     await http.close()
@@ -78,7 +78,10 @@ export async function testShop(): Promise<TestShop> {
     (await db.insert(store).values({ nickname: '测试店', parent_id, industry_id: 2, mobile: '13800000000' }).returning())[0]!.id
 
   const user = async (store_id: Id, rights?: Right[]): Promise<TestUser> => {
-    const menus = menuTree.flatMap(group => group.children!).filter(item => rights?.includes(item.route as Right)).map(item => String(item.id))
+    const menus = menuTree
+      .flatMap(group => group.children!)
+      .filter(item => rights?.includes(item.route as Right))
+      .map(item => String(item.id))
     const [made] = await db
       .insert(admin)
       .values({ store_id, username: randomBytes(6).toString('hex'), name: '测试', password_hash: '', is_admin: rights ? 0 : 1, menus })

@@ -1,14 +1,16 @@
 // What came in during a period. Refunded bills, arrears and whatever cards and balances paid are no income.
+import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Money } from '@velmora/contract/wire'
 import { and, eq, gte, lt, sql } from 'drizzle-orm'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import type { Period } from './period'
 
-export const during = ({ store }: Shop, { from, to }: Period) => and(eq(records.store_id, store), gte(records.created_at, from), lt(records.created_at, to), eq(records.refund, 0))
+export const during = ({ store }: Shop, { from, to }: Period) =>
+  and(eq(records.store_id, store), gte(records.created_at, from), lt(records.created_at, to), eq(records.refund, 0))
 
-const cardSale = 1
-const byCards = [2, 3, 10]
+const { cardSale, counts, storedValue, batch } = ConsumptionRecordType
+const byCards = [counts, storedValue, batch]
 
 export interface Income {
   total: Money

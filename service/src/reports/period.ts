@@ -1,4 +1,4 @@
-import type { ReportPeriod } from '@velmora/contract/reports'
+import type { ReportPeriod } from '@velmora/contract/reports/statistics'
 
 /** From a moment on, up to another one that no longer belongs to it. */
 export interface Period {

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
-import { exampleShop } from '../sales/testing'
 import { expend } from '../finance/schema'
 import { record_pay, record_product, records } from '../sales/schema'
+import { exampleShop } from '../sales/testing'
 import { commission } from '../staff/schema'
 
 const { shop, db, X, A, S, G } = await exampleShop()
@@ -9,12 +9,24 @@ shop.setTime('2026-03-04T18:00:00+08:00')
 
 /** A bill, paid by these methods. */
 async function bill(time: string, type: number, pay: Record<number, string>, more: Partial<typeof records.$inferInsert> = {}) {
-  const income = Object.entries(pay).reduce((sum, [method, money]) => sum + (method === '5' ? 0 : Number(money)), 0).toFixed(2)
+  const income = Object.entries(pay)
+    .reduce((sum, [method, money]) => sum + (method === '5' ? 0 : Number(money)), 0)
+    .toFixed(2)
   const [made] = await db
     .insert(records)
-    .values({ store_id: shop.store, type, users_id: X, money: income, real_collect: income, income, created_at: new Date(`${time}+08:00`), ...more })
+    .values({
+      store_id: shop.store,
+      type,
+      users_id: X,
+      money: income,
+      real_collect: income,
+      income,
+      created_at: new Date(`${time}+08:00`),
+      ...more,
+    })
     .returning()
-  for (const [method, money] of Object.entries(pay)) await db.insert(record_pay).values({ store_id: shop.store, record_id: made!.id, payment_id: Number(method), money })
+  for (const [method, money] of Object.entries(pay))
+    await db.insert(record_pay).values({ store_id: shop.store, record_id: made!.id, payment_id: Number(method), money })
   return made!.id
 }
 
@@ -33,14 +45,24 @@ beforeAll(async () => {
     { store_id: shop.store, record_id: goods, product_id: G, name: 'G', use_number: '2', cost: '30.00' },
   ])
   const spent = { store_id: shop.store, time_date: '2026-03-04', money: '30.00' }
-  await db.insert(expend).values([spent, { ...spent, is_cost: 0 }, { ...spent, time_date: '2026-03-05' }, { ...spent, deleted_at: new Date() }])
-  await db.insert(commission).values({ store_id: shop.store, record_id: service, staff_id: A, scene: 6, achievement_type: 2, money: '12.00', achievement: '100.10' })
+  await db
+    .insert(expend)
+    .values([spent, { ...spent, is_cost: 0 }, { ...spent, time_date: '2026-03-05' }, { ...spent, deleted_at: new Date() }])
+  await db
+    .insert(commission)
+    .values({ store_id: shop.store, record_id: service, staff_id: A, scene: 6, achievement_type: 2, money: '12.00', achievement: '100.10' })
 })
 
 test('the home tab gets what came in, by days that begin at midnight', async () => {
   const total = (money: string) => ({ total: money })
   const figures = await shop.call('/tongji', { type: 'index1_2' })
-  expect(figures).toMatchObject({ today: total('635.10'), yesterday: total('1.00'), week: total('636.10'), month: total('638.10'), lastMonth: total('4.00') })
+  expect(figures).toMatchObject({
+    today: total('635.10'),
+    yesterday: total('1.00'),
+    week: total('636.10'),
+    month: total('638.10'),
+    lastMonth: total('4.00'),
+  })
 })
 
 test('the statistics tab divides the same income by kind and by method, and reckons the profit', async () => {

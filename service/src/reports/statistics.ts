@@ -1,29 +1,33 @@
 // The figures of the home screen's tabs, one function for each `type`.
-import type { Statistics, StatisticsQuery } from '@velmora/contract/reports'
+import { PaymentMethodId } from '@velmora/contract/codes'
+import type { Statistics, StatisticsCalls, StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Money } from '@velmora/contract/wire'
 import { and, desc, eq, gt, gte, isNull, lt, ne, sql } from 'drizzle-orm'
+import { z } from 'zod'
 import { expend } from '../finance/schema'
 import { member_log, users, users_card, users_card_product } from '../members/schema'
 import { dateText } from '../platform/dates'
+import { calls } from '../platform/http/calls'
 import { asMoney, Decimal } from '../platform/money'
 import type { Shop } from '../platform/shop'
-import { payment } from '../sales/payment'
 import { record_pay, record_product, records } from '../sales/schema'
+import { payment } from '../sales/settle/payment'
 import { commission } from '../staff/schema'
 import { during, incomeOf } from './income'
 import { periodOf, type Period, type PeriodName } from './period'
 
 const reports: { [Type in keyof Statistics]: (shop: Shop) => Promise<Statistics[Type]> } = { index1_2: homeFigures, new_app: dayFigures }
 
-export const reportNames = Object.keys(reports) as (keyof Statistics)[]
+const reportNames = Object.keys(reports) as (keyof Statistics)[]
 
-export const statistics = (shop: Shop, { type }: StatisticsQuery) => reports[type](shop)
+const statistics = (shop: Shop, { type }: StatisticsQuery) => reports[type](shop)
 
 const nothing = '0.00'
-const arrears = 5
 
 async function homeFigures(shop: Shop): Promise<Statistics['index1_2']> {
-  const income = async (name: PeriodName) => ({ total: shop.can('shopCount') ? (await incomeOf(shop, periodOf(name, shop.now()))).total : nothing })
+  const income = async (name: PeriodName) => ({
+    total: shop.can('shopCount') ? (await incomeOf(shop, periodOf(name, shop.now()))).total : nothing,
+  })
   return {
     today: await income('tody'),
     yesterday: await income('yesterday'),
@@ -36,7 +40,17 @@ async function homeFigures(shop: Shop): Promise<Statistics['index1_2']> {
 
 async function dayFigures(shop: Shop): Promise<Statistics['new_app']> {
   if (!shop.can('shopCount')) {
-    const money = { total: nothing, sk_price: nothing, kk_price: nothing, fkk_price: nothing, wsc_price: nothing, total_profit: nothing, total_money_reward: nothing, total_prize: nothing, total_money: nothing }
+    const money = {
+      total: nothing,
+      sk_price: nothing,
+      kk_price: nothing,
+      fkk_price: nothing,
+      wsc_price: nothing,
+      total_profit: nothing,
+      total_money_reward: nothing,
+      total_prize: nothing,
+      total_money: nothing,
+    }
     return { ...money, total_integral: 0, new_users: 0, total_num: 0, pay: [] }
   }
   const today = periodOf('tody', shop.now())
@@ -44,7 +58,12 @@ async function dayFigures(shop: Shop): Promise<Statistics['new_app']> {
   const staff = await staffEarned(shop, today)
   return {
     ...income,
-    total_profit: asMoney(new Decimal(income.total).minus(await costOf(shop, today)).minus(staff.money).minus(await expensesOf(shop, today))),
+    total_profit: asMoney(
+      new Decimal(income.total)
+        .minus(await costOf(shop, today))
+        .minus(staff.money)
+        .minus(await expensesOf(shop, today)),
+    ),
     total_integral: Number(await given(shop, 'integral', today)),
     total_money_reward: await given(shop, 'money_reward', today),
     new_users: await newMembers(shop, today),
@@ -70,7 +89,15 @@ async function expensesOf({ tx, store }: Shop, { from, to }: Period): Promise<Mo
   const [row] = await tx
     .select({ spent: money(expend.money) })
     .from(expend)
-    .where(and(eq(expend.store_id, store), gte(expend.time_date, dateText(from)), lt(expend.time_date, dateText(to)), eq(expend.is_cost, 1), isNull(expend.deleted_at)))
+    .where(
+      and(
+        eq(expend.store_id, store),
+        gte(expend.time_date, dateText(from)),
+        lt(expend.time_date, dateText(to)),
+        eq(expend.is_cost, 1),
+        isNull(expend.deleted_at),
+      ),
+    )
   return row!.spent
 }
 
@@ -107,7 +134,10 @@ const newMembers = ({ tx, store }: Shop, { from, to }: Period) =>
 /** Stored value and counts that members have not consumed; counts without limit are none. */
 async function unspent({ tx, store }: Shop): Promise<{ total_money: Money; total_num: number }> {
   const member = and(eq(users.store_id, store), isNull(users.deleted_at))
-  const [value] = await tx.select({ total_money: money(users.money) }).from(users).where(member)
+  const [value] = await tx
+    .select({ total_money: money(users.money) })
+    .from(users)
+    .where(member)
   const [counts] = await tx
     .select({ total_num: sql<number>`coalesce(sum(${users_card_product.number}), 0)::int` })
     .from(users_card_product)
@@ -124,7 +154,7 @@ async function payments(shop: Shop, period: Period): Promise<Statistics['new_app
     .select({ id: record_pay.payment_id, value })
     .from(records)
     .innerJoin(record_pay, eq(record_pay.record_id, records.id))
-    .where(and(during(shop, period), ne(record_pay.payment_id, arrears)))
+    .where(and(during(shop, period), ne(record_pay.payment_id, PaymentMethodId.arrears)))
     .groupBy(record_pay.payment_id)
     .orderBy(desc(value))
   return rows.map(({ id, value }) => {
@@ -132,3 +162,7 @@ async function payments(shop: Shop, period: Period): Promise<Statistics['new_app
     return { id, name, icon: img, value }
   })
 }
+
+export default calls<StatisticsCalls>({
+  '/tongji': { input: z.object({ type: z.enum(reportNames) }), run: statistics },
+})

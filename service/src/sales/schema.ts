@@ -1,11 +1,11 @@
-import type { HeldLine, HeldStaff } from '@velmora/contract/stash'
+import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import type { SoldCard } from '../cards/sold'
+import type { SoldCard } from '../cards/sold-card'
 import { product } from '../items/schema'
 import { users_coupon } from '../marketing/schema'
 import { users, users_card } from '../members/schema'
-import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
+import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
 import { admin } from '../platform/schema'
 
 /** One row for each settled bill. */
@@ -66,11 +66,24 @@ export const records = pgTable(
     index().on(t.users_id, t.type, t.id),
     check('records_type', sql`${t.type} in (1, 2, 3, 5, 6, 7, 9, 10)`),
     check('records_income', sql`${t.income} <= ${t.real_collect}`),
-    neverNegative(t.money, t.real_collect, t.income, t.use_money, t.send_money, t.discount, t.level_radio_price, t.full_minus_discount, t.money_reward),
+    neverNegative(
+      t.money,
+      t.real_collect,
+      t.income,
+      t.use_money,
+      t.send_money,
+      t.discount,
+      t.level_radio_price,
+      t.full_minus_discount,
+      t.money_reward,
+    ),
   ],
 )
 
-const record_id = () => ref().notNull().references(() => records.id)
+const record_id = () =>
+  ref()
+    .notNull()
+    .references(() => records.id)
 
 /** The lines of a bill; names, prices and costs are copies. */
 export const record_product = pgTable(
@@ -93,7 +106,11 @@ export const record_product = pgTable(
     cost: money(),
     created_at: createdAt(),
   },
-  t => [index().on(t.record_id), index().on(t.product_id, t.id), neverNegative(t.use_number, t.old_product_price, t.new_product_price, t.cost)],
+  t => [
+    index().on(t.record_id),
+    index().on(t.product_id, t.id),
+    neverNegative(t.use_number, t.old_product_price, t.new_product_price, t.cost),
+  ],
 )
 
 /** How a bill was paid. */
@@ -106,7 +123,9 @@ export const record_pay = pgTable(
     payment_id: integer().notNull(),
     money: money(),
     /** The charge that it spends. */
-    scan_payments_id: ref().unique().references(() => scan_payments.id),
+    scan_payments_id: ref()
+      .unique()
+      .references(() => scan_payments.id),
     created_at: createdAt(),
   },
   t => [
@@ -130,7 +149,9 @@ export const scan_payments = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    admin_id: ref().notNull().references(() => admin.id),
+    admin_id: ref()
+      .notNull()
+      .references(() => admin.id),
     tradeAmt: money(),
     /** Of the post that began it, so that one whose reply was lost charges nobody twice. */
     key: text(),
@@ -142,7 +163,13 @@ export const scan_payments = pgTable(
     done_at: time(),
     created_at: createdAt(),
   },
-  t => [index().on(t.store_id, t.admin_id).where(sql`done_at is null`), uniqueIndex().on(t.admin_id, t.key), check('scan_payments_money', sql`${t.tradeAmt} > 0`)],
+  t => [
+    index()
+      .on(t.store_id, t.admin_id)
+      .where(sql`done_at is null`),
+    uniqueIndex().on(t.admin_id, t.key),
+    check('scan_payments_money', sql`${t.tradeAmt} > 0`),
+  ],
 )
 
 /** Bills put aside to be finished later. */
@@ -166,5 +193,10 @@ export const stash = pgTable(
     /** When it was settled or thrown away. A phone may still have it open. */
     deleted_at: time(),
   },
-  t => [index().on(t.store_id, t.id).where(sql`deleted_at is null`), neverNegative(t.money)],
+  t => [
+    index()
+      .on(t.store_id, t.id)
+      .where(sql`deleted_at is null`),
+    neverNegative(t.money),
+  ],
 )

@@ -7,4 +7,5 @@ export const couponScope = async (shop: Shop) => (await readSetting(shop, 'coupo
 export const setCouponScope = (shop: Shop, scope: 0 | 1) => saveSetting(shop, 'coupon_scope', { scope })
 
 /** Whether every bill says how it was paid; otherwise money may be collected outside the app. */
-export const methodRequired = async (shop: Shop) => Number((await readSetting(shop, 'payment_commission', { payment_method_open: 0 })).payment_method_open) === 1
+export const methodRequired = async (shop: Shop) =>
+  Number((await readSetting(shop, 'payment_commission', { payment_method_open: 0 })).payment_method_open) === 1

@@ -13,21 +13,37 @@ export async function exampleShop() {
   const { db } = shop.service
   const store_id = shop.store
   const [group] = await db.insert(label_group).values({ store_id, name: '加料' }).returning()
-  const [label] = await db.insert(labels).values({ store_id, label_group_id: group!.id, title: '加料', name: '珍珠', price: '2.00' }).returning()
+  const [label] = await db
+    .insert(labels)
+    .values({ store_id, label_group_id: group!.id, title: '加料', name: '珍珠', price: '2.00' })
+    .returning()
 
   const item = async (name: string, type: 1 | 2, price: Money, more: Partial<typeof product.$inferInsert> = {}) =>
-    (await db.insert(product).values({ store_id, uuid: name, name, type, price, ...more }).returning())[0]!.id
+    (
+      await db
+        .insert(product)
+        .values({ store_id, uuid: name, name, type, price, ...more })
+        .returning()
+    )[0]!.id
   const S = await item('S', 2, '100.00')
   const T = await item('T', 2, '80.00')
   const G = await item('G', 1, '150.00')
   const H = await item('H', 1, '25.00', { label_group_id: group!.id })
   await shop.inside(shop =>
-    moveStock(shop, [G, H].map(product_id => ({ product_id, num: '10', type_name: '采购入库', source: 'test', source_id: 1 }))),
+    moveStock(
+      shop,
+      [G, H].map(product_id => ({ product_id, num: '10', type_name: '采购入库', source: 'test', source_id: 1 })),
+    ),
   )
 
   const [level] = await db.insert(levels).values({ store_id, name: '金卡', goods_radio: 90, service_radio: 85, zd_radio: 95 }).returning()
   const member = async (name: string, more: Partial<typeof users.$inferInsert> = {}) =>
-    (await db.insert(users).values({ store_id, name, ...more }).returning())[0]!.id
+    (
+      await db
+        .insert(users)
+        .values({ store_id, name, ...more })
+        .returning()
+    )[0]!.id
 
   const employee = async (name: string) => {
     const [position] = await db.insert(job).values({ store_id, name }).returning()
@@ -38,8 +54,14 @@ export async function exampleShop() {
   const B = await employee('B')
   /** What A and B earn with an item or card type; 0 stands for whatever has no list. */
   const reward = async (type_data: number, target_id: Id, more: Partial<typeof commission_rule.$inferInsert> = {}) => {
-    const [rule] = await db.insert(commission_rule).values({ store_id, type_data, target_id, ...more }).returning()
-    const rates = [{ job_id: A.job_id, radio: '10' }, { job_id: B.job_id, radio: '5' }]
+    const [rule] = await db
+      .insert(commission_rule)
+      .values({ store_id, type_data, target_id, ...more })
+      .returning()
+    const rates = [
+      { job_id: A.job_id, radio: '10' },
+      { job_id: B.job_id, radio: '5' },
+    ]
     await db.insert(commission_rule_job).values(rates.map(rate => ({ rule_id: rule!.id, fkk_radio: rate.radio, ...rate })))
   }
   for (const id of [G, H]) await reward(1, id)
@@ -49,7 +71,10 @@ export async function exampleShop() {
   return {
     shop,
     db,
-    S, T, G, H,
+    S,
+    T,
+    G,
+    H,
     label: label!.id,
     level: level!.id,
     X: await member('X'),

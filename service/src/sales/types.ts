@@ -1,10 +1,6 @@
 // What a bill is, from the first quote to its settlement.
 import type { Id, Money } from '@velmora/contract/wire'
-
-/** The checkout that a bill comes from. */
-export type From =
-  | 'count' | 'batch' | 'stored' | 'card' | 'topup' | 'walkin' | 'room' | 'hand'
-  | 'car' | 'laundry' | 'mall' | 'repay' | 'exchange'
+import type { From } from './checkouts/rules'
 
 /** A choice among coupons or offers. */
 export type Want = 'best' | 'none' | Id[]

@@ -1,6 +1,7 @@
 import type { Right } from '@velmora/contract/rights'
-import type { SettingGroups } from '@velmora/contract/settings'
+import type { SettingGroupCalls, SettingGroups } from '@velmora/contract/settings/groups'
 import { z, type ZodType } from 'zod'
+import { calls } from '../platform/http/calls'
 import { flag } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
 import { need, type Shop } from '../platform/shop'
@@ -16,7 +17,10 @@ interface Group<Value> {
 }
 
 const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
-  payment_commission: { read: checkoutSettings, input: z.object({ payment_method_open: flag.optional(), product_commission_open: flag.optional() }) },
+  payment_commission: {
+    read: checkoutSettings,
+    input: z.object({ payment_method_open: flag.optional(), product_commission_open: flag.optional() }),
+  },
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
 }
 
@@ -32,13 +36,20 @@ async function checkoutSettings(shop: Shop): Promise<SettingGroups['payment_comm
   }
 }
 
-export const groupNames = Object.keys(groups) as (keyof SettingGroups)[]
+const groupNames = Object.keys(groups) as (keyof SettingGroups)[]
 
-export const readGroup = async (shop: Shop, { key }: { key: keyof SettingGroups }) => ({ setting: await groups[key].read(shop) })
+const readGroup = async (shop: Shop, { key }: { key: keyof SettingGroups }) => ({ setting: await groups[key].read(shop) })
 
-export async function saveGroup(shop: Shop, { key, ...fields }: { key: keyof SettingGroups }) {
+async function saveGroup(shop: Shop, { key, ...fields }: { key: keyof SettingGroups }) {
   const { input, right } = groups[key]
   if (right) need(shop, right)
   await saveSetting(shop, key, input.parse(fields))
   return null
 }
+
+const key = z.enum(groupNames)
+
+export default calls<SettingGroupCalls>({
+  '/setting': { input: z.object({ key }), run: readGroup },
+  '/setting/post': { writes: true, input: z.looseObject({ key }), run: saveGroup },
+})

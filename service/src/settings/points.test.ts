@@ -11,5 +11,8 @@ test('points rules: kept by field, refused when they are no numbers or the right
   for (const wrong of [{ card_money: '-1' }, { card_money: 'x' }, { expire_days: '1.5' }]) {
     expect(await shop.reply('/setting/post', { key: 'integral', ...wrong })).toMatchObject({ code: -1, msg: '请输入正确的数值' })
   }
-  expect(await (await shop.operator('messageSetting')).reply('/setting/post', { key: 'integral', is_open: 1 })).toMatchObject({ code: -1, msg: '您无此权限' })
+  expect(await (await shop.operator('messageSetting')).reply('/setting/post', { key: 'integral', is_open: 1 })).toMatchObject({
+    code: -1,
+    msg: '您无此权限',
+  })
 })

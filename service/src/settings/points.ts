@@ -1,5 +1,5 @@
 // How members earn points, and what they may do with them.
-import type { PointsSetting } from '@velmora/contract/settings'
+import type { PointsSetting } from '@velmora/contract/settings/groups'
 import { z } from 'zod'
 import { money, wrongNumber } from '../platform/input'
 import { readSetting } from '../platform/settings'

@@ -24,7 +24,14 @@ const earned = async (...work: Partial<Work>[]) => {
 test('goods, services, cards and amounts have rules of their own, by list prices or by what is collected', async () => {
   const [card] = await db.insert(card_types).values({ store_id, type: 1, name: '十次卡' }).returning()
   await reward(3, card!.id)
-  const all: Partial<Work>[] = [{}, { rule: 1, id: H, number: '2', staffs: by(A, B) }, { rule: 3, id: card!.id }, { rule: 5, id: undefined }, { rule: 6, id: undefined }, { rule: 3, id: 1 }]
+  const all: Partial<Work>[] = [
+    {},
+    { rule: 1, id: H, number: '2', staffs: by(A, B) },
+    { rule: 3, id: card!.id },
+    { rule: 5, id: undefined },
+    { rule: 6, id: undefined },
+    { rule: 3, id: 1 },
+  ]
   expect(await earned(...all)).toBe('10.00, 20.00 10.00, 10.00, 10.00, 10.00, 0.00')
   await set({ royalty_method: 2 })
   expect(await earned(...all)).toBe('8.50, 17.00 8.50, 8.50, 8.50, 8.50, 0.00')
@@ -42,7 +49,13 @@ test('what a card pays can count for what the customer paid for it', async () =>
     return [card, await sharedCard(shop, X, 2)]
   })
   const used = { id: T, list: '80.00', price: '80.00', card: counts }
-  const all: Partial<Work>[] = [used, { ...used, number: '2' }, { card: counts }, { price: '100.00', card: balance }, { price: '100.00', card: balance }]
+  const all: Partial<Work>[] = [
+    used,
+    { ...used, number: '2' },
+    { card: counts },
+    { price: '100.00', card: balance },
+    { price: '100.00', card: balance },
+  ]
   expect(await earned(...all)).toBe('8.00, 16.00, 10.00, 10.00, 10.00')
   await set({ royalty_method_cck: 1 })
   // 50.00; two for 30.00 each; without limit; 100.00 for 83.33; the last 20.00 for 16.67, and 80.00 in cash
@@ -53,7 +66,10 @@ test('what a card pays can count for what the customer paid for it', async () =>
 test('serving a box set earns what its card says', async () => {
   const [person] = await db.select().from(staff).where(eq(staff.id, A))
   const card = { job_set: [{ job_id: person!.job_id!, money: '20.00', zd_money: '5.00' }], compute_mode: 2 }
-  const [held] = await db.insert(users_card).values({ store_id, users_id: await member('X'), card_id: 1, card_type: 5, card }).returning()
+  const [held] = await db
+    .insert(users_card)
+    .values({ store_id, users_id: await member('X'), card_id: 1, card_type: 5, card })
+    .returning()
   await set({ zd_commission_switch: 1 })
   const asked = by(A, B).map(person => ({ ...person, is_zd: 1 as const, self: 1 as const }))
   expect(await earned({ rule: 'box', number: '2', card: held!.id, staffs: asked })).toBe('30.00 0.00')
@@ -61,11 +77,22 @@ test('serving a box set earns what its card says', async () => {
 })
 
 test("a month's achievement so far raises the commission, stage by stage", async () => {
-  const stage = (type: number, start: string, end: string, radio: string, ladder_type = 2) => ({ store_id, ladder_type, type, start, end, radio })
-  await db.insert(ladder).values([stage(3, '0', '500', '1'), stage(3, '500', '900', '2'), stage(4, '0', '500', '3'), stage(1, '0', '9999', '50')])
+  const stage = (type: number, start: string, end: string, radio: string, ladder_type = 2) => ({
+    store_id,
+    ladder_type,
+    type,
+    start,
+    end,
+    radio,
+  })
+  await db
+    .insert(ladder)
+    .values([stage(3, '0', '500', '1'), stage(3, '500', '900', '2'), stage(4, '0', '500', '3'), stage(1, '0', '9999', '50')])
   const achieve = async (scene: number, achievement: string, created_at: string, refund = 0) => {
     const [record] = await db.insert(records).values({ store_id, type: 5, refund }).returning()
-    await db.insert(booked).values({ store_id, record_id: record!.id, staff_id: A, scene, achievement_type: 2, achievement, created_at: new Date(created_at) })
+    await db
+      .insert(booked)
+      .values({ store_id, record_id: record!.id, staff_id: A, scene, achievement_type: 2, achievement, created_at: new Date(created_at) })
   }
   shop.setTime('2030-05-20T12:00:00+08:00')
   await achieve(6, '400', '2030-05-01T00:00:00+08:00')
@@ -88,6 +115,9 @@ test("a shop's own rule holds over one of its chain", async () => {
   const late = { id: T, price: '100.00' }
   await db.delete(ladder)
   expect(await earned(late)).toBe('10.00')
-  await db.update(commission_rule).set({ target_id: 2 }).where(and(eq(commission_rule.target_id, T), eq(commission_rule.store_id, store_id)))
+  await db
+    .update(commission_rule)
+    .set({ target_id: 2 })
+    .where(and(eq(commission_rule.target_id, T), eq(commission_rule.store_id, store_id)))
   expect(await earned(late)).toBe('90.00')
 })

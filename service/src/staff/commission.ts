@@ -1,12 +1,13 @@
 // What those who served a bill earn, by the rules of their jobs, by what the customer paid for his cards, and by their month so far.
+import { CardKind, ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, lte, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
+import { prepared } from '../platform/database/prepared'
+import { isVisible } from '../platform/database/visible'
 import { Decimal, sum } from '../platform/money'
-import { prepared } from '../platform/prepared'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { isVisible } from '../platform/visible'
 import { records } from '../sales/schema'
 import type { QuoteLine, Staff } from '../sales/types'
 import { earnings, type Rule } from './earnings'
@@ -30,7 +31,7 @@ export interface Work {
 
 /** What those who served a line are rewarded for. */
 export const workOf = ({ item, old_price, level_price, number, use_card, staffs }: QuoteLine): Work => ({
-  rule: use_card?.card_type === 5 ? 'box' : !item ? 6 : item.type === 1 ? 1 : 2,
+  rule: use_card?.card_type === CardKind.boxSet ? 'box' : !item ? 6 : item.type === ProductKind.goods ? 1 : 2,
   id: item?.id,
   list: old_price,
   price: level_price,
@@ -54,8 +55,8 @@ export async function commission(shop: Shop, work: Work[]): Promise<Staff[][]> {
 
   return work.map(one => {
     const card = cards.get(one.card ?? 0)
-    const isCount = card && card.card_type !== 2 && card.card_type !== 4
-    const byList = settings.royalty_method === 1 || (isCount && card.card_type !== 7)
+    const isCount = card && card.card_type !== CardKind.value && card.card_type !== CardKind.discount
+    const byList = settings.royalty_method === 1 || (isCount && card.card_type !== CardKind.choice)
     const found = rules.get(`${one.rule} ${one.id ?? 0}`)
     return earnings(
       {
@@ -135,16 +136,25 @@ async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
     .select({ lot: lots, item: users_card_product })
     .from(lots)
     .leftJoin(users_card_product, eq(users_card_product.id, lots.users_card_product_id))
-    .where(and(gt(lots.left, '0'), inArray(lots.users_id, cards.map(card => card.users_id)), inArray(lots.field, ['money', 'use_money', 'number'])))
+    .where(
+      and(
+        gt(lots.left, '0'),
+        inArray(
+          lots.users_id,
+          cards.map(card => card.users_id),
+        ),
+        inArray(lots.field, ['money', 'use_money', 'number']),
+      ),
+    )
     .orderBy(lots.expire_time, lots.id)
   const open = rows.map(({ lot, item }) => ({ ...lot, item, left: new Decimal(lot.left) }))
 
   return ({ id, price, number }: Work, card: HeldCard): Decimal | undefined => {
-    const stored = card.card_type === 2 || card.card_type === 4
+    const stored = card.card_type === CardKind.value || card.card_type === CardKind.discount
     const purse = open.filter(lot =>
-      card.card_type === 2
+      card.card_type === CardKind.value
         ? lot.field === 'money' && lot.users_id === card.users_id
-        : lot.users_card_id === card.id && (stored || card.card_type === 7 || lot.item?.product_id === id),
+        : lot.users_card_id === card.id && (stored || card.card_type === CardKind.choice || lot.item?.product_id === id),
     )
     if (!Number(number) || purse.some(lot => lot.item?.number_type === 2)) return
     let rest = new Decimal(number).times(stored ? price : 1)
@@ -164,7 +174,13 @@ async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
 const kinds = { 1: 4, 2: 3, 3: 2, 4: 2, 5: 2, 6: 5 }
 const kindOfScene = sql<number>`case ${booked.scene} when 3 then 2 when 5 then 4 when 7 then 5 else 3 end`
 
-const findLadder = prepared(tx => tx.select().from(ladder).where(eq(ladder.store_id, value('store'))).prepare('commission_ladder'))
+const findLadder = prepared(tx =>
+  tx
+    .select()
+    .from(ladder)
+    .where(eq(ladder.store_id, value('store')))
+    .prepare('commission_ladder'),
+)
 
 /** What a month's achievement so far adds to a commission, in percent. */
 async function stagesOf({ tx, store, now }: Shop, people: Id[]) {
@@ -174,13 +190,20 @@ async function stagesOf({ tx, store, now }: Shop, people: Id[]) {
         .select({ staff_id: booked.staff_id, kind: kindOfScene, sum: sql<string>`sum(${booked.achievement})` })
         .from(booked)
         .innerJoin(records, eq(records.id, booked.record_id))
-        .where(and(inArray(booked.staff_id, people), sql`${booked.created_at} >= date_trunc('month', ${now().toISOString()}::timestamptz)`, eq(records.refund, 0)))
+        .where(
+          and(
+            inArray(booked.staff_id, people),
+            sql`${booked.created_at} >= date_trunc('month', ${now().toISOString()}::timestamptz)`,
+            eq(records.refund, 0),
+          ),
+        )
         .groupBy(booked.staff_id, kindOfScene)
     : []
 
   return (staff_id: Id, rule: Work['rule']): Money => {
     if (rule === 'box') return '0'
-    const sumOf = (type: number) => sum(achieved.filter(row => row.staff_id === staff_id && (type === 1 || row.kind === type)).map(row => row.sum))
+    const sumOf = (type: number) =>
+      sum(achieved.filter(row => row.staff_id === staff_id && (type === 1 || row.kind === type)).map(row => row.sum))
     const stage = stages.find(({ ladder_type, type, start, end }) => {
       const applies = ladder_type === 1 ? type === 1 : type === kinds[rule]
       return applies && sumOf(type).gte(start) && sumOf(type).lt(end)

@@ -9,7 +9,13 @@ const parts = ['', 'zd_', 'self_', 'fkk_', 'fkk_zd_', 'fkk_self_'] as const
 
 /** A rule told as "A 10%, B 5, asked for +5, alone +3%, cash A 12%, shared, less 20%"; 5 is an amount, 5% a ratio. */
 function ruleOf(text: string): Rule {
-  const rewards = Object.fromEntries(parts.flatMap(part => [[`${part}type`, 2], [`${part}radio`, '0'], [`${part}money`, '0']])) as JobRewards
+  const rewards = Object.fromEntries(
+    parts.flatMap(part => [
+      [`${part}type`, 2],
+      [`${part}radio`, '0'],
+      [`${part}money`, '0'],
+    ]),
+  ) as JobRewards
   const rule: Rule = { compute_mode: 1, deduct_data: 0, cost_ratio: null, jobs: new Map(names.map((_, id) => [id, { ...rewards }])) }
   for (const word of text.split(', ')) {
     const [, cash, who, sign, value, percent] = /^(cash )?([A-C]|asked for|alone|less)? ?(\+)?([\d.]+)?(%)?/.exec(word)!
@@ -18,14 +24,23 @@ function ruleOf(text: string): Rule {
     else {
       const part = `${cash ? 'fkk_' : ''}${!sign ? '' : who === 'alone' ? 'self_' : 'zd_'}` as const
       for (const [id, job] of rule.jobs) {
-        if (sign || id === names.indexOf(who!)) Object.assign(job, { [`${part}type`]: percent ? 1 : 2, [`${part}${percent ? 'radio' : 'money'}`]: value })
+        if (sign || id === names.indexOf(who!))
+          Object.assign(job, { [`${part}type`]: percent ? 1 : 2, [`${part}${percent ? 'radio' : 'money'}`]: value })
       }
     }
   }
   return rule
 }
 
-const settings: CommissionSettings = { goods_number_switch: 0, royalty_method: 2, fkk_switch: 1, zd_commission_switch: 1, self_add_commission: 1, staff_switch: 0, royalty_method_cck: 0 }
+const settings: CommissionSettings = {
+  goods_number_switch: 0,
+  royalty_method: 2,
+  fkk_switch: 1,
+  zd_commission_switch: 1,
+  self_add_commission: 1,
+  staff_switch: 0,
+  royalty_method_cck: 0,
+}
 const off = { ...settings, fkk_switch: 0 as const, zd_commission_switch: 0 as const, self_add_commission: 0 as const }
 
 /** "A" served; "A!" was asked for; "A1" worked alone; "A+5%" is in a stage that adds so much. */
@@ -40,20 +55,20 @@ const staffOf = (text: string) =>
 
 test.each([
   // what               paid by  served        the rule                                      each earns              and has achieved
-  ['S 100',             'card',  'A B',        'A 10%, B 5%',                                'A 10.00, B 5.00',      '100.00, 100.00'],
-  ['S 100',             'card',  'A B',        'A 10%, B 5%, shared',                        'A 5.00, B 2.50',       '50.00, 50.00'],
-  ['S 100',             'card',  'A! B',       'A 10%, B 5%, asked for +5',                  'A 15.00, B 5.00',      '100.00, 100.00'],
-  ['S 100',             'card',  'A! B',       'A 10%, B 5%, asked for +5, shared',          'A 10.00, B 2.50',      '50.00, 50.00'],
-  ['S 100',             'card',  'A1',         'A 20, alone +3%',                            'A 23.00',              '100.00'],
-  ['3 H at 25',         'cash',  'A',          'A 4',                                        'A 0.00',               '75.00'],
-  ['3 H at 25',         'cash',  'A!',         'A 4, cash A 10%, asked for +9, cash asked for +1', 'A 10.50',        '75.00'],
-  ['3 H at 25',         'card',  'A!',         'A 4, cash A 10%, asked for +9, cash asked for +1', 'A 39.00',        '75.00'],
-  ['G 150, cost 90',    'card',  'A B',        'A 10%, B 7, less cost',                      'A 6.00, B 7.00',       '150.00, 150.00'],
-  ['G 150, cost 90',    'card',  'A B',        'A 10%, B 7, less 20%',                       'A 12.00, B 7.00',      '150.00, 150.00'],
-  ['G 80, cost 90',     'card',  'A',          'A 10%, less cost',                           'A 0.00',               '80.00'],
-  ['S 100',             'card',  'A+5% B',     'A 10%, B 5%, shared',                        'A 7.50, B 2.50',       '50.00, 50.00'],
-  ['S 100',             'card',  'A C',        'A 10%',                                      'A 10.00, C 0.00',      '100.00, 100.00'],
-  ['3 P at 0.35',       'card',  'A',          'A 10%',                                      'A 0.11',               '1.05'],
+  ['S 100', 'card', 'A B', 'A 10%, B 5%', 'A 10.00, B 5.00', '100.00, 100.00'],
+  ['S 100', 'card', 'A B', 'A 10%, B 5%, shared', 'A 5.00, B 2.50', '50.00, 50.00'],
+  ['S 100', 'card', 'A! B', 'A 10%, B 5%, asked for +5', 'A 15.00, B 5.00', '100.00, 100.00'],
+  ['S 100', 'card', 'A! B', 'A 10%, B 5%, asked for +5, shared', 'A 10.00, B 2.50', '50.00, 50.00'],
+  ['S 100', 'card', 'A1', 'A 20, alone +3%', 'A 23.00', '100.00'],
+  ['3 H at 25', 'cash', 'A', 'A 4', 'A 0.00', '75.00'],
+  ['3 H at 25', 'cash', 'A!', 'A 4, cash A 10%, asked for +9, cash asked for +1', 'A 10.50', '75.00'],
+  ['3 H at 25', 'card', 'A!', 'A 4, cash A 10%, asked for +9, cash asked for +1', 'A 39.00', '75.00'],
+  ['G 150, cost 90', 'card', 'A B', 'A 10%, B 7, less cost', 'A 6.00, B 7.00', '150.00, 150.00'],
+  ['G 150, cost 90', 'card', 'A B', 'A 10%, B 7, less 20%', 'A 12.00, B 7.00', '150.00, 150.00'],
+  ['G 80, cost 90', 'card', 'A', 'A 10%, less cost', 'A 0.00', '80.00'],
+  ['S 100', 'card', 'A+5% B', 'A 10%, B 5%, shared', 'A 7.50, B 2.50', '50.00, 50.00'],
+  ['S 100', 'card', 'A C', 'A 10%', 'A 10.00, C 0.00', '100.00, 100.00'],
+  ['3 P at 0.35', 'card', 'A', 'A 10%', 'A 0.11', '1.05'],
 ])('%s, %s, %s: %s', (what, paid, served, rule, earned, achieved) => {
   const [, number = '1', base, cost = '0'] = /^(?:(\d+) )?\w(?: at)? ([\d.]+)(?:, cost (\d+))?$/.exec(what)!
   const line = { base: new Decimal(base!), cost, number, cash: paid === 'cash', staffs: staffOf(served) }

@@ -1,18 +1,22 @@
 // The positions that employees hold.
-import type { JobCalls, JobRecord } from '@velmora/contract/staff'
+import type { JobCalls, JobRecord } from '@velmora/contract/staff/jobs'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
-import { calls } from '../platform/calls'
+import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { calls } from '../platform/http/calls'
 import { id, maybe, text } from '../platform/input'
-import { deleteRow, ownRows, saveRow } from '../platform/rows'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { job, staff } from './schema'
 
 const { store_id: _, created_at: __, deleted_at: ___, ...columns } = getTableColumns(job)
 
 async function jobsOf(shop: Shop, which?: SQL) {
-  const rows = await shop.tx.select(columns).from(job).where(and(ownRows(shop, job, 'commission'), which)).orderBy(job.id)
+  const rows = await shop.tx
+    .select(columns)
+    .from(job)
+    .where(and(ownRows(shop, job, 'commission'), which))
+    .orderBy(job.id)
   return rows as JobRecord[]
 }
 
@@ -24,7 +28,11 @@ async function saveJob(shop: Shop, { id, ...fields }: Partial<JobRecord>) {
 
 async function deleteJob(shop: Shop, { id }: { id: Id }) {
   await deleteRow(shop, job, id, 'commission')
-  const [holder] = await shop.tx.select({ name: staff.name }).from(staff).where(and(eq(staff.job_id, id), isNull(staff.deleted_at))).limit(1)
+  const [holder] = await shop.tx
+    .select({ name: staff.name })
+    .from(staff)
+    .where(and(eq(staff.job_id, id), isNull(staff.deleted_at)))
+    .limit(1)
   if (holder) refuse(`${holder.name}等员工还在此岗位，请先调整`)
   return null
 }
@@ -34,7 +42,10 @@ const rate = text(20)
 const form = z
   .object({
     // Kept as it was typed.
-    name: z.string().max(20).refine(name => name.trim(), noName),
+    name: z
+      .string()
+      .max(20)
+      .refine(name => name.trim(), noName),
     goods_commission: rate,
     card_commission: rate,
     service_commission: rate,
@@ -48,7 +59,10 @@ const form = z
 
 export default calls<JobCalls>({
   '/job': { run: async shop => ({ list: await jobsOf(shop) }) },
-  '/job/info': { input: z.object({ id }), run: async (shop, { id }) => ({ job: (await jobsOf(shop, eq(job.id, id)))[0] ?? refuse(unknown) }) },
+  '/job/info': {
+    input: z.object({ id }),
+    run: async (shop, { id }) => ({ job: (await jobsOf(shop, eq(job.id, id)))[0] ?? refuse(unknown) }),
+  },
   // Commission rules need positions too.
   '/job/post': { writes: true, right: ['jobSetting', 'commissionSetting'], done: '保存成功', input: form, run: saveJob },
   '/job/del': { writes: true, right: 'jobSetting', input: z.object({ id }), run: deleteJob },

@@ -22,7 +22,13 @@ const ask = async (sent: object) => {
 test('every line comes back with its item and what its staff would earn', async () => {
   const products = text([line(S, '85.00'), line(H, '25.00', '2'), { ...line(T, '80.00'), staff: [] }])
   const [first, , last] = await shop.call('/productSet/goodsInfo', { type: 'fast', products })
-  expect(first).toMatchObject({ product: { id: S }, staff: [{ id: A, name: 'A', job: { name: 'A' }, is_zd: 0, money: '8.50', achievement: '85.00' }, { id: B, money: '4.25' }] })
+  expect(first).toMatchObject({
+    product: { id: S },
+    staff: [
+      { id: A, name: 'A', job: { name: 'A' }, is_zd: 0, money: '8.50', achievement: '85.00' },
+      { id: B, money: '4.25' },
+    ],
+  })
   expect(last).toEqual({ product: { id: T }, staff: [] })
   expect(await ask({ type: 'fast', products: '[]' })).toEqual([])
   expect(await ask({ type: 'check', products: text([{ id: H, number: 2, price: '20', staff: [{ id: A }] }]) })).toEqual([[H, '4.00']])
@@ -34,7 +40,9 @@ test('whole amounts and card sales have rules of their own', async () => {
   expect(await ask({ type: 'open', event: 3, card: money })).toEqual([[null, '19.00']])
   const [type] = await db.insert(card_types).values({ store_id, type: 1, name: '十次卡', price: '500' }).returning()
   await reward(3, type!.id)
-  expect(await ask({ type: 'open', event: 1, card_id: type!.id, card: text({ card_id: type!.id, price: 450, number: 1, staff: by(A) }) })).toEqual([[type!.id, '45.00']])
+  expect(
+    await ask({ type: 'open', event: 1, card_id: type!.id, card: text({ card_id: type!.id, price: 450, number: 1, staff: by(A) }) }),
+  ).toEqual([[type!.id, '45.00']])
 })
 
 test('a deduction goes by the card that pays: counts by list prices, any-item cards by the price of the sale', async () => {
@@ -53,5 +61,7 @@ test('a deduction goes by the card that pays: counts by list prices, any-item ca
   expect(await ask({ type: 'consume', event: 1, users_id, card_type: 3, products })).toEqual([[T, '8.00', '4.00']])
   expect(await ask({ type: 'consume', event: 1, users_id, card_type: 7, products })).toEqual([[T, '6.00', '3.00']])
   expect(await ask({ type: 'consume', event: 2, users_id, products })).toEqual([[T, '6.00', '3.00']])
-  expect(await ask({ type: 'consume', event: 3, users_id, card: text({ product_id: T, number: 2, card_id: box, staff: by(A, B) }) })).toEqual([[T, '60.00', '0.00']])
+  expect(
+    await ask({ type: 'consume', event: 3, users_id, card: text({ product_id: T, number: 2, card_id: box, staff: by(A, B) }) }),
+  ).toEqual([[T, '60.00', '0.00']])
 })

@@ -1,18 +1,20 @@
 // Shows what staff would earn with a bill that is still open.
-import type { CommissionCalls, LineStaff, SentStaff, ServedLine } from '@velmora/contract/sales'
+import { CardKind, ProductKind } from '@velmora/contract/codes'
+import type { LineStaff, SentStaff } from '@velmora/contract/sales/bill'
+import type { CommissionCalls, ServedLine } from '@velmora/contract/staff/commission'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { card_types } from '../cards/schema'
 import { users_card, users_card_product } from '../members/schema'
-import { calls, type Read } from '../platform/calls'
+import { isVisible } from '../platform/database/visible'
+import { calls, type Read } from '../platform/http/calls'
 import { id, json, money, optionalId } from '../platform/input'
 import { asMoney } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { isVisible } from '../platform/visible'
-import { catalogueOf } from '../sales/quote'
-import { listed } from '../sales/rows'
-import { sentLine, sentPeople } from '../sales/sent'
+import { sentLine, sentPeople } from '../sales/checkouts/input'
+import { listed } from '../sales/price/lines'
+import { catalogueOf } from '../sales/price/quote'
 import { commission, type Work } from './commission'
 import { job, staff } from './schema'
 
@@ -20,7 +22,10 @@ const line = sentLine
   .extend({ product_id: id.optional(), id: id.optional(), staff: sentPeople })
   // The mall names an item by its id.
   .transform(({ id = 0, product_id = id, ...line }) => ({ ...line, product_id }))
-const whole = json(z.object({ product_id: id.optional(), card_id: id.optional(), price: money, number: money.default('1'), staff: sentPeople }).nullable(), null)
+const whole = json(
+  z.object({ product_id: id.optional(), card_id: id.optional(), price: money, number: money.default('1'), staff: sentPeople }).nullable(),
+  null,
+)
 
 export default calls<CommissionCalls>({
   '/productSet/goodsInfo': {
@@ -76,19 +81,25 @@ async function wholeBill(shop: Shop, sent: Sent): Promise<Work> {
 }
 
 /** The kinds of card that pay each event of a deduction: counts, the balance, a box set, a card with its own discount. */
-const payers: Record<number, number[]> = { 1: [3, 1, 7], 2: [2], 3: [5], 4: [4] }
+const payers: Record<number, number[]> = {
+  1: [CardKind.duration, CardKind.count, CardKind.choice],
+  2: [CardKind.value],
+  3: [CardKind.boxSet],
+  4: [CardKind.discount],
+}
 
 async function served(shop: Shop, sent: Sent): Promise<Work[]> {
   const box = sent.event === 3 ? sent.card : undefined
   const lines: ServedLine[] = box ? [{ ...box, product_id: box.product_id ?? 0, addons: [] }] : (sent.products ?? [])
   const catalogue = await catalogueOf(shop, lines)
   const kinds = payers[sent.event ?? 1] ?? []
-  const card = sent.type === 'consume' ? await cardsOf(shop, sent, kinds.includes(sent.card_type ?? 0) ? [sent.card_type!] : kinds) : () => undefined
+  const card =
+    sent.type === 'consume' ? await cardsOf(shop, sent, kinds.includes(sent.card_type ?? 0) ? [sent.card_type!] : kinds) : () => undefined
   return lines.map((line, index) => {
     const { list, item } = listed({ ...line, price: undefined, number: String(line.number), staffs: [] }, index, catalogue)
     const price = line.price ?? asMoney(list)
     return {
-      rule: box ? 'box' : item!.type === 1 ? 1 : 2,
+      rule: box ? 'box' : item!.type === ProductKind.goods ? 1 : 2,
       id: line.product_id,
       // What the mall hands out counts for what was paid there.
       list: sent.type === 'check' ? price : asMoney(list),
@@ -104,10 +115,22 @@ async function served(shop: Shop, sent: Sent): Promise<Work[]> {
 async function cardsOf(shop: Shop, { users_id, card_id, card }: Sent, kinds: number[]): Promise<(product_id?: Id) => Id> {
   const held = users_id
     ? await shop.tx
-        .select({ id: users_card.id, card_id: users_card.card_id, card_type: users_card.card_type, product_id: users_card_product.product_id })
+        .select({
+          id: users_card.id,
+          card_id: users_card.card_id,
+          card_type: users_card.card_type,
+          product_id: users_card_product.product_id,
+        })
         .from(users_card)
         .leftJoin(users_card_product, eq(users_card_product.users_card_id, users_card.id))
-        .where(and(eq(users_card.users_id, users_id), isNull(users_card.deleted_at), inArray(users_card.card_type, kinds), isVisible(shop, 'users', users_card.store_id)))
+        .where(
+          and(
+            eq(users_card.users_id, users_id),
+            isNull(users_card.deleted_at),
+            inArray(users_card.card_type, kinds),
+            isVisible(shop, 'users', users_card.store_id),
+          ),
+        )
         .orderBy(users_card.end_time, users_card.id)
     : []
   held.sort((a, b) => kinds.indexOf(a.card_type) - kinds.indexOf(b.card_type))

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
-import { createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/columns'
+import { createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
 import { records } from '../sales/schema'
 
 /** Rates that were agreed before there were commission rules: kept on record, no longer reckoned with. */
@@ -71,8 +71,12 @@ export const commission = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    record_id: ref().notNull().references(() => records.id),
-    staff_id: ref().notNull().references(() => staff.id),
+    record_id: ref()
+      .notNull()
+      .references(() => records.id),
+    staff_id: ref()
+      .notNull()
+      .references(() => staff.id),
     /** None: the whole bill. */
     product_id: ref().references(() => product.id),
     /** 2, 4, 6 services for counts, stored value, cash; 3 cards; 5 goods; 7 typed amounts. */
@@ -107,7 +111,10 @@ export const commission_rule = pgTable(
     cost_ratio: numeric({ precision: 5, scale: 2 }),
     created_at: createdAt(),
   },
-  t => [uniqueIndex().on(t.store_id, t.type_data, t.target_id), check('commission_rule_cost', sql`${t.cost_ratio} > 0 and ${t.cost_ratio} <= 100`)],
+  t => [
+    uniqueIndex().on(t.store_id, t.type_data, t.target_id),
+    check('commission_rule_cost', sql`${t.cost_ratio} > 0 and ${t.cost_ratio} <= 100`),
+  ],
 )
 
 const kind = () => integer().notNull().default(1)
@@ -120,8 +127,12 @@ export const commission_rule_job = pgTable(
   'commission_rule_job',
   {
     id: id(),
-    rule_id: ref().notNull().references(() => commission_rule.id, { onDelete: 'cascade' }),
-    job_id: ref().notNull().references(() => job.id),
+    rule_id: ref()
+      .notNull()
+      .references(() => commission_rule.id, { onDelete: 'cascade' }),
+    job_id: ref()
+      .notNull()
+      .references(() => job.id),
     type: kind(),
     radio: money(),
     money: money(),
@@ -141,10 +152,7 @@ export const commission_rule_job = pgTable(
     fkk_self_radio: money(),
     fkk_self_money: money(),
   },
-  t => [
-    uniqueIndex().on(t.rule_id, t.job_id),
-    neverNegative(t.radio, t.money, t.zd_radio, t.zd_money, t.self_radio, t.self_money),
-  ],
+  t => [uniqueIndex().on(t.rule_id, t.job_id), neverNegative(t.radio, t.money, t.zd_radio, t.zd_money, t.self_radio, t.self_money)],
 )
 
 /** A stage of achievement that raises the commission while a month's achievement lies in it. */

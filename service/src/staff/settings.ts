@@ -30,4 +30,5 @@ const start: CommissionSettings = {
 }
 
 export const commissionSettings = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'commission_set', start)
-export const saveCommissionSettings = (shop: Shop, changes: Partial<CommissionSettings>) => saveSetting(shop, 'commission_set', { ...changes })
+export const saveCommissionSettings = (shop: Shop, changes: Partial<CommissionSettings>) =>
+  saveSetting(shop, 'commission_set', { ...changes })

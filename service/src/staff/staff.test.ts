@@ -23,7 +23,17 @@ test('employees: what a form sends is changed and nothing else; lists tell nothi
   await shop.call('/job/post', { name: '店长' })
   const job_id = (await jobs())[0]!.id
   expect(await shop.reply('/staff/post', { name: '何雨', mobile: '1' })).toMatchObject({ code: -1 })
-  await shop.call('/staff/post', { id: '', name: '何雨', mobile: '1', job_id, salary: '', birthday: '1995-06-15', entry_time: '', gender: '2', work_type: '' })
+  await shop.call('/staff/post', {
+    id: '',
+    name: '何雨',
+    mobile: '1',
+    job_id,
+    salary: '',
+    birthday: '1995-06-15',
+    entry_time: '',
+    gender: '2',
+    work_type: '',
+  })
   const { list, total } = await shop.call('/staff', { page: 1, limit: 30 })
   const { id } = list[0]!
   expect([total, list[0]!.job]).toEqual([1, { id: job_id, name: '店长' }])
@@ -32,7 +42,14 @@ test('employees: what a form sends is changed and nothing else; lists tell nothi
   await shop.call('/staff/post', { id, is_attendance: 1, work_type: 3 })
   await shop.call('/staff/post', { id, salary: '4500', birthday: '' })
   expect((await shop.call('/staff/info', { id })).staff).toMatchObject({
-    name: '何雨', gender: 2, salary: '4500.00', birthday_date: null, entry_date: null, is_attendance: 1, work_type: 3, is_subscribe: 1,
+    name: '何雨',
+    gender: 2,
+    salary: '4500.00',
+    birthday_date: null,
+    entry_date: null,
+    is_attendance: 1,
+    work_type: 3,
+    is_subscribe: 1,
   })
   expect(await shop.reply('/staff/post', { id, name: ' ' })).toMatchObject({ code: -1, msg: '请输入姓名' })
 })
@@ -41,11 +58,16 @@ test('each right opens its own call, and no store reaches into another', async (
   const { id, job_id } = (await shop.call('/staff/all')).all[0]!
   const adder = await shop.operator('addStuff')
   expect((await adder.reply('/staff/post', { name: '新人', mobile: '2', job_id })).code).toBe(0)
-  for (const [path, sent] of [['/staff/post', { id, name: '改' }], ['/staff/del', { id }], ['/job/post', { name: '岗' }]] as const) {
+  for (const [path, sent] of [
+    ['/staff/post', { id, name: '改' }],
+    ['/staff/del', { id }],
+    ['/job/post', { name: '岗' }],
+  ] as const) {
     expect(await adder.reply(path, sent)).toMatchObject({ code: -1, msg: '您无此权限' })
   }
   const stranger = await shop.stranger()
   expect((await (await shop.operator('consume')).reply('/staff/info', { id })).msg).toBe('您无此权限')
-  for (const path of ['/staff/info', '/staff/qrcode', '/staff/del', '/job/del'] as const) expect(await stranger.reply(path, { id })).toMatchObject({ code: -1, msg: '数据不存在' })
+  for (const path of ['/staff/info', '/staff/qrcode', '/staff/del', '/job/del'] as const)
+    expect(await stranger.reply(path, { id })).toMatchObject({ code: -1, msg: '数据不存在' })
   expect(await stranger.reply('/staff/post', { name: '外人', mobile: '3', job_id })).toMatchObject({ code: -1, msg: '数据不存在' })
 })

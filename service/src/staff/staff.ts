@@ -1,14 +1,14 @@
 // The people who work in a store.
-import type { StaffCalls, StaffForm, StaffRecord, StaffRow } from '@velmora/contract/staff'
 import { staffRights } from '@velmora/contract/rights'
+import type { EmployeeCalls, StaffForm, StaffRecord, StaffRow } from '@velmora/contract/staff/staff'
 import type { PagedList } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns } from 'drizzle-orm'
 import { z } from 'zod'
-import { calls } from '../platform/calls'
+import { pageOf } from '../platform/database/lists'
+import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { calls } from '../platform/http/calls'
 import { day, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
-import { pageOf } from '../platform/lists'
 import { codePicture } from '../platform/qr'
-import { checkRow, deleteRow, ownRows, saveRow } from '../platform/rows'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
 import { job, staff } from './schema'
 
@@ -18,7 +18,8 @@ const held = { id: job.id, name: job.name }
 /** Pay, identity cards and the like are for the employee's own page. */
 const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, job: held }
 
-const rowsOf = (shop: Shop) => shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff)).$dynamic()
+const rowsOf = (shop: Shop) =>
+  shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff)).$dynamic()
 
 async function staffInfo(shop: Shop, sent: { id: number }) {
   const [found] = await shop.tx
@@ -70,10 +71,11 @@ const form = z
   .partial()
   .extend({ id: maybe(id) })
 
-export default calls<StaffCalls>({
+export default calls<EmployeeCalls>({
   '/staff': {
     input: z.object(page),
-    run: async (shop, sent) => (await pageOf(rowsOf(shop), shop.tx.$count(staff, ownRows(shop, staff)), [asc(staff.id)], sent)) as PagedList<StaffRow>,
+    run: async (shop, sent) =>
+      (await pageOf(rowsOf(shop), shop.tx.$count(staff, ownRows(shop, staff)), [asc(staff.id)], sent)) as PagedList<StaffRow>,
   },
   '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
   // With pay and identity card.

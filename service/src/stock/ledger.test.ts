@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { product } from '../items/schema'
 import { saveSetting } from '../platform/settings'
 import { testShop } from '../platform/testing'
-import { audit } from '../sales/audit'
+import { audit } from '../sales/settle/audit'
 import { moveStock } from './ledger'
 import { stock, stock_movement } from './schema'
 
@@ -13,7 +13,13 @@ const [shampoo] = await db.insert(product).values({ store_id: shop.store, uuid: 
 const product_id = shampoo!.id
 
 const move = (nums: number[], sale = false) =>
-  shop.inside(shop => moveStock(shop, nums.map(num => ({ product_id, num: String(num), type_name: '测试', source: 'test', source_id: 1 })), { sale }))
+  shop.inside(shop =>
+    moveStock(
+      shop,
+      nums.map(num => ({ product_id, num: String(num), type_name: '测试', source: 'test', source_id: 1 })),
+      { sale },
+    ),
+  )
 const counted = async () => (await db.select().from(stock).where(eq(stock.product_id, product_id)))[0]!
 
 test('only a sale takes more than there is, and what runs low is marked', async () => {

@@ -29,12 +29,14 @@ export async function moveStock(shop: Shop, rows: StockMovement[], { sale = fals
     .insert(stock)
     .values(
       // Always in this order, so that two bills never wait for each other.
-      [...changes].sort(([a], [b]) => a - b).map(([product_id, num]) => ({
-        store_id: shop.store,
-        product_id,
-        stock: num.toFixed(2),
-        warned_at: sql`case when ${low(num.toFixed(2))} then ${now} end`,
-      })),
+      [...changes]
+        .sort(([a], [b]) => a - b)
+        .map(([product_id, num]) => ({
+          store_id: shop.store,
+          product_id,
+          stock: num.toFixed(2),
+          warned_at: sql`case when ${low(num.toFixed(2))} then ${now} end`,
+        })),
     )
     .onConflictDoUpdate({
       target: [stock.store_id, stock.product_id],

@@ -1,6 +1,6 @@
 import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
-import { createdAt, id, quantity, ref, storeId, time } from '../platform/columns'
+import { createdAt, id, quantity, ref, storeId, time } from '../platform/database/columns'
 import { admin } from '../platform/schema'
 
 /** What a store has of its goods. */
@@ -8,7 +8,9 @@ export const stock = pgTable(
   'stock',
   {
     store_id: storeId(),
-    product_id: ref().notNull().references(() => product.id),
+    product_id: ref()
+      .notNull()
+      .references(() => product.id),
     stock: quantity(),
     /** Since when there is too little of it. */
     warned_at: time(),
@@ -22,7 +24,9 @@ export const stock_movement = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    product_id: ref().notNull().references(() => product.id),
+    product_id: ref()
+      .notNull()
+      .references(() => product.id),
     admin_id: ref().references(() => admin.id),
     num: quantity(),
     after: quantity(),

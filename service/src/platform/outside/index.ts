@@ -1,5 +1,5 @@
 // The one door to everybody who is not a shop: message senders, payment providers, reviewers.
-import type { Database } from '../database'
+import type { Database } from '../database/database'
 import { sandbox } from './sandbox'
 
 export interface Message {
@@ -20,11 +20,19 @@ export type ChargeStatus = 'waiting' | 'paid' | 'refused' | 'returned'
 
 export type Verdict = 'waiting' | 'approved' | 'refused'
 
+/** The providers whose own apps take payments. */
+export type Provider = 'wechat' | 'alipay'
+
+/** Every `reference` is ours: the same one never charges twice. */
 export interface Outside {
   send(message: Message): Promise<void>
   payment: {
-    /** Collects from the code on a customer's phone. `reference` is ours: the same one never charges twice. */
+    /** Collects from the code on a customer's phone. */
     charge(reference: string, authCode: string, amount: string): Promise<ChargeStatus>
+    /** Prepares a payment in the provider's app; the phone hands the answer over unread. */
+    order(reference: string, provider: Provider, amount: string, title: string): Promise<Record<string, unknown>>
+    /** Which payment a provider's notice is about. */
+    noticed(notice: unknown): string | undefined
     status(reference: string): Promise<ChargeStatus>
     /** Gives everything back, or ends a charge that waits. */
     giveBack(reference: string): Promise<ChargeStatus>

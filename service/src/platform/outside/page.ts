@@ -1,4 +1,4 @@
-/** A tester's view of the sandbox: read the messages, decide on payments and reviews. */
+/** A tester's view of the outside world: what reached it, and what it may do. */
 export const sandboxPage = `<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8">
@@ -8,30 +8,50 @@ export const sandboxPage = `<!doctype html>
   body { font: 15px/1.5 system-ui, sans-serif; max-width: 760px; margin: 24px auto; padding: 0 16px; color: #222 }
   h2 { font-size: 17px; margin: 28px 0 8px }
   li { padding: 8px 0; border-bottom: 1px solid #eee; list-style: none; overflow-wrap: anywhere }
-  ul { padding: 0 } small { color: #777 } b { font-variant-numeric: tabular-nums } button { margin-left: 8px; min-height: 32px }
+  ul { padding: 0 } small { color: #777 } b { font-variant-numeric: tabular-nums }
+  button, input, select { min-height: 36px; margin: 4px 8px 4px 0; font: inherit } form { padding: 4px 0; border-bottom: 1px solid #eee }
 </style>
 <h1>沙箱</h1>
 <p>短信、邮件、推送和收款都留在这台机器上。收款码尾号 0 拒付，尾号 9 等待下面的决定，其余即时到账。</p>
+<h2>门店之外的人 <select id="stores"></select></h2><div id="acts"></div>
 <h2>收款</h2><ul id="charges"></ul>
 <h2>审核</h2><ul id="reviews"></ul>
 <h2>消息</h2><ul id="messages"></ul>
 <script>
-  const row = (...parts) => { const li = document.createElement('li'); li.append(...parts); return li }
-  const el = (tag, text) => Object.assign(document.createElement(tag), { textContent: text })
-  const decide = (path, status, label) => Object.assign(el('button', label), { onclick: async () => {
-    await fetch(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ status }) })
-    show()
-  } })
-  const list = async name => (await (await fetch('/sandbox/' + name)).json()).list
+  const el = (tag, text, more) => Object.assign(document.createElement(tag), { textContent: text, ...more })
+  const row = (...parts) => { const li = el('li', ''); li.append(...parts); return li }
+  const post = (path, body) => fetch(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) })
+  const decide = (path, status, label) => el('button', label, { onclick: () => post(path, { status }).then(show) })
+  const ask = async name => (await fetch('/sandbox/' + name)).json()
+  const fill = (place, rows) => place.replaceChildren(...rows)
   async function show() {
-    charges.replaceChildren(...(await list('charges')).map(({ id, amount, status }) => row(
-      el('b', amount), ' ', status, ' ', el('small', id),
+    fill(charges, (await ask('charges')).list.map(({ id, amount, status }) => row(
+      el('b', amount), ' ', status, ' ', el('small', id + ' '),
       ...(status === 'waiting' ? [decide('/sandbox/charge/' + encodeURIComponent(id), 'paid', '付款'), decide('/sandbox/charge/' + encodeURIComponent(id), 'refused', '拒付')] : []))))
-    reviews.replaceChildren(...(await list('reviews')).map(({ id, kind, text, status }) => row(
-      kind, ' ', text, ' ', status,
+    fill(reviews, (await ask('reviews')).list.map(({ id, kind, text, status }) => row(
+      kind, ' ', text, ' ', status, ' ',
       ...(status === 'waiting' ? [decide('/sandbox/review/' + encodeURIComponent(id), 'approved', '通过'), decide('/sandbox/review/' + encodeURIComponent(id), 'refused', '驳回')] : []))))
-    messages.replaceChildren(...(await list('messages')).map(({ kind, to, text }) => row(el('small', kind + ' → ' + to), ' ', text)))
+    fill(messages, (await ask('messages')).list.map(({ kind, to, text, attachment }) => row(
+      el('small', kind + ' → ' + to), ' ', text, ' ',
+      ...(attachment ? [el('a', attachment.name, { href: 'data:application/octet-stream;base64,' + attachment.content, download: attachment.name })] : []))))
   }
+  function form({ who, what, fields }, place) {
+    const form = el('form', '')
+    const said = el('small', '')
+    const inputs = Object.entries(fields).map(([name, label]) => el('input', '', { name, placeholder: label, title: label }))
+    form.append(el('b', who + ' '), ...inputs, el('button', what), said)
+    form.onsubmit = async event => {
+      event.preventDefault()
+      const { code, msg, data } = await (await post('/sandbox/act/' + place, { store: Number(stores.value), sent: Object.fromEntries(new FormData(form)) })).json()
+      said.textContent = code < 0 ? msg : '完成 ' + (data ? JSON.stringify(data) : '')
+      show()
+    }
+    return form
+  }
+  ask('acts').then(found => {
+    fill(stores, found.stores.map(({ id, name }) => el('option', name + ' ' + id, { value: id })))
+    fill(acts, found.list.map(form))
+  })
   show(); setInterval(show, 2000)
 </script>
 </html>`

@@ -1,5 +1,34 @@
-import { jsonb, pgTable, text } from 'drizzle-orm/pg-core'
-import { createdAt, id, money } from '../columns'
+import { sql } from 'drizzle-orm'
+import { index, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
+import { createdAt, id, money, ref, storeId, time } from '../database/columns'
+import type { ChargeStatus, Provider } from './index'
+
+/** What a store pays for in a provider's app. */
+export const in_app_payment = pgTable(
+  'in_app_payment',
+  {
+    id: id(),
+    store_id: storeId(),
+    admin_id: ref().notNull(),
+    /** Of the post that asked for it. */
+    key: text().unique(),
+    /** What is paid for: the area knows it by this kind and id. */
+    kind: text().notNull(),
+    source_id: ref().notNull(),
+    provider: text().$type<Provider>().notNull(),
+    money: money(),
+    status: text().$type<ChargeStatus>().notNull().default('waiting'),
+    created_at: createdAt(),
+    /** Since when nothing more is to be done with it. */
+    done_at: time(),
+  },
+  t => [
+    index().on(t.kind, t.source_id),
+    index()
+      .on(t.created_at)
+      .where(sql`done_at is null`),
+  ],
+)
 
 export const sandbox_message = pgTable('sandbox_message', {
   id: id(),
@@ -8,13 +37,16 @@ export const sandbox_message = pgTable('sandbox_message', {
   text: text().notNull(),
   code: text().notNull(),
   extras: jsonb(),
+  attachment: jsonb().$type<{ name: string; content: string }>(),
   created_at: createdAt(),
 })
 
 export const sandbox_charge = pgTable('sandbox_charge', {
   id: text().primaryKey(),
   amount: money(),
-  status: text().$type<'waiting' | 'paid' | 'refused' | 'returned'>().notNull(),
+  status: text().$type<ChargeStatus>().notNull(),
+  /** Opens its cashier, where it is paid in an app. */
+  token: text().unique(),
   created_at: createdAt(),
 })
 

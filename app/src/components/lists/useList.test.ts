@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createApp, h, nextTick } from 'vue'
+import type { Reply } from '@/api/http'
+import { provideScreen } from '@/platform/screen'
+import { relaunch, topScreen } from '@/platform/stack'
+import { useList } from './useList'
+
+type Row = { name: string }
+type Answer = (reply: Reply<{ list: Row[]; total: number; current_page: number }>) => void
+
+let answers: Answer[] = []
+let list: ReturnType<typeof useList<Row>>
+let close: () => void
+
+const rows = (...names: string[]) => ({
+  data: { code: 0, msg: '', data: { list: names.map(name => ({ name })), total: 9, current_page: 1 } },
+})
+const names = () => list.rows.map(row => row.name).join()
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  answers = []
+  relaunch('/pages/login/login')
+  const Host = {
+    setup() {
+      list = useList<Row>(() => new Promise(resolve => answers.push(resolve)))
+      return () => null
+    },
+  }
+  const app = createApp({ setup: () => (provideScreen(topScreen()!), () => h(Host)) })
+  app.mount(document.createElement('div'))
+  close = () => app.unmount()
+})
+afterEach(() => {
+  close()
+  vi.useRealTimers()
+})
+
+test('the reply to an older question never joins or replaces the rows of a newer one', async () => {
+  void list.reload()
+  void list.reload()
+  answers[1]!(rows('new'))
+  await nextTick()
+  answers[0]!(rows('old'))
+  await nextTick()
+  expect(names()).toBe('new')
+})
+
+test('loading shows after half a second only, and failures are tried again each second until the screen closes', async () => {
+  void list.reload()
+  await vi.advanceTimersByTimeAsync(499)
+  expect(list.data_loading).toBe(false)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(list.data_loading).toBe(true)
+  answers[0]!({ data: { code: -100001, msg: '', data: null as never } })
+  await vi.advanceTimersByTimeAsync(1000)
+  answers[1]!(rows('a'))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([names(), list.data_loading, answers.length]).toEqual(['a', false, 2])
+
+  void list.reload()
+  close()
+  answers[2]!({ data: { code: -1, msg: '', data: null as never } })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(answers).toHaveLength(3)
+})

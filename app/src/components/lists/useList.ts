@@ -1,0 +1,131 @@
+import { ApiResultCode, type ApiResponse, type PagedList, type WholeList } from '@velmora/contract/wire'
+import { reactive, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
+import type { Reply } from '@/api/http'
+import { toast } from '@/platform/feedback'
+import { onShow, useAsk, useTimers } from '@/platform/screen'
+import type { ListOption } from './scrollList.vue'
+
+/** How long a list waits for a reply before it shows that it loads. */
+export const getListLoadingTime = 500
+
+/** What the user reads when nothing else is known. */
+export const loadFailed = '加载失败，请重试'
+
+interface Page {
+  page: number
+  limit: number
+}
+
+type Rows<Row> = PagedList<Row> | Pick<PagedList<Row>, 'list'> | WholeList<Row>
+
+interface Options<Data, Row> extends ListOption {
+  /** Where the rows are, for replies that hold them elsewhere than in `list` or `all`. */
+  rows?: (data: Data) => Rows<Row>
+  /** After which failures the same page is asked for again. */
+  retry?: 'always' | 'transport' | 'never'
+  success?: (reply: ApiResponse) => boolean
+  /** Called with each page's reply, for figures that come beside the rows. */
+  loaded?: (data: Data, page: number) => void
+  /** Asks anew each time the screen comes to the front. */
+  onShow?: true
+}
+
+interface ScrollList extends ComponentPublicInstance {
+  loadSuccess(done: { list: unknown[]; total: number; current_page: number }): void
+  loadFailed(reason: string): void
+  getnoMore(): void
+  getnoEmpty(): void
+}
+
+/**
+ * The rows of a `scroll-list`: bind `list.bind` to it and draw `list.rows`.
+ * A reply to an older question never joins the rows of a newer one.
+ */
+export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise<Reply<Data>>, options: Options<Data, Row> = {}) {
+  const {
+    rows: rowsOf = data => data as Rows<Row>,
+    retry = 'always',
+    success = reply => reply.code >= 0,
+    loaded,
+    onShow: fresh,
+    ...option
+  } = options
+  if (fresh) option.auto = false
+  const ask = useAsk()
+  const timers = useTimers()
+  const rows = ref([]) as Ref<Row[]>
+  const total = ref(0)
+  const data_loading = ref(false)
+  const list = shallowRef<ScrollList>()
+  let latest = 0
+  let again: ReturnType<typeof setTimeout> | undefined
+  let slow: ReturnType<typeof setTimeout> | undefined
+
+  /** The rows of before stay until the reply comes, unless it takes long. */
+  function startOver() {
+    list.value?.getnoMore()
+    if (data_loading.value) return
+    timers.stop(slow)
+    slow = timers.after(getListLoadingTime, () => {
+      rows.value = []
+      data_loading.value = true
+    })
+  }
+
+  async function load(page: Page) {
+    const asked = ++latest
+    timers.stop(again)
+    if (page.page === 1) startOver()
+    const reply = await ask(question(page))
+    if (asked !== latest) return
+
+    const good = success(reply)
+    if (!good && (retry === 'always' || (retry === 'transport' && reply.code === ApiResultCode.transport))) {
+      again = timers.after(1000, () => void load(page))
+      return
+    }
+    timers.stop(slow)
+    data_loading.value = false
+    if (!good) {
+      if (page.page === 1) rows.value = []
+      else toast(reply.msg)
+      return list.value?.loadFailed(reply.msg || loadFailed)
+    }
+    const found = rowsOf(reply.data)
+    const more = 'all' in found ? found.all : found.list
+    rows.value = page.page === 1 ? more : [...rows.value, ...more]
+    total.value = ('total' in found && found.total) || rows.value.length
+    loaded?.(reply.data, page.page)
+    if (page.page === 1) list.value?.getnoEmpty()
+    show(('current_page' in found && Number(found.current_page)) || page.page)
+  }
+
+  const show = (current_page: number) => list.value?.loadSuccess({ list: rows.value, total: total.value, current_page })
+  const reload = () => load({ page: 1, limit: option.limit ?? 30 })
+  if (fresh) onShow(() => void reload())
+
+  return reactive({
+    rows,
+    total,
+    data_loading,
+    load,
+    /** After a search, a filter or a change: everything from the first page. */
+    reload,
+    /** Takes out a row that no longer exists. */
+    drop(row: Row) {
+      rows.value = rows.value.filter(other => other !== row)
+      total.value--
+      // Later pages have moved up by one.
+      if (rows.value.length < total.value) void reload()
+      else show(1)
+    },
+    bind: reactive({
+      ref: (instance: unknown) => void (list.value = instance as ScrollList),
+      option,
+      loading: data_loading,
+      onLoad: load,
+    }),
+  })
+}
+
+export type List<Row> = ReturnType<typeof useList<Row>>

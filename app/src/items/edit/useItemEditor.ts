@@ -1,0 +1,51 @@
+import { ProductKind } from '@velmora/contract/codes'
+import type { SkuRow } from '@velmora/contract/items/products'
+import type { Id } from '@velmora/contract/wire'
+import { computed, ref } from 'vue'
+import { may } from '@/common/permission'
+import { Toast } from '@/platform/feedback'
+import { pick, useScreen } from '@/platform/screen'
+import { bodyOf, emptyItem, formOf, problemOf } from './itemForm'
+import { useSpecifications } from './specifications'
+
+/** An item while it is edited, as goods or as a service. Goes with `ItemFields`. */
+export function useItemEditor(start: ProductKind) {
+  const kind = ref(start)
+  const several = ref(false)
+  const specifications = useSpecifications()
+  const page = useScreen({
+    PhysicalGoods: emptyItem(),
+    project: emptyItem(),
+    freightName: '',
+    freight_id: 0 as Id,
+  })
+  const item = computed(() => (kind.value === ProductKind.goods ? page.PhysicalGoods : page.project))
+  const withSpecifications = computed(() => kind.value === ProductKind.goods && several.value && !item.value.is_taohe)
+
+  return {
+    kind,
+    several,
+    specifications,
+    page,
+    item,
+    withSpecifications,
+    takeOver(rows: SkuRow[]) {
+      const [first] = rows
+      if (!first) return
+      kind.value = first.type
+      page[first.type === ProductKind.goods ? 'PhysicalGoods' : 'project'] = formOf(first)
+      several.value = rows.length > 1
+      if (several.value) specifications.mulSpecDealer(rows)
+    },
+    /** What is saved, or what is still missing. */
+    body() {
+      const specs = withSpecifications.value ? specifications.result() : problemOf(item.value, kind.value)
+      return typeof specs === 'string' ? specs : { ...bodyOf(item.value, kind.value), ...specs }
+    },
+    chooseUnit: () => pick(page, '/pages/tabbar/home/additem/Company'),
+    editCategories() {
+      if (may('editProduct')) pick(page, '/pages/tabbar/home/additem/classification')
+      else Toast()
+    },
+  }
+}

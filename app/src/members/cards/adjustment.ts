@@ -1,0 +1,35 @@
+// How a change by hand is written in the log of adjustments.
+import { CardKind } from '@velmora/contract/codes'
+import type { CardAdjustLogEntry } from '@velmora/contract/sales/records'
+
+export interface Figure {
+  text: string
+  /** Gains are red and losses green, as shops here write them. */
+  tone: 'gain' | 'loss' | ''
+}
+
+const itemCounts = '调节用户项目次数'
+const plus = (up: boolean) => (up ? '+' : '')
+
+const counted: number[] = [CardKind.count, CardKind.boxSet, CardKind.choice]
+
+export function figureOf({ card_type, type, type_name, before, after, value, field }: CardAdjustLogEntry): Figure {
+  const number = Number(value)
+  const tone = number > 0 ? 'gain' : 'loss'
+  if (counted.includes(Number(card_type)) || (card_type === CardKind.duration && type_name === itemCounts)) {
+    // Counts are compared as whole numbers.
+    const up = parseInt(before) < parseInt(after)
+    return { text: `${plus(up)}${number}次`, tone: up ? 'gain' : 'loss' }
+  }
+  if (!card_type) return { text: `${plus(number > 0)}￥${value}`, tone }
+  if (card_type === CardKind.discount) return { text: `￥${value}`, tone }
+  if (card_type === CardKind.duration && type_name === '调整时长') return { text: `${plus(number > 0)}${Math.ceil(number)}天`, tone }
+  if (card_type === CardKind.duration && ['暂停计时', '开始计时'].includes(type_name)) return { text: type_name, tone: 'gain' }
+  if (card_type === CardKind.equity && type === 34) return { text: `${type_name}:${Math.ceil(number)}天`, tone }
+  if (card_type === CardKind.equity && type === 35) return { text: `${type_name}-${field}`, tone: '' }
+  return { text: card_type === CardKind.equity && type === 36 ? type_name : '', tone: '' }
+}
+
+/** Whether the entry names the item whose counts changed. */
+export const hasDetail = ({ card_type, type_name }: CardAdjustLogEntry) =>
+  card_type === CardKind.count || (card_type === CardKind.duration && type_name === itemCounts)

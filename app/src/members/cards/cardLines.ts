@@ -1,0 +1,56 @@
+// What is left on a card, and whether it still serves.
+import { CardKind } from '@velmora/contract/codes'
+import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
+
+/** A limited item follows the one before it with a plus sign. */
+const joined = (items: MemberCardItem[], text: (item: MemberCardItem) => string, endless: (item: MemberCardItem) => string) =>
+  items.map((item, index) => (item.number_type === 2 ? endless(item) : `${index ? '+' : ''}${text(item)}`)).join('')
+
+const counts = (items: MemberCardItem[]) =>
+  joined(
+    items,
+    ({ product, number }) => `${product.name}${number}次`,
+    ({ product }) => `无限${product.name}`,
+  )
+
+export function leftOn({ card_type, products, use_money, surplus_number, card }: MemberCard): [label: string, value: string] {
+  if (card_type === CardKind.discount) return ['余额', use_money]
+  if (card_type === CardKind.boxSet)
+    return [
+      '余次',
+      joined(
+        products,
+        ({ number }) => `${number}次`,
+        () => '不限次数，用尽为止',
+      ),
+    ]
+  if (card_type === CardKind.equity) return ['权益', card.level.name ?? '']
+  if (card_type === CardKind.choice) return ['任选项目', `${surplus_number}次`]
+  return ['余次', counts(products)]
+}
+
+/** How long cards that end still serve. */
+export function validity({ card_type, duration_type, is_expire, expire_text }: MemberCard): [label: string, value: string] | undefined {
+  if (card_type === CardKind.equity) return ['剩余时效', duration_type === 1 ? '永久' : is_expire ? '' : expire_text]
+  if (card_type === CardKind.duration) return ['剩余天数', is_expire ? '' : expire_text]
+}
+
+const counted: CardKind[] = [CardKind.count, CardKind.boxSet, CardKind.choice]
+
+export function stateOf({ card_type, surplus_number, use_money, is_expire, duration_type }: MemberCard): '' | '已用尽' | '已过期' {
+  if (counted.includes(card_type)) return surplus_number === 0 ? '已用尽' : ''
+  if (card_type === CardKind.discount) return Number(use_money) === 0 ? '已用尽' : ''
+  return is_expire && duration_type !== 1 ? '已过期' : ''
+}
+
+/** Stored value stands for itself, and counts on cards of old cannot be used. */
+export const isShown = ({ card_type, card_id }: MemberCard) =>
+  card_type !== CardKind.value && (card_type !== CardKind.count || card_id === 1)
+
+/** Whole days that a card has left; while they do not run, none goes. */
+export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time' | 'suspend_time'>, now = Date.now() / 1000): number {
+  return Math.max(0, Math.floor((end_time - (suspend_time || now)) / 86_400))
+}
+
+export const cardKind = (type: number) =>
+  ({ 1: '次卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type] ?? '储值卡'

@@ -1,0 +1,28 @@
+// What a member has left on his cards, in one line.
+import { CardKind } from '@velmora/contract/codes'
+import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
+import type { CardsReply } from '@/cards/usable'
+
+const counts = (items: MemberCardItem[], endless: boolean) =>
+  items
+    .map(({ product, number, number_type }) => `${product.name}${endless && number_type === 2 ? '无限次数' : number ? `${number}次` : ''}`)
+    .join('、')
+
+function textOf(
+  { card_type, card, use_money, surplus_number, products }: MemberCard,
+  { money, is_expire, expire_text }: CardsReply['user'],
+): string {
+  if (card_type === CardKind.value) return `储值卡：${money}${is_expire === 1 ? '' : `剩余时间：${expire_text}`}`
+  if (card_type === CardKind.discount) return `${card.name} 余额：${use_money}`
+  if (card_type === CardKind.count) return `次卡：${counts(products, false)}`
+  if (card_type === CardKind.choice) return `次卡：任选项目${surplus_number}次`
+  return card_type === CardKind.equity ? card.name : counts(products, true)
+}
+
+export function cardSummary({ list, user }: CardsReply): string {
+  const cards = list.filter(({ card_type, card_id }) => card_type !== CardKind.count || card_id === 1)
+  if (cards.length === 1) return textOf(cards[0]!, user)
+  const balance = Number(user.total) > 0
+  const held = balance ? cards.filter(({ card_type }) => card_type !== CardKind.value).length + 1 : cards.length
+  return held === 0 ? '未办卡' : held === 1 ? user.money : `${held}张`
+}

@@ -1,0 +1,69 @@
+import type { CustomField } from '@velmora/contract/members/fields'
+import type { MemberRecord } from '@velmora/contract/members/profile'
+import type { Id } from '@velmora/contract/wire'
+import { reactive, ref, watch } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { useRecordForm } from '@/components/forms/useRecordForm'
+import { toast } from '@/platform/feedback'
+import { useAsk, useScreen } from '@/platform/screen'
+import { changesOf, draftOf, newMember, wrongPlate, type MemberDraft } from './draft'
+
+/** A member in a form: a new one, or one that exists. `user` is where pickers put the referrer and the grade. */
+export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft> = {}) {
+  const ask = useAsk()
+  const form = useRecordForm()
+  const page = useScreen({ user: newMember(start) })
+  const id = ref(member)
+  const fields = ref<CustomField[]>([])
+  /** His cards ask for a password already. */
+  const passwordSet = ref(false)
+  let before: { user: MemberDraft; fields: CustomField[] } | undefined
+
+  /** Fills the form with a member, who is changed by it from now on. */
+  function load(known: Id) {
+    id.value = known
+    void form.load(
+      () => ApiCatalogue.usersinfo({ id: known }),
+      ({ user, field }) => {
+        Object.assign(page.user, draftOf(user))
+        fields.value = field
+        passwordSet.value = user.password_open === 2
+        before = { user: draftOf(user), fields: field.map(one => ({ ...one })) }
+      },
+    )
+  }
+
+  if (member) load(member)
+  else void ask(ApiCatalogue.usersfield()).then(({ code, data }) => code >= 0 && (fields.value = data.list))
+
+  return reactive({
+    id,
+    user: page.user,
+    fields,
+    passwordSet,
+    form,
+    load,
+    /** Tells of a member who has the number that is typed for a new one. */
+    onKnown(found: (user: MemberRecord) => void, once = false) {
+      let over = false
+      watch(
+        () => page.user.mobile,
+        async mobile => {
+          if (mobile.length !== 11 || id.value || over) return
+          const { code, data } = await ask(ApiCatalogue.usersexist({ mobile }))
+          over = once && code >= 0
+          if (code >= 0 && data.is_exist === 1 && page.user.mobile === mobile) found(data.user!)
+        },
+      )
+    },
+    /** Answers the member's id once he is saved. */
+    async save(done: string, more: object = {}): Promise<Id | undefined> {
+      if (wrongPlate(page.user.car_number)) return void toast('请输入正确车牌号')
+      const sent = ApiCatalogue.userspost({ id: id.value ?? '', ...changesOf(page.user, fields.value, before), ...more })
+      if (!(await form.send(sent, done))) return
+      return (await ask(sent)).data.users_id
+    },
+  })
+}
+
+export type MemberForm = ReturnType<typeof useMemberForm>

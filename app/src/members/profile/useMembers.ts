@@ -1,0 +1,75 @@
+import type { MemberFilterColumn, MemberList, MemberQuery, MemberRecord } from '@velmora/contract/members/profile'
+import { reactive, ref } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { useList } from '@/components/lists/useList'
+import type { FilterGroup, FilterResult } from '@/components/menus/qev-dropdown-item/QevDropdownColumn.vue'
+
+/** Filters of which at most one holds. */
+export const quickFilters = { is_sleep: '流失会员', is_arrears: '欠款会员', consume_ten: '消费前10', is_zero: '从未消费' } as const
+
+type Quick = keyof typeof quickFilters
+
+/** The members of the store, as a list that is searched and filtered. `fixed` goes with every question. */
+export function useMembers(fixed: MemberQuery = {}) {
+  const name = ref(fixed.name ?? '')
+  const quick = ref<Quick>()
+  const chosen = ref<Record<string, string>>({})
+  const is_delete = ref(false)
+  const columns = ref<FilterGroup[]>([])
+  const found = ref<MemberList>()
+
+  const list = useList<MemberRecord, MemberList>(
+    page =>
+      ApiCatalogue.users({
+        ...fixed,
+        ...chosen.value,
+        ...(quick.value && { [quick.value]: 1 }),
+        ...(is_delete.value && { is_delete: 1 }),
+        name: name.value.trim(),
+        ...page,
+      }),
+    {
+      loaded(data) {
+        found.value = data
+        columns.value = data.search.map(column => groupOf(column, chosen.value))
+      },
+    },
+  )
+
+  return reactive({
+    list,
+    name,
+    quick,
+    is_delete,
+    columns,
+    /** The figures that came with the last rows. */
+    found,
+    search: list.reload,
+    /** Turns a quick filter on, or off when it is on. */
+    filter(which: Quick) {
+      quick.value = quick.value === which ? undefined : which
+      void list.reload()
+    },
+    /** What the panel of columns says holds until it says otherwise. */
+    choose(result: FilterResult) {
+      if (!result.confirm) return
+      quick.value = undefined
+      is_delete.value = false
+      chosen.value = result.data
+      void list.reload()
+    },
+    showDeleted() {
+      is_delete.value = true
+      void list.reload()
+    },
+  })
+}
+
+export type Members = ReturnType<typeof useMembers>
+
+const groupOf = ({ key, name, value }: MemberFilterColumn, chosen: Record<string, string>): FilterGroup => ({
+  key,
+  title: name,
+  default: chosen[key] ?? '',
+  list: Object.entries(value).map(([value, text]) => ({ value, text })),
+})

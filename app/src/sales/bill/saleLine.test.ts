@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import type { LineStaff } from '@/staff/lineStaff'
+import { serveAll, staffOfLines, type SaleLine } from './saleLine'
+
+const who = (id: number, more: Partial<LineStaff> = {}): LineStaff => ({ id, name: `${id}`, ...more })
+const line = (...staff: LineStaff[]): SaleLine => ({ id: 9, name: '剪发', price: '68.00', number: 2, staff })
+
+test('whoever serves the whole bill is on every line, whoever no longer does on none', () => {
+  const lines = [line(who(1, { money: '5' }), who(2)), line(), line(who(3))]
+  serveAll(lines, [who(1, { is_zd: '1' }), who(4)], [who(2)])
+  expect(lines.map(({ staff }) => staff.map(one => `${one.id}${one.is_zd ? '!' : ''}`))).toEqual([
+    ['1!', '4'],
+    ['1!', '4'],
+    ['3', '1!', '4'],
+  ])
+})
+
+test('choices travel as numbers, commissions with whether they were typed', () => {
+  const rows = JSON.parse(staffOfLines([line(who(1, { is_zd: '1', self: 1, money: '20', typed: 1 }), who(2, { money: 0 }))]))
+  expect(rows).toMatchObject([
+    { product_id: 9, product_price: '68.00', number: 2, staff_id: 1, is_zd: 1, self: 1, money: '20', typed: 1 },
+    { staff_id: 2, is_zd: 0, self: 0, money: '0', typed: 0 },
+  ])
+})

@@ -1,0 +1,77 @@
+import { cents } from '@velmora/contract/money'
+import type { BillLine } from '@velmora/contract/sales/bill'
+import type { StaffArrRow } from '@velmora/contract/sales/checkouts'
+import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
+import { jsonText, type Flag, type Id, type JsonText, type Money } from '@velmora/contract/wire'
+import { unitByUnit, type CartLine } from '@/items/choose/useCart'
+import { storage } from '@/platform/storage'
+import { sentStaff, type LineStaff } from '@/staff/lineStaff'
+
+/** A line of a bill that is being made out. */
+export interface SaleLine {
+  id: Id
+  name: string
+  image?: string
+  type?: number
+  attr_name?: string
+  addon_name?: string
+  addons?: { id: Id; name: string; price: Money }[]
+  /** Of one unit: what is charged, and what it was before that was changed. */
+  price: Money
+  old_price?: Money
+  /** 1: the price was changed by hand. */
+  typed?: Flag
+  number: number | string
+  staff: LineStaff[]
+}
+
+/** What is in the cart becomes a bill, unit by unit where the store serves and rewards them so. */
+export function linesOf(cart: CartLine[]): SaleLine[] {
+  const lines = storage.get('goods_number_switch') ? unitByUnit(cart) : cart
+  return lines.map(line => ({ ...line, number: cents(line.number).toNumber(), old_price: line.price, staff: [] }))
+}
+
+const addonIds = ({ addons = [] }: SaleLine) => addons.map(({ id }) => id)
+
+export const sentLines = (lines: SaleLine[]): JsonText<BillLine[]> =>
+  jsonText(
+    lines.map(line => ({
+      id: line.id,
+      number: Number(line.number),
+      price: line.price,
+      price1: line.old_price,
+      addons: addonIds(line),
+      typed: line.typed ?? 0,
+      staff: line.staff.map(({ id }) => id),
+    })),
+  )
+
+const rewarded = (staff: LineStaff) => {
+  const { id: staff_id, is_zd, self } = sentStaff([staff])[0]!
+  return { staff_id, is_zd, self, money: String(staff.money ?? ''), achievement: staff.achievement || 0, typed: staff.typed ?? 0 }
+}
+
+/** Who served each line. */
+export const staffOfLines = (lines: SaleLine[]): JsonText<StaffArrRow[]> =>
+  jsonText(
+    lines.flatMap(({ id, price, number, staff }) =>
+      staff.map(one => ({ product_id: id, product_price: price, number: Number(number), ...rewarded(one) })),
+    ),
+  )
+
+/** Who served a bill without lines; there working alone is not rewarded. */
+export const staffOfBill = (staff: LineStaff[]): JsonText<StaffArrRow[]> =>
+  jsonText(staff.map(one => ({ ...rewarded(one), self: undefined })))
+
+/** What is kept of a bill that is put aside: it is priced anew when it is taken up. */
+export const heldLines = (lines: SaleLine[]): JsonText<HeldLine[]> =>
+  jsonText(lines.map(line => ({ product_id: line.id, number: Number(line.number), addons: addonIds(line), staffs: sentStaff(line.staff) })))
+export const heldStaff = (staff: LineStaff[]): JsonText<HeldStaff[]> => jsonText(sentStaff(staff))
+
+/** Puts those who served the whole bill on each of its lines, and takes off who no longer did. */
+export function serveAll(lines: SaleLine[], everybody: LineStaff[], dropped: LineStaff[] = []) {
+  for (const line of lines) {
+    const stay = line.staff.filter(({ id }) => !dropped.some(one => one.id === id))
+    line.staff = [...new Map([...stay, ...everybody].map(one => [one.id, one])).values()]
+  }
+}

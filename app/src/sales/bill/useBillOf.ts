@@ -1,0 +1,74 @@
+import type { MemberRecord } from '@velmora/contract/members/profile'
+import { jsonText, type Money } from '@velmora/contract/wire'
+import { ApiCatalogue } from '@/api/catalogue'
+import { totalOf } from '@/items/choose/useCart'
+import type { PagePath } from '@/platform/pages'
+import { useAsk } from '@/platform/screen'
+import type { Params } from '@/platform/stack'
+import { sentStaff, type LineStaff } from '@/staff/lineStaff'
+import { servedLines, useCommission } from '@/staff/useCommission'
+import type { SaleLine } from './saleLine'
+
+interface Sale {
+  user?: Partial<MemberRecord> | null
+  /** Without lines, an amount is sold, and `staff` served. */
+  lines: SaleLine[]
+  money: Money
+  staff?: LineStaff[]
+}
+
+/** Prices a sale that no card pays. Answers the screen of its bill and what that is opened with, or nothing when the sale is refused. */
+export function useBillOf() {
+  const ask = useAsk()
+  const commission = useCommission()
+
+  /** Those who serve, with what they earn. */
+  async function withCommission(lines: SaleLine[]): Promise<SaleLine[]> {
+    if (!lines.some(({ staff }) => staff.length)) return lines
+    const earned = await commission({ type: 'fkk', products: servedLines(lines) })
+    return lines.map((line, place) => ({ ...line, staff: earned?.[place] ?? line.staff }))
+  }
+
+  async function staffOf({ money, staff = [] }: Sale): Promise<Params> {
+    if (!staff.length) return {}
+    const [earned = staff] = (await commission({ type: 'zd', money: jsonText({ price: money, number: 1, staff: sentStaff(staff) }) })) ?? []
+    return { proType: 2, PerformanceList: jsonText(earned) }
+  }
+
+  async function walkIn(sale: Sale): Promise<[PagePath, Params] | undefined> {
+    const money = sale.lines.length ? totalOf(sale.lines) : sale.money
+    const data = await ask.data(ApiCatalogue.recordconsumefastdiscount({ money }))
+    if (!data) return
+    const sold = sale.lines.length ? { products: jsonText(await withCommission(sale.lines)) } : await staffOf(sale)
+    return ['/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_file', { item: jsonText(data), money, ...sold }]
+  }
+
+  async function member(user: Partial<MemberRecord>, sale: Sale): Promise<[PagePath, Params] | undefined> {
+    const users_id = user.id!
+    const lines = sale.lines.map(({ id, price, number, addons = [], staff }) => ({
+      id,
+      price,
+      number: Number(number),
+      addons: addons.map(label => label.id),
+      staff: sentStaff(staff),
+    }))
+    const data = await ask.data(
+      ApiCatalogue.consumealldiscount({
+        users_id,
+        calculate: 1,
+        ...(lines.length ? { products: jsonText(lines) } : { money: sale.money }),
+      }),
+    )
+    if (!data) return
+    const item = data.data
+    const priced = item.product.map((line, place): SaleLine => ({ ...line, staff: sale.lines[place]?.staff ?? [] }))
+    const products = jsonText(await withCommission(priced))
+    const sold = lines.length ? { products, productsaagweg: products } : await staffOf(sale)
+    return [
+      '/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_fileto',
+      { orderOBj: jsonText(user), users_id, item: jsonText(item), money: item.old_total, ...sold },
+    ]
+  }
+
+  return (sale: Sale) => (sale.user?.id ? member(sale.user, sale) : walkIn(sale))
+}

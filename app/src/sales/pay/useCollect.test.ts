@@ -1,0 +1,85 @@
+import type { PaymentLine } from '@velmora/contract/sales/payment'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import * as feedback from '@/platform/feedback'
+import { storage } from '@/platform/storage'
+import { show } from '@/platform/testing'
+import { useCollect, type Collect } from './useCollect'
+
+const reply = <T>(code: number, data: T = null as T, msg = '') => Promise.resolve({ data: { code, msg, data } })
+const methods = [1, 2, 3, 4, 5, 6, 7, 8, 10].map(id => ({ id, name: `${id}`, img: '' }))
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply(0, { payment: methods as never }))
+})
+
+async function checkout({ due = '100.00', required = true, owed }: { due?: string; required?: boolean; owed?: string }) {
+  storage.set('payment_method_open', required)
+  const said = vi.spyOn(feedback, 'toast').mockReset()
+  const amount = ref(due)
+  const codes = [0]
+  const book = vi.fn((_: { payment_method: string; due: string }, __: { key?: string }) => reply(codes.shift() ?? 0))
+  const booked = vi.fn()
+  let collect!: Collect
+  show({ setup: () => ((collect = useCollect({ due: () => amount.value, ready: () => true, book, booked })), () => null) })
+  if (owed !== undefined) {
+    collect.arrears = true
+    await nextTick()
+    collect.owed = owed
+  }
+  await nextTick()
+  const posted = () =>
+    book.mock.calls.map(([{ payment_method }]) => (JSON.parse(payment_method) as PaymentLine[]).map(({ id, money }) => `${id}: ${money}`))
+  return { amount, codes, book, booked, collect, posted, said: () => said.mock.calls.map(([text]) => text).filter(Boolean) }
+}
+
+test.each([
+  ['a method is asked for', {}, true, []],
+  ['nothing is left to collect', { due: '0.00' }, false, [[]]],
+  ['all of it stays owing', { owed: '100' }, false, [['5: 100.00']]],
+  ['a part of it stays owing', { owed: '30' }, true, []],
+  ['the shop collects by itself', { required: false }, false, [[]]],
+  ['the shop collects what does not stay owing', { required: false, owed: '30' }, false, [['5: 30.00']]],
+])('the main button: %s', async (_, bill, asks, lines) => {
+  const { collect, posted } = await checkout(bill)
+  collect.save()
+  expect([collect.choosing, posted()]).toEqual([asks, lines])
+})
+
+test('a method pays what does not stay owing; arrears are no method', async () => {
+  const { collect, posted, said } = await checkout({ owed: '30' })
+  collect.save()
+  expect([collect.method, collect.methods.length]).toEqual([1, 8])
+  collect.method = undefined
+  collect.pay()
+  expect(said()).toEqual(['请选择支付方式'])
+  collect.method = 4
+  collect.pay()
+  expect(posted()).toEqual([['4: 70.00', '5: 30.00']])
+})
+
+test('no more stays owing than is due, also when that has fallen since', async () => {
+  const { amount, collect, posted, said } = await checkout({ owed: '100.01' })
+  expect([collect.owed, said()]).toEqual(['0', ['请重新输入小于等于欠款金额']])
+  collect.owed = '90'
+  amount.value = '80.00'
+  collect.save()
+  expect([posted(), said().length]).toEqual([[], 2])
+})
+
+test('a bill is posted once at a time, under one key, until it is booked', async () => {
+  const { book, booked, codes, collect } = await checkout({})
+  codes.splice(0, 1, -100001, -1, 0)
+  for (let attempt = 0; attempt < 4; attempt++) {
+    collect.method = 4
+    collect.pay()
+    collect.pay()
+    await nextTick()
+    await nextTick()
+  }
+  expect(book).toHaveBeenCalledTimes(3)
+  expect(new Set(book.mock.calls.map(([, { key }]) => key)).size).toBe(1)
+  expect(booked).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,135 @@
+import { PaymentMethodId } from '@velmora/contract/codes'
+import { asMoney, Decimal, sum } from '@velmora/contract/money'
+import type { BillPayment } from '@velmora/contract/sales/checkouts'
+import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
+import { jsonText, type Money } from '@velmora/contract/wire'
+import { computed, reactive, ref, watch } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { newKey, type CallOptions, type Reply } from '@/api/http'
+import { toast } from '@/platform/feedback'
+import { offer, useAsk } from '@/platform/screen'
+import { storage } from '@/platform/storage'
+import { useScanToCollect } from './scanToCollect'
+
+const { arrears: owing, scanned } = PaymentMethodId
+
+interface Checkout<Booked> {
+  /** What the bill comes to. */
+  due: () => Money
+  /** Whether the bill can be settled as it stands; says what is missing. */
+  ready: () => boolean
+  book: (payment: Required<BillPayment>, options: CallOptions) => Promise<Reply<Booked>>
+  booked: (data: Booked) => void
+  /** Names the bill: it is booked once, however often it is posted. */
+  key?: string
+}
+
+/** Takes the money for a bill, whatever way it comes, and books it. Goes with `CollectMoney`. */
+export function useCollect<Booked>({ due, ready, book, booked, key = newKey() }: Checkout<Booked>) {
+  const ask = useAsk()
+  /** Without it, money may be collected outside the app. */
+  const required = !!storage.get('payment_method_open')
+
+  const methods = ref<PaymentMethodEntry[]>([])
+  const method = ref<PaymentMethodId>()
+  const choosing = ref(false)
+  /** From the post until its refusal; once the bill is booked, until the screen closes. */
+  const busy = ref(false)
+  const arrears = ref(false)
+  const owed = ref('')
+  const popup = ref<{ open(): void; close(): void } | null>(null)
+  const scan = useScanToCollect(popup)
+
+  const debt = computed(() => (arrears.value ? asMoney(Number(owed.value) || 0) : '0.00'))
+  /** What is to be collected now. */
+  const rest = computed(() => asMoney(new Decimal(due()).minus(debt.value)))
+
+  async function load() {
+    const { code, msg, data } = await ask.patiently(() => ApiCatalogue.paymentmethod())
+    if (code < 0) return toast(msg)
+    methods.value = data.payment.filter(({ id }) => id !== owing)
+    method.value = methods.value[0]?.id
+  }
+  void load()
+
+  watch(arrears, on => on && (owed.value = asMoney(due())))
+  const tooMuch = '请重新输入小于等于欠款金额'
+  // Once the field shows what was typed, so that it takes the correction.
+  watch(
+    owed,
+    text => {
+      if (Number(text) <= Number(due())) return
+      owed.value = '0'
+      toast(tooMuch)
+    },
+    { flush: 'post' },
+  )
+
+  const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
+
+  async function settle(lines: PaymentLine[]) {
+    if (busy.value) return
+    if (required && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
+    busy.value = true
+    const { code, msg, data } = await ask(book({ payment_method: jsonText(lines), due: asMoney(due()) }, { key }))
+    if (code >= 0) {
+      choosing.value = false
+      scan.forget()
+      return booked(data)
+    }
+    busy.value = false
+    toast(msg)
+  }
+
+  async function scanAndSettle() {
+    const lines = withDebt([{ id: scanned, money: rest.value }])
+    if (await scan.collect(rest.value)) await settle(lines)
+  }
+
+  function mayPay() {
+    if (busy.value || !ready()) return false
+    // The amount due may have fallen since the debt was entered.
+    if (Number(rest.value) >= 0) return true
+    toast(tooMuch)
+    return false
+  }
+
+  /** The combined payment says here how the amount was split. */
+  offer({ getPost: (lines: PaymentLine[]) => void settle([...withDebt([]), ...lines]) })
+
+  return reactive({
+    methods,
+    method,
+    choosing,
+    busy,
+    arrears,
+    owed,
+    popup,
+    rest,
+    /** What the customer has paid from his phone while the bill is not booked yet. */
+    paid: scan.paid,
+    cancelScan: scan.cancel,
+
+    /** The main button: asks for the method where one is required. */
+    save() {
+      if (!mayPay()) return
+      if (scan.paid.value === rest.value) return void scanAndSettle()
+      if (!required || !Number(rest.value)) return void settle(withDebt([]))
+      method.value = methods.value[0]?.id
+      choosing.value = true
+    },
+    pay() {
+      if (!method.value) return toast('请选择支付方式')
+      if (method.value === scanned) return void scanAndSettle()
+      void settle(withDebt([{ id: method.value, money: rest.value }]))
+    },
+    scan() {
+      if (!mayPay()) return
+      if (!Number(due())) return toast('无需扫码收款')
+      if (!Number(rest.value)) return toast('欠款金额大于等于实收金额 不能扫码收款', 1500)
+      void scanAndSettle()
+    },
+  })
+}
+
+export type Collect = ReturnType<typeof useCollect>

@@ -1,0 +1,15 @@
+import type { Call, Flag, Id, Money } from '../wire'
+
+/** What the shop is told at once, wherever its people are. */
+export type PushMessage =
+  /** A payment arrived. */
+  | { event: 'scanPay'; data: { id: Id; type: 'amount' | 'wechat' | 'alipay' | 'card'; amount: Money } }
+  /** A customer booked. */
+  | { event: 'subscribe'; data: { id: Id } }
+  /** A mall order: status 1 is to be shipped, others are picked up. */
+  | { event: 'wechat_order'; data: { id: Id; status: number; ziti: Flag } }
+
+export interface PushCalls {
+  '/setJPushId': Call<{ jpush_id: string }>
+  '/resetBadge': Call
+}

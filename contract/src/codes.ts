@@ -1,0 +1,67 @@
+// The numbers on the wire, by name.
+
+type Values<Codes> = Codes[keyof Codes]
+
+export const ProductKind = { goods: 1, service: 2 } as const
+export type ProductKind = Values<typeof ProductKind>
+
+export const CardKind = {
+  count: 1,
+  /** Stored value: the member's balance. */
+  value: 2,
+  duration: 3,
+  /** Stored value with a discount of its own. */
+  discount: 4,
+  boxSet: 5,
+  /** Gives a grade. */
+  equity: 6,
+  /** Counts that any of its items may use. */
+  choice: 7,
+} as const
+export type CardKind = Values<typeof CardKind>
+
+export const cardKindNames: Record<CardKind, string> = {
+  1: '次卡',
+  2: '储值卡',
+  3: '时长卡',
+  4: '独立储值卡',
+  5: '套盒卡',
+  6: '权益卡',
+  7: '任选次卡',
+}
+
+/** What a settled bill was. */
+export const ConsumptionRecordType = {
+  cardSale: 1,
+  counts: 2,
+  storedValue: 3,
+  /** Paid with money. */
+  paid: 5,
+  repayment: 6,
+  exchange: 7,
+  /** A card sale whose card was thrown away. */
+  voided: 9,
+  /** Counts of several members at once. */
+  batch: 10,
+} as const
+export type ConsumptionRecordType = Values<typeof ConsumptionRecordType>
+
+export const CouponType = { fullMinus: 1, gift: 2, discount: 3, specialPrice: 4 } as const
+export type CouponType = Values<typeof CouponType>
+
+export const PaymentMethodId = {
+  wechat: 1,
+  alipay: 2,
+  terminal: 3,
+  cash: 4,
+  arrears: 5,
+  other: 6,
+  douyin: 7,
+  meituan: 8,
+  /** The code on the customer's phone. */
+  scanned: 10,
+} as const
+export type PaymentMethodId = Values<typeof PaymentMethodId>
+
+/** The trades for which something differs. */
+export const IndustryId = { carCare: 1, teaRoom: 6, billiards: 7, education: 10, bathing: 13, laundry: 14, drinks: 21, bakery: 25 } as const

@@ -1,0 +1,136 @@
+import type { ProductKind } from '../codes'
+import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { ProductCategory } from './categories'
+import type { ProductLabelGroup } from './labels'
+import type { ProductUnit } from './units'
+
+/** What somebody in a job earns for one service; `zd_money` when the customer asked for him. */
+export interface JobCommissionRow {
+  job_id: Id
+  money: Money
+  zd_money: Money
+}
+
+/** One specification of an item, with all that is known of the item. */
+export interface SkuRow {
+  id: Id
+  /** Shared by the specifications of one item. */
+  uuid: string
+  type: ProductKind
+  name: string
+  /** The first picture, empty without one. */
+  image: string
+  images: string[]
+  details_images: string[]
+  /** The specification's values joined by "-", and what they are values of, joined by ",". */
+  attr_name: string
+  attr_title: string
+  specs: string
+  bar_code: string
+  price: Money
+  vip_price: Money | null
+  /** null for those who may not know it. */
+  cost: Money | null
+  /** What the current store has. */
+  stock: number
+  integral: number
+  class_id: Id | null
+  class: Pick<ProductCategory, 'id' | 'name'> | null
+  unit_id: Id | null
+  unit: Pick<ProductUnit, 'id' | 'name'> | null
+  label_group_id: Id | null
+  label_group: ProductLabelGroup | null
+  describe: string
+  sort: number | null
+  shop_on: Flag
+  /** 1: the online mall shows no price. */
+  wx_price_type: Flag
+  freight_id: Id | null
+  duration: number
+  after_service: number
+  nursing_cycle: number
+  /** 1: goods with services in the box. */
+  is_taohe: Flag
+  taohe_num: number
+  /** 1: as many services as `taohe_num` says; 2: until the box is used up. */
+  number_type: 1 | 2
+  job_set: JobCommissionRow[]
+  compute_mode: 1 | 2
+}
+
+export interface ProductRecord extends SkuRow {
+  /** The lowest price of what the row stands for. */
+  min_price: Money
+  /** After a search by barcode: the specification that bears it. */
+  attr_names: string
+}
+
+export interface ProductQuery extends PageQuery {
+  /** 0 for both kinds. */
+  type?: ProductKind | 0
+  class_id?: Id
+  /** A part of the name, or a barcode. */
+  name?: string
+  /** 1: one row for each item, not for each of its specifications. */
+  mergeAttrs?: Flag
+  /** 1: only what can be had for points. */
+  integral?: Flag
+  shop_on?: Flag
+}
+
+/** An item as it is saved: fields that are not sent stay as they are. */
+export interface ProductForm extends Partial<SpecForm> {
+  /** A new item without it, and without `id`. */
+  uuid?: string
+  type?: ProductKind
+  name?: string
+  images?: JsonText<string[]>
+  details_images?: JsonText<string[]>
+  specs?: string
+  class_id?: Id | null
+  unit_id?: Id | null
+  label_group_id?: Id | null
+  describe?: string
+  sort?: number | null
+  wx_price_type?: Flag
+  freight_id?: Id | null
+  duration?: number
+  after_service?: number
+  nursing_cycle?: number
+  is_taohe?: Flag
+  taohe_num?: number
+  number_type?: 1 | 2
+  job_set?: JsonText<JobCommissionRow[]>
+  compute_mode?: 1 | 2
+  /** What several specifications differ in, and all of them: one that is left out is given up. */
+  attr_title?: string
+  attrs?: JsonText<SpecForm[]>
+}
+
+export interface SpecForm {
+  id?: Id
+  attr_name?: string
+  price?: Money
+  vip_price?: Money | null
+  cost?: Money
+  bar_code?: string
+  integral?: number
+  /** The stock, and what it was when the form was loaded: only the difference is booked. */
+  stock?: string
+  old_stock?: string
+}
+
+export interface ProductCalls {
+  '/product': Call<ProductQuery, PagedList<ProductRecord>>
+  /** All specifications of an item, in order. */
+  '/product/info': Call<{ uuid: string }, SkuRow[]>
+  /** What bears a barcode, null when nothing does. */
+  '/product/info/code': Call<{ code: string }, { product: SkuRow | null }>
+  '/product/all/id': Call<undefined, { ids: Id[] }>
+  '/product/post': Call<ProductForm, { uuid: string }>
+  '/product/del': Call<{ uuid: string }>
+  /** A barcode that no other item bears. */
+  '/product/barcode': Call<undefined, { barcode: string }>
+  /** Puts specifications on the online mall's shelf, or takes their items off it. */
+  '/product/shopon': Call<{ ids: JsonText<Id[]>; status: Flag }>
+}

@@ -1,0 +1,3 @@
+import type { SupplierCalls } from './supplier'
+
+export interface MallCalls extends SupplierCalls {}

@@ -1,0 +1,29 @@
+import type { Call, Id } from '../wire'
+import type { CustomField, FieldValue } from './fields'
+
+export interface VehicleRecord {
+  id: Id
+  user_id: Id
+  license: string
+  model: string
+  vin: string
+  vin_image: string
+  engine_no: string
+  /** Ends of the compulsory and the commercial insurance, and the next inspection: dates as text. */
+  jiaoqiangxian: string
+  shangyexian: string
+  nianjian: string
+  images: string[]
+  field: CustomField[]
+}
+
+export type VehicleForm = Partial<Omit<VehicleRecord, 'user_id' | 'field' | 'jiaoqiangxian' | 'shangyexian' | 'nianjian'>> & {
+  jiaoqiangxian?: string | null
+  shangyexian?: string | null
+  nianjian?: string | null
+  field?: FieldValue[]
+}
+
+export interface VehicleCalls {
+  '/users/cars': Call<{ user_id: Id }, VehicleRecord[]>
+}

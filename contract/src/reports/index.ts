@@ -1,0 +1,3 @@
+import type { StatisticsCalls } from './statistics'
+
+export interface ReportsCalls extends StatisticsCalls {}

@@ -1,0 +1,52 @@
+import type { Call, Id, Money } from '../wire'
+
+/** A named period, or none: then two dates give it. */
+export type ReportPeriod = 'tody' | 'yesterday' | 'week' | 'month' | 'lastMonth' | ''
+
+interface Income {
+  total: Money
+}
+
+/** What statistics answer, by their `type`. */
+export interface Statistics {
+  /** The home tab. */
+  index1_2: {
+    today: Income
+    yesterday: Income
+    week: Income
+    month: Income
+    lastMonth: Income
+    /** Mall orders that wait to be shipped. */
+    status1: number
+  }
+  /** The statistics tab. */
+  new_app: {
+    total: Money
+    /** Sold cards and top-ups, bills that cards pay in part, other bills, the online mall. */
+    sk_price: Money
+    kk_price: Money
+    fkk_price: Money
+    wsc_price: Money
+    total_profit: Money
+    total_integral: number
+    total_money_reward: Money
+    new_users: number
+    /** What the staff achieved. */
+    total_prize: Money
+    /** What members have not consumed: stored value and counts. */
+    total_money: Money
+    total_num: number
+    pay: { id: Id; name: string; icon: string; value: Money }[]
+  }
+}
+
+export interface StatisticsQuery {
+  type: keyof Statistics
+  date_type?: ReportPeriod
+  start_time?: string
+  end_time?: string
+}
+
+export interface StatisticsCalls {
+  '/tongji': Call<StatisticsQuery, Statistics[keyof Statistics]>
+}

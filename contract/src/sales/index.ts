@@ -1,0 +1,25 @@
+import type { CardSaleCalls } from './card-sale'
+import type { CountCalls } from './counts'
+import type { ExchangeCalls } from './exchange'
+import type { HeldBillCalls } from './held'
+import type { PaymentCalls } from './payment'
+import type { QuoteCalls } from './quotes'
+import type { RecordCalls } from './records'
+import type { RefundCalls } from './refund'
+import type { RepaymentCalls } from './repayment'
+import type { StoredValueCalls } from './stored-value'
+import type { WalkInCalls } from './walk-in'
+
+export interface SalesCalls
+  extends
+    CardSaleCalls,
+    CountCalls,
+    ExchangeCalls,
+    HeldBillCalls,
+    PaymentCalls,
+    QuoteCalls,
+    RecordCalls,
+    RefundCalls,
+    RepaymentCalls,
+    StoredValueCalls,
+    WalkInCalls {}

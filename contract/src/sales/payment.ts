@@ -1,0 +1,21 @@
+import type { PaymentMethodId } from '../codes'
+import type { Call, Flag, Id, Money } from '../wire'
+
+export interface PaymentLine {
+  id: PaymentMethodId
+  money: Money
+}
+
+export interface PaymentMethodEntry {
+  id: PaymentMethodId
+  name: string
+  img: string
+}
+
+export interface PaymentCalls {
+  /** In the order that screens rely on: arrears fifth, the code on the customer's phone last. */
+  '/payment/method': Call<undefined, { payment: PaymentMethodEntry[] }>
+  '/payment/scanPay': Call<{ authCode: string; tradeAmt: Money }, { id: Id }>
+  /** Refused once the charge has failed. */
+  '/payment/status': Call<{ id: Id }, { payment_status: Flag }>
+}

@@ -1,0 +1,139 @@
+// What settled bills left, as lists, details and receipts read it.
+import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
+
+/** Counts of one item that a bill took or gave. Without limit, `after` is 99999999. */
+export interface RecordCounts {
+  /** The item's name. */
+  field: string
+  product_price: Money
+  /** Signed. */
+  value: Money
+  after: number
+}
+
+export interface RecordCard {
+  id: Id
+  /** 1 counts, 2 stored value, 3 duration, 4 stored value with its own discount, 5 box set, 6 grade, 7 counts for any of its items. */
+  card_type: number
+  surplus_number: number
+  /** Unix seconds, 0 for none. */
+  end_time: number
+  price: Money
+  number: number
+  /** 1 limited, 2 without limit. */
+  number_type: number
+  use_money: Money
+  send_money: Money
+  duration: number
+  duration_type: number
+  /** The type that was sold. */
+  card: {
+    name: string
+    type: number
+    type_name: string
+    /** Times ten: 80 is 20 % off. */
+    discount: number
+    /** How many items have a rate or price of their own. */
+    zk_num: number
+    level: { name: string } | null
+    duration: number
+    duration_unit_name: string
+    duration_type: number
+  }
+}
+
+export interface ConsumptionRecord {
+  id: Id
+  store_id: Id
+  /** 1 card sale or top-up, 2 counts, 3 stored value, 5 paid, 9 voided card sale, 10 counts of a batch. */
+  type: number
+  type_name: string
+  /** Of card sales: 1 a card, 2 counts, 3 stored value. */
+  open_type: number
+  created_at: string
+  refund: Flag
+  /** 0 for somebody who is no member. */
+  users_id: Id
+  user: { id: Id; name: string; mobile: string; avatar: string; level: { id: Id; name: string } | null; integral: number }
+  admin: { is_admin: '0' | '1'; name: string }
+  remark: string
+  order_no: string
+  /** The room of the bill. */
+  extra: string
+  car_number: string
+  car_order_id: Id
+  images: string
+  autograph: string
+  is_wx_order: Flag
+  money: Money
+  total: Money
+  real_collect: Money
+  /** Taken from a card or from the balance; of card sales, the stored value credited. */
+  use_money: Money
+  real_give: Money
+  send_money: Money
+  use_balance: Flag
+  discount: Money
+  level_radio_price: Money
+  full_minus_info: { id: Id; full: Money; minus: Money } | null
+  full_minus_discount: Money
+  money_reward: Money
+  coupon: { users_coupon_name: string; discount: Money }[]
+  coupon_discount_id: Id
+  coupon_full_minus_id: Id
+  pay_method: { payment_id: Id; payment_method: string; money: Money }[]
+  /** None: the balance, or no card at all. */
+  card: RecordCard | null
+  card_type: number
+  /** The counts that a card paid or was sold with; of stored value, the balance left. */
+  log: RecordCounts[] | { after: Money }
+  /** Given on top of a card. */
+  send: RecordCounts[]
+  send_coupons: { coupon: { name: string } }[]
+  product: {
+    product_id: Id
+    product: { name: string; attr_name: string; price: Money }
+    addons: string
+    use_number: number
+    old_product_price: Money
+    new_product_price: Money
+  }[]
+  /** Points and reward money that came with the bill. */
+  integral: { value: number } | null
+  send_money_reward: { value: Money } | null
+  commission: {
+    name: string
+    job: { name: string } | null
+    achievement: Money
+    total_money: Money
+    /** 0: the whole bill. */
+    product_id: Id
+    log: { content: string; number: number }[]
+  }[]
+}
+
+/** A change that somebody made by hand. */
+export interface CardAdjustLogEntry {
+  id: Id
+  /** None: stored value. */
+  card?: { card: { name: string } }
+  card_type: number | ''
+  type: number
+  type_name: string
+  before: Money
+  value: Money
+  after: Money
+  /** The item, or whatever else it was about. */
+  field: string
+  remark: string
+  created_at: string
+}
+
+export interface RecordCalls {
+  /** `type`: 0 all, 1 card sales, 2 deductions, 3 paid sales. `third_store_id`: another store of the chain. */
+  '/log/list': Call<PageQuery & { users_id: Id; type?: number; third_store_id?: Id | null }, PagedList<ConsumptionRecord>>
+  '/log/info': Call<{ id: Id }, ConsumptionRecord>
+  '/log/infoPc': Call<{ id: Id; store_id?: Id | null }, ConsumptionRecord>
+  '/log/delete': Call<{ id: Id }>
+  '/log/usersLog1': Call<PageQuery & { users_id: Id }, PagedList<CardAdjustLogEntry>>
+}

@@ -1,0 +1,5 @@
+import type { Call, Id } from '../wire'
+
+export interface RefundCalls {
+  '/log/refund': Call<{ id: Id }>
+}

@@ -1,0 +1,3 @@
+import type { SettingGroupCalls } from './groups'
+
+export interface SettingsCalls extends SettingGroupCalls {}

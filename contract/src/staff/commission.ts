@@ -1,0 +1,40 @@
+import type { LineStaff, SentStaff } from '../sales/bill'
+import type { Call, Id, JsonText, Money } from '../wire'
+
+/** Something that was served or sold, with who did it. `price`: what one unit counts for. */
+export interface ServedLine {
+  product_id: Id
+  number: number | Money
+  price?: Money
+  addons: Id[]
+  staff: SentStaff[]
+}
+
+/** A whole bill, a card that is sold, or a service of a box set. */
+export interface ServedSale {
+  product_id?: Id
+  card_id?: Id
+  price: Money
+  number: number | Money
+  staff: SentStaff[]
+}
+
+export interface CommissionCalls {
+  /** What staff would earn; answers one element for each line, in order. */
+  '/productSet/goodsInfo': Call<
+    {
+      /** `consume`: a card pays; `fkk`, `fast`: none does; `zd`: a typed amount; `open`: a card is sold or topped up; `check`: mall goods are handed out. */
+      type: 'consume' | 'fkk' | 'fast' | 'zd' | 'open' | 'check'
+      /** Of `consume`: 1 counts, 2 the balance, 3 a box set, 4 a card with its own discount. Of `open`: 1 a card, 2 counts, 3 stored value. */
+      event?: number
+      users_id: Id | null
+      products?: JsonText<ServedLine[]>
+      card?: JsonText<ServedSale | null>
+      money?: JsonText<ServedSale | null>
+      /** The member's card, or its type; the card type that is sold. */
+      card_id: Id | null
+      card_type?: number
+    },
+    { staff: LineStaff[]; product: { id: Id | null } }[]
+  >
+}

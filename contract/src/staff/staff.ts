@@ -1,0 +1,47 @@
+import type { Call, Flag, Id, Money, PageQuery, PagedList, WholeList } from '../wire'
+import type { JobRecord, OldRates } from './jobs'
+
+/** What lists and pickers show of an employee. */
+export interface StaffRow {
+  id: Id
+  name: string
+  avatar: string
+  mobile: string
+  job_id: Id | null
+  job: Pick<JobRecord, 'id' | 'name'> | null
+  job_number: string
+  /** Whether customers may book him. */
+  is_subscribe: Flag
+  /** Whether he clocks in, and for which shift: 1 early or only, 2 middle, 3 evening, 0 any. */
+  is_attendance: Flag
+  work_type: 0 | 1 | 2 | 3
+}
+
+export interface StaffRecord extends StaffRow, OldRates {
+  /** 1 a man, 2 a woman, 0 not said. */
+  gender: 0 | 1 | 2
+  salary: Money | null
+  entry_date: string | null
+  birthday_date: string | null
+  id_back: string
+  id_front: string
+  synopsis: string
+  remarks: string
+  alone_commission: 1 | 2
+}
+
+/** An employee as he is saved: what is not sent stays as it is. */
+export interface StaffForm extends Partial<Omit<StaffRecord, 'job' | 'entry_date' | 'birthday_date'>> {
+  entry_time?: string | null
+  birthday?: string | null
+}
+
+export interface EmployeeCalls {
+  '/staff': Call<PageQuery, PagedList<StaffRow>>
+  '/staff/all': Call<undefined, WholeList<StaffRow>>
+  '/staff/info': Call<{ id: Id }, { staff: StaffRecord }>
+  /** The picture of the code with which he clocks in. */
+  '/staff/qrcode': Call<{ id: Id }, { url: string }>
+  '/staff/post': Call<StaffForm>
+  '/staff/del': Call<{ id: Id }>
+}

@@ -1,0 +1,93 @@
+// What a member's card keeps of the type that it was sold as, so that later changes of the catalogue do not touch it.
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, isNull, ne } from 'drizzle-orm'
+import { product } from '../items/schema'
+import { levels } from '../members/schema'
+import { isVisible } from '../platform/database/visible'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
+
+export interface SoldCard {
+  id: Id
+  type: number
+  name: string
+  price: Money
+  usable: Money
+  /** For cards with a discount of their own: the general rate, and items with another rate (`type` 0) or a price (1). */
+  discount: number
+  product_set: { product_id: Id; type: number; radio: number | null; price: Money | null }[]
+  /** What those earn who serve a box set, and whether each earns all of it (1) or they share it (2). */
+  job_set: { job_id: Id; money: Money; zd_money: Money }[]
+  compute_mode: number
+  /** Counts that any of its items may use. */
+  number: number
+  items: SoldItem[]
+  coupons: { id: Id; number: number }[]
+  level_id: Id | null
+  level_name: string | null
+  duration: number
+  /** 1 days, 2 months, 3 years. */
+  duration_unit: number
+  /** 1 for ever, 2 for its duration. */
+  duration_type: number
+}
+
+export interface SoldItem {
+  id: Id
+  name: string
+  /** 1 goods, 2 service. */
+  type: number
+  price: Money
+  number: number
+  /** 1 limited, 2 without limit. */
+  number_type: number
+}
+
+export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
+  const { tx } = shop
+  const { type, name, price, usable, discount, compute_mode, level_id, duration, duration_unit, duration_type } = card_types
+  const about = {
+    type,
+    name,
+    price,
+    usable,
+    discount,
+    compute_mode,
+    level_id,
+    duration,
+    duration_unit,
+    duration_type,
+    number: card_types.number,
+    level_name: levels.name,
+  }
+  const [card] = await tx
+    .select({ id: card_types.id, ...about })
+    .from(card_types)
+    .leftJoin(levels, eq(levels.id, card_types.level_id))
+    .where(
+      and(eq(card_types.id, id), ne(card_types.store_id, 0), isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id)),
+    )
+  if (!card) refuse(unknown)
+  const { number, number_type } = card_items
+  return {
+    ...card,
+    product_set: await tx
+      .select({ product_id: card_prices.product_id, type: card_prices.type, radio: card_prices.radio, price: card_prices.price })
+      .from(card_prices)
+      .where(eq(card_prices.card_id, id)),
+    job_set: await tx
+      .select({ job_id: card_jobs.job_id, money: card_jobs.money, zd_money: card_jobs.zd_money })
+      .from(card_jobs)
+      .where(eq(card_jobs.card_id, id)),
+    items: await tx
+      .select({ id: product.id, name: product.name, type: product.type, price: product.price, number, number_type })
+      .from(card_items)
+      .innerJoin(product, eq(product.id, card_items.product_id))
+      .where(eq(card_items.card_id, id))
+      .orderBy(card_items.product_id),
+    coupons: await tx
+      .select({ id: card_coupons.coupon_id, number: card_coupons.number })
+      .from(card_coupons)
+      .where(eq(card_coupons.card_id, id)),
+  }
+}

@@ -1,0 +1,20 @@
+import type { HomeCalls } from '@velmora/contract/home/index'
+import type { Area } from '../platform/http/calls'
+import closing from './closing'
+import feedback, { writeFeedback } from './feedback'
+import invites from './invites'
+import { mailMembers } from './member-mail'
+import notices, { publishNotice } from './notices'
+import store from './profile'
+
+export default {
+  calls: {
+    ...closing,
+    ...feedback,
+    ...invites,
+    ...notices,
+    ...store,
+  },
+  jobs: [mailMembers],
+  acts: [writeFeedback, publishNotice],
+} satisfies Area<HomeCalls>

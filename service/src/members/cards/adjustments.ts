@@ -1,0 +1,182 @@
+// Changes by hand of what a member owns. Each goes through the ledger, which the adjustment records show.
+import { CardKind } from '@velmora/contract/codes'
+import type { AdjustmentCalls } from '@velmora/contract/members/adjustments'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq } from 'drizzle-orm'
+import { z } from 'zod'
+import { readTime } from '../../platform/dates'
+import { calls } from '../../platform/http/calls'
+import { count, id, money, moment, onOff, optionalId, text, units } from '../../platform/input'
+import { Decimal } from '../../platform/money'
+import { need, refuse, type Shop } from '../../platform/shop'
+import { daysLeft, moveMember, type Movement } from '../ledger'
+import { findLevel, readMember } from '../profile/record'
+import { users, users_card, users_card_product } from '../schema'
+import { findCard, lockCard } from './cards'
+import { voidCard } from './void-card'
+
+const byHand = '手动调整'
+
+interface Change {
+  add?: Money | number
+  reduce?: Money | number
+  remark?: string
+}
+
+/** What is added counts as gained, even where as much is taken. */
+async function move(shop: Shop, { add = 0, reduce = 0, remark }: Change, about: Omit<Movement, 'value'>) {
+  for (const value of [new Decimal(add), new Decimal(reduce).neg()]) {
+    if (!value.isZero()) await moveMember(shop, { ...about, value, remark })
+  }
+}
+
+async function adjustBalance(
+  shop: Shop,
+  sent: Change & { users_id: Id; field: 'money' | 'money_reward'; valid_date?: string | null },
+): Promise<null> {
+  const { users_id, field, valid_date } = sent
+  need(shop, field === 'money' ? 'changeMoneyRemaining' : 'changeBounty')
+  await readMember(shop, users_id)
+  await move(shop, sent, { users_id, field, type_name: field === 'money' ? byHand : '调节返利金' })
+  if (field === 'money' && valid_date !== undefined) {
+    await shop.tx
+      .update(users)
+      .set({ valid_date: readTime(valid_date) })
+      .where(eq(users.id, users_id))
+  }
+  return null
+}
+
+async function adjustPoints(shop: Shop, sent: Change & { user_id: Id }): Promise<null> {
+  await readMember(shop, sent.user_id)
+  await move(shop, sent, { users_id: sent.user_id, field: 'integral', type_name: byHand })
+  return null
+}
+
+/** The money on a card that has a discount of its own. */
+async function adjustCardMoney(shop: Shop, sent: Change & { users_id: Id; users_card_id: Id }): Promise<null> {
+  const { id, users_id } = await lockCard(shop, sent.users_card_id, [CardKind.discount])
+  await move(shop, sent, { users_id, card: id, field: 'use_money', type_name: byHand })
+  return null
+}
+
+/** A card's item, and the card. */
+async function lockItem(shop: Shop, id: Id) {
+  const read = async () => (await shop.tx.select().from(users_card_product).where(eq(users_card_product.id, id)))[0]
+  const card = await lockCard(shop, (await read())?.users_card_id ?? 0, [CardKind.count, CardKind.duration, CardKind.boxSet])
+  return { ...(await read())!, card }
+}
+
+async function adjustItem(shop: Shop, { id, number, remark }: { id: Id; number: number; remark?: string }): Promise<null> {
+  const { card, product_id, number_type, number: left } = await lockItem(shop, id)
+  if (number_type === 2) refuse('暂不支持无限次修改')
+  if (number === left) return null
+  const about = { users_id: card.users_id, card: card.id, item: product_id, remark }
+  await moveMember(shop, { ...about, field: 'number', value: number - left, type_name: '调节用户项目次数' })
+  return null
+}
+
+async function removeItem(shop: Shop, { id }: { id: Id }): Promise<null> {
+  const { number } = await lockItem(shop, id)
+  if (number > 0) refuse('该项目还有剩余次数')
+  await shop.tx.update(users_card_product).set({ hidden: 1 }).where(eq(users_card_product.id, id))
+  return null
+}
+
+async function adjustCount(shop: Shop, { id, number, remark }: { id: Id; number: number; remark?: string }): Promise<null> {
+  const { users_id, surplus_number } = await lockCard(shop, id, [CardKind.choice])
+  if (number !== surplus_number)
+    await moveMember(shop, { users_id, card: id, field: 'number', value: number - surplus_number, type_name: byHand, remark })
+  return null
+}
+
+async function adjustDays(shop: Shop, { id, days, remark }: { id: Id; days: number; remark?: string }): Promise<null> {
+  const { users_id } = await lockCard(shop, id, [CardKind.duration])
+  await moveMember(shop, { users_id, card: id, field: 'days', value: days, type_name: '调整时长', remark })
+  return null
+}
+
+/** Stops the days of a card, or lets them run again: it ends so much later. */
+async function pause(shop: Shop, { id }: { id: Id }): Promise<null> {
+  const now = shop.now()
+  const { users_id, end_time, suspend_time } = await lockCard(shop, id, [CardKind.duration])
+  if (!suspend_time && end_time && end_time <= now) refuse('该会员会员卡已到期')
+  const later = suspend_time && end_time && new Date(end_time.getTime() + now.getTime() - suspend_time.getTime())
+  await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name: suspend_time ? '开始计时' : '暂停计时' })
+  await shop.tx
+    .update(users_card)
+    .set({ suspend_time: suspend_time ? null : now, ...(later && { end_time: later }) })
+    .where(eq(users_card.id, id))
+  return null
+}
+
+interface Grade {
+  id: Id
+  level_id?: Id | null
+  duration_type: 1 | 2
+  /** Left from now on. */
+  days?: number
+}
+
+/** The grade that a card gives, and how long. The member follows, unless his grade comes from elsewhere. */
+async function adjustGrade(shop: Shop, { id, level_id, duration_type, days = 0 }: Grade): Promise<null> {
+  const { tx, now } = shop
+  const card = await lockCard(shop, id, [CardKind.equity])
+  const about = { users_id: card.users_id, card: id, field: 'days' as const }
+
+  if (level_id && level_id !== card.level_id) {
+    const { name } = await findLevel(shop, level_id)
+    await moveMember(shop, { ...about, value: 0, type: 35, type_name: '调整等级', detail: name })
+    await tx.update(users_card).set({ level_id }).where(eq(users_card.id, id))
+  }
+  if (duration_type === 1 && card.duration_type !== 1) {
+    await moveMember(shop, { ...about, value: 0, type: 36, type_name: '改为永久' })
+    await tx.update(users_card).set({ duration_type, end_time: null }).where(eq(users_card.id, id))
+  }
+  const more = days - Math.floor(daysLeft(card, now()).toNumber())
+  if (duration_type === 2 && (card.duration_type !== 2 || more !== 0)) {
+    await moveMember(shop, { ...about, value: more, type: 34, type_name: '调整时长' })
+    await tx.update(users_card).set({ duration_type }).where(eq(users_card.id, id))
+  }
+  const after = await findCard(shop, id)
+  await tx
+    .update(users)
+    .set({ level_id: after.level_id, level_finishtime: after.end_time })
+    .where(and(eq(users.id, card.users_id), eq(users.level_id, card.level_id ?? 0)))
+  return null
+}
+
+const remark = text(2000).optional()
+const change = { add: money.optional(), reduce: money.optional(), remark }
+const counted = z.object({ id, number: units, remark })
+const days = z.coerce.number('请输入正确的数值').int('请输入正确的天数').min(-36_500).max(36_500)
+/** What most of them need, and say. */
+const byCard = { writes: true, right: 'changeMoneyRemaining', done: '调整成功' } as const
+
+export default calls<AdjustmentCalls>({
+  '/users/adjust': {
+    writes: true,
+    done: '调整成功',
+    input: z.object({ ...change, users_id: id, field: z.enum(['money', 'money_reward']), valid_date: moment.optional() }),
+    run: adjustBalance,
+  },
+  '/users/adjustZkMoney': { ...byCard, input: z.object({ ...change, users_id: id, users_card_id: id }), run: adjustCardMoney },
+  '/users/product/adjust': { ...byCard, input: counted, run: adjustItem },
+  '/users/product/del': { writes: true, input: z.object({ id }), run: removeItem },
+  '/users/card/adjust/number': { ...byCard, input: counted, run: adjustCount },
+  '/users/card/adjust/duration': { writes: true, done: '调整成功', input: z.object({ id, days, remark }), run: adjustDays },
+  '/users/card/suspend': { writes: true, input: z.object({ id }), run: pause },
+  '/users/card/adjust/level': {
+    ...byCard,
+    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: days.min(0).optional() }),
+    run: adjustGrade,
+  },
+  '/users/card/del': { writes: true, right: 'deleteCard', done: '删除成功', input: z.object({ id }), run: voidCard },
+  '/users/integral/modify': {
+    writes: true,
+    right: 'changePoints',
+    done: '调整成功',
+    input: z.object({ user_id: id, add: count.optional(), reduce: count.optional(), remark }),
+    run: adjustPoints,
+  },
+})

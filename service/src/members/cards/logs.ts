@@ -1,0 +1,63 @@
+// What happened to a member's points, balance and reward money.
+import type { LogCalls, PointsLogEntry, RewardLogEntry } from '@velmora/contract/members/logs'
+import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, desc, eq } from 'drizzle-orm'
+import { z } from 'zod'
+import { pageOf } from '../../platform/database/lists'
+import { seconds, timeText } from '../../platform/dates'
+import { calls } from '../../platform/http/calls'
+import { id, page } from '../../platform/input'
+import { admin } from '../../platform/schema'
+import type { Shop } from '../../platform/shop'
+import { readMember } from '../profile/record'
+import { member_log, type Field } from '../schema'
+
+async function logOf(shop: Shop, users_id: Id, field: Field, page: PageQuery) {
+  await readMember(shop, users_id)
+  const of = and(eq(member_log.users_id, users_id), eq(member_log.field, field))
+  const rows = shop.tx
+    .select({ log: member_log, admin: { name: admin.name, is_admin: admin.is_admin } })
+    .from(member_log)
+    .leftJoin(admin, eq(admin.id, member_log.admin_id))
+    .where(of)
+    .$dynamic()
+  return pageOf(rows, shop.tx.$count(member_log, of), [desc(member_log.id)], page)
+}
+
+async function pointsLog(shop: Shop, { user_id, ...page }: PageQuery & { user_id: Id }): Promise<PagedList<PointsLogEntry>> {
+  const found = await logOf(shop, user_id, 'integral', page)
+  return {
+    ...found,
+    list: found.list.map(({ log, admin }) => ({
+      id: log.id,
+      source_text: log.type_name,
+      value: Number(log.value),
+      after: Number(log.after),
+      refund: log.refund ? 1 : 0,
+      store_admin: admin && { name: admin.name, is_admin: admin.is_admin ? 1 : 0 },
+      created_at: timeText(log.created_at),
+      expire_time: seconds(log.expire_time),
+      remark: log.remark,
+    })),
+  }
+}
+
+async function balanceLog(
+  shop: Shop,
+  { users_id, field, ...page }: PageQuery & { users_id: Id; field: 'money' | 'money_reward' },
+): Promise<PagedList<RewardLogEntry>> {
+  const found = await logOf(shop, users_id, field, page)
+  return {
+    ...found,
+    list: found.list.map(({ log: { id, type_name, value, after, refund, created_at, remark } }) => ({
+      ...{ id, type_name, value, after, remark },
+      refund: refund ? 1 : 0,
+      created_at: timeText(created_at),
+    })),
+  }
+}
+
+export default calls<LogCalls>({
+  '/users/integral/log': { input: z.object({ ...page, user_id: id }), run: pointsLog },
+  '/users/log': { input: z.object({ ...page, users_id: id, field: z.enum(['money', 'money_reward']) }), run: balanceLog },
+})

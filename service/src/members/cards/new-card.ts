@@ -1,0 +1,45 @@
+// Cards that come with a sale, and go with its refund.
+import { CardKind } from '@velmora/contract/codes'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, notInArray, sql } from 'drizzle-orm'
+import { countCard, valueCard } from '../../built-in'
+import type { SoldCard } from '../../cards/sold-card'
+import type { Shop } from '../../platform/shop'
+import { sharedCard } from '../ledger'
+import { users_card } from '../schema'
+
+const units = ['days', 'months', 'years']
+
+/** Single counts and stored value go to the member's one card for them, all else to a card of its own. Answers the card, and when it ends. */
+export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_at: Date): Promise<{ id: Id; end_time: Date | null }> {
+  const { type, duration, duration_type, duration_unit } = sold
+  if (type === CardKind.count) return { id: await sharedCard(shop, users_id, countCard), end_time: null }
+  if (type === CardKind.value) return { id: await sharedCard(shop, users_id, valueCard), end_time: null }
+  const ends = type === CardKind.duration || (type === CardKind.equity && duration_type === 2)
+  const length = `${duration} ${units[type === CardKind.equity ? 0 : duration_unit - 1]}`
+  const [card] = await shop.tx
+    .insert(users_card)
+    .values({
+      store_id: shop.store,
+      users_id,
+      card_id: sold.id,
+      card_type: type,
+      price: sold.price,
+      level_id: sold.level_id,
+      duration_type: ends ? 2 : 1,
+      end_time: ends ? sql`${created_at.toISOString()}::timestamptz + ${length}::interval` : null,
+      card: sold,
+      created_at,
+    })
+    .returning({ id: users_card.id, end_time: users_card.end_time })
+  return card!
+}
+
+/** Takes back the card of a refunded sale. Cards that gather several sales stay. */
+export async function takeBackCard({ tx, now }: Shop, id: Id) {
+  const own = notInArray(users_card.card_type, [CardKind.count, CardKind.value])
+  await tx
+    .update(users_card)
+    .set({ deleted_at: now() })
+    .where(and(eq(users_card.id, id), own))
+}

@@ -1,0 +1,119 @@
+// Goods that members leave in the store's keeping. They are theirs, so the stock does not change.
+import { ProductKind } from '@velmora/contract/codes'
+import type { DepositBalance, DepositCalls, DepositHistoryEntry } from '@velmora/contract/members/deposits'
+import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, desc, eq, gt, inArray, isNull, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { product } from '../../items/schema'
+import { pageOf } from '../../platform/database/lists'
+import { isVisible } from '../../platform/database/visible'
+import { timeText } from '../../platform/dates'
+import { calls } from '../../platform/http/calls'
+import { id, json, lines, onOff, page, text } from '../../platform/input'
+import { Decimal, sum } from '../../platform/money'
+import { refuse, unknown, type Shop } from '../../platform/shop'
+import { lockMember } from '../ledger'
+import { readMember } from '../profile/record'
+import { deposit, deposit_log } from '../schema'
+
+async function depositsOf(shop: Shop, { user_id }: { user_id: Id }): Promise<DepositBalance[]> {
+  await readMember(shop, user_id)
+  const rows = await shop.tx
+    .select({ number: deposit.number, product })
+    .from(deposit)
+    .innerJoin(product, eq(product.id, deposit.product_id))
+    .where(and(eq(deposit.users_id, user_id), gt(deposit.number, '0')))
+    .orderBy(product.name, product.id)
+  return rows.map(({ number, product: { id, name, attr_name, images, price } }) => ({
+    number: Number(number),
+    product: { id, name, attr_name, image: images[0] ?? '', price },
+  }))
+}
+
+interface Deposit {
+  user_id: Id
+  type: 1 | 2
+  products: { id: Id; number: string }[]
+  remark?: string
+}
+
+export async function bookDeposit(shop: Shop, { user_id, type, products, remark = '' }: Deposit): Promise<null> {
+  const { tx, store, admin, now } = shop
+  if (!products.length) refuse('请选择商品')
+  await readMember(shop, user_id)
+  await lockMember(shop, user_id)
+  const numbers = new Map<Id, Decimal>()
+  for (const { id, number } of products) numbers.set(id, sum([numbers.get(id) ?? 0, number]))
+
+  const ids = [...numbers.keys()]
+  const known = await tx
+    .select({ id: product.id })
+    .from(product)
+    .where(
+      and(
+        inArray(product.id, ids),
+        eq(product.type, ProductKind.goods),
+        type === 1 ? and(isNull(product.deleted_at), isVisible(shop, 'product', product.store_id)) : undefined,
+      ),
+    )
+  if (known.length < ids.length) refuse(unknown)
+  const held = await tx
+    .select()
+    .from(deposit)
+    .where(and(eq(deposit.users_id, user_id), inArray(deposit.product_id, ids)))
+  for (const [id, number] of numbers) {
+    if (type === 2 && number.gt(held.find(row => row.product_id === id)?.number ?? 0)) refuse('剩余数量不足')
+  }
+
+  const rows = [...numbers].map(([product_id, number]) => ({ store_id: store, users_id: user_id, product_id, number: number.toFixed(2) }))
+  await tx
+    .insert(deposit)
+    .values(rows)
+    .onConflictDoUpdate({
+      target: [deposit.users_id, deposit.product_id],
+      set: { number: type === 1 ? sql`${deposit.number} + excluded.number` : sql`${deposit.number} - excluded.number` },
+    })
+  await tx.insert(deposit_log).values(rows.map(row => ({ ...row, type, remark, admin_id: admin.id, created_at: now() })))
+  return null
+}
+
+async function depositHistory(shop: Shop, { user_id, ...page }: PageQuery & { user_id: Id }): Promise<PagedList<DepositHistoryEntry>> {
+  await readMember(shop, user_id)
+  const of = eq(deposit_log.users_id, user_id)
+  const rows = shop.tx
+    .select({ log: deposit_log, product: { name: product.name, attr_name: product.attr_name } })
+    .from(deposit_log)
+    .innerJoin(product, eq(product.id, deposit_log.product_id))
+    .where(of)
+    .$dynamic()
+  const found = await pageOf(rows, shop.tx.$count(deposit_log, of), [desc(deposit_log.id)], page)
+  return {
+    ...found,
+    list: found.list.map(({ log, product }) => ({
+      type: log.type === 1 ? 1 : 2,
+      product,
+      number: Number(log.number),
+      remark: log.remark,
+      created_at: timeText(log.created_at),
+    })),
+  }
+}
+
+const quantity = z
+  .preprocess(value => String(value ?? ''), z.string())
+  .refine(text => /^\d{1,8}(\.\d{1,2})?$/.test(text) && new Decimal(text).gt(0), '请输入正确的数量')
+
+export default calls<DepositCalls>({
+  '/stash/index': { input: z.object({ user_id: id }), run: depositsOf },
+  '/stash/form': {
+    writes: true,
+    input: z.object({
+      user_id: id,
+      type: onOff,
+      products: json(lines(z.object({ id, number: quantity })), []),
+      remark: text(2000).optional(),
+    }),
+    run: bookDeposit,
+  },
+  '/stash/history': { input: z.object({ ...page, user_id: id }), run: depositHistory },
+})

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { product } from '../../items/schema'
+import { runJobs } from '../../platform/schedule'
+import { testShop } from '../../platform/testing'
+import { record_product, records } from '../../sales/schema'
+import { remind } from './reminders'
+
+const shop = await testShop()
+const { db } = shop.service
+shop.setTime('2026-05-10T10:00:00+08:00')
+
+const add = async (member: object) => (await shop.call('/users/post', { id: '', name: '王芳', ...member })).users_id
+const due = async (users_id: number) =>
+  (await shop.call('/users/warning/list2', { users_id })).list.map(
+    ({ type, warning_time }) => `${type} ${new Date(warning_time * 1000).toLocaleDateString('sv-SE')}`,
+  )
+const nextDay = async (date: string) => {
+  shop.setTime(`${date}T00:10:00+08:00`)
+  expect(await runJobs(shop.service, [remind])).toEqual(['reminders'])
+}
+
+test('dates are reminded of in time, once, and anew when they change', async () => {
+  const id = await add({
+    birthday: '1990-05-13',
+    insure_expire: '2026-05-31',
+    insure_remind: 20,
+    cars: JSON.stringify([{ license: '浙A12345', jiaoqiangxian: '2026-06-09', shangyexian: '2026-06-10', nianjian: '2026-08-01' }]),
+  })
+  expect(await due(id)).toEqual(['10 2026-05-03', '3 2026-05-10', '8 2026-05-10'])
+  await nextDay('2026-05-11')
+  await nextDay('2026-05-12')
+  expect(await due(id)).toEqual(['10 2026-05-03', '3 2026-05-10', '8 2026-05-10', '4 2026-05-11', '9 2026-05-11'])
+
+  await shop.call('/users/post', { id, insure_expire: '2027-05-31' })
+  const [inspection, ...others] = (await shop.call('/users/warning/list2', { users_id: id })).list
+  expect(others.map(({ type }) => type)).toEqual([3, 8, 9])
+  expect((await shop.reply('/users/warning/clear', { id: inspection!.id, remark: '已预约' })).msg).toBe('处理成功')
+  await nextDay('2026-05-13')
+  expect(await shop.call('/users/warning/count')).toEqual({ count: 3 })
+  expect((await shop.call('/users/warning/list1', { status: 1 })).list).toMatchObject([
+    { type: 10, count: 1, remark: '已预约', users: { id } },
+  ])
+
+  await shop.call('/users/warning/clearAll')
+  await nextDay('2026-05-14')
+  expect([await shop.call('/users/warning/count'), (await shop.call('/users/warning/list1', { status: 1 })).total]).toEqual([
+    { count: 0 },
+    0,
+  ])
+})
+
+test('after a service comes a question how he is, and a reminder of the next unless he came himself', async () => {
+  const item = (name: string, more: object) =>
+    db
+      .insert(product)
+      .values({ store_id: shop.store, uuid: name, type: 2, name, ...more })
+      .returning()
+  const [facial] = await item('面部护理', { after_service: 3, nursing_cycle: 7 })
+  const serve = async (users_id: number, date: string, refund = 0) => {
+    const created_at = new Date(`${date}T15:00:00+08:00`)
+    const [bill] = await db.insert(records).values({ store_id: shop.store, users_id, type: 2, refund, created_at }).returning()
+    await db
+      .insert(record_product)
+      .values({ store_id: shop.store, record_id: bill!.id, product_id: facial!.id, name: '面部护理', created_at })
+  }
+  const [regular, rare, refunded] = [await add({}), await add({}), await add({})]
+  await serve(regular, '2026-06-01')
+  await serve(regular, '2026-06-06')
+  await serve(rare, '2026-06-01')
+  await serve(refunded, '2026-06-01', 1)
+  await nextDay('2026-06-04')
+  expect([await due(regular), await due(rare), await due(refunded)]).toEqual([['1 2026-06-04'], ['1 2026-06-04'], []])
+  await nextDay('2026-06-08')
+  expect([await due(regular), await due(rare)]).toEqual([['1 2026-06-04'], ['1 2026-06-04', '2 2026-06-08']])
+})

@@ -1,0 +1,211 @@
+// What the staff is reminded of: each matter is raised once, and stays until somebody has handled it.
+import type { MemberReminder, MemberReminderRow, ReminderCalls, ReminderKind } from '@velmora/contract/members/reminders'
+import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, asc, desc, eq, inArray, isNotNull, isNull, max, sql, type SQL } from 'drizzle-orm'
+import { z } from 'zod'
+import { settleFeedback } from '../../home/feedback'
+import { product } from '../../items/schema'
+import type { Tx } from '../../platform/database/database'
+import { pageOf } from '../../platform/database/lists'
+import { visible } from '../../platform/database/visible'
+import { dateText, readTime, seconds } from '../../platform/dates'
+import { calls } from '../../platform/http/calls'
+import { count, flag, id, page, text } from '../../platform/input'
+import { inEveryStore } from '../../platform/schedule'
+import { need, refuse, type Shop } from '../../platform/shop'
+import { record_product, records } from '../../sales/schema'
+import { celebrated } from '../profile/birthdays'
+import { readMember, shownMobile } from '../profile/record'
+import { users, users_card, users_cars, users_warning } from '../schema'
+
+/** Days ahead: birthdays, the two insurances of a vehicle, its inspection. */
+const ahead = { 3: 3, 8: 30, 9: 30, 10: 90 }
+/** What became due while no service ran is still raised after so many days. */
+const late = 7
+
+/** Kinds that follow from dates kept of the member: they change with those. */
+const dated: ReminderKind[] = [3, 4, 8, 9, 10]
+
+/** Raises what has become due by dates, for some members. */
+async function raiseDated(tx: Tx, now: Date, whose: SQL) {
+  const today = dateText(now)
+  const days = Array.from({ length: ahead[3] + 1 }, (_, i) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + i, 12))
+  const birthdays = days.flatMap(day => {
+    const { solar, lunar } = celebrated(day)
+    return [...solar.map(born => [0, born]), ...lunar.map(born => [1, born])].map(
+      ([type, born]) => sql`(${type}::int, ${born}, ${dateText(day)}::date)`,
+    )
+  })
+  const ofCar = (type: 8 | 9 | 10, end: SQL) => sql`
+    union all select who.store_id, who.id, ${type}::int, cars.id, ${end} - ${ahead[type]}::int
+    from who join ${users_cars} as cars on cars.users_id = who.id where cars.deleted_at is null and ${end} >= ${today}::date`
+  await tx.execute(sql`
+    with who as (select * from ${users} where deleted_at is null and ${whose}),
+    due (store_id, users_id, type, source_id, day) as (
+      select who.store_id, who.id, 3, 0::bigint, birthdays.day - ${ahead[3]}::int
+      from who join (values ${sql.join(birthdays, sql`, `)}) as birthdays(type, born, day) on type = birthday_type and born = substr(birthday, 6)
+      union all select store_id, id, 4, 0, insure_expire::date - insure_remind from who where insure_expire >= ${today}::date
+      ${ofCar(8, sql`jiaoqiangxian`)} ${ofCar(9, sql`shangyexian`)} ${ofCar(10, sql`nianjian`)}
+    )
+    insert into ${users_warning} (store_id, users_id, type, source_id, warning_time, created_at)
+    select store_id, users_id, type, source_id, day::timestamptz, ${now.toISOString()}::timestamptz from due where day <= ${today}::date
+    on conflict do nothing`)
+}
+
+/** Raises return visits, and services that should be had again. */
+async function raiseServices(tx: Tx, store: Id, now: Date) {
+  const today = dateText(now)
+  const used = (type: 1 | 2, days: SQL, more: SQL) => sql`
+    select distinct on (bill.users_id, line.product_id)
+      bill.store_id, bill.users_id, ${type}::int, line.product_id, line.product_id, line.users_card_id,
+      (bill.created_at::date + ${days})::timestamptz, ${now.toISOString()}::timestamptz
+    from ${product} as item
+    join ${record_product} as line on line.product_id = item.id
+    join ${records} as bill on bill.id = line.record_id
+    join ${users} as member on member.id = bill.users_id and member.deleted_at is null
+    where ${days} > 0 and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${late}::int and ${today}::date ${more}
+    order by bill.users_id, line.product_id, bill.created_at desc`
+  const notSince = sql`and not exists (
+    select from ${record_product} as later join ${records} as next on next.id = later.record_id
+    where later.product_id = item.id and later.id > line.id and next.users_id = bill.users_id and next.refund = 0)`
+  for (const select of [used(1, sql`item.after_service`, sql``), used(2, sql`item.nursing_cycle`, notSince)]) {
+    await tx.execute(sql`
+      insert into ${users_warning} (store_id, users_id, type, source_id, product_id, users_card_id, warning_time, created_at)
+      ${select} on conflict do nothing`)
+  }
+}
+
+export const remind = inEveryStore('reminders', raiseAll)
+
+/** Raises whatever is due by now. */
+export async function raiseAll(tx: Tx, store: Id, now: Date) {
+  await raiseDated(tx, now, eq(users.store_id, store))
+  await raiseServices(tx, store, now)
+}
+
+/** After a member's dates have changed: what was raised for the old ones goes. */
+export async function remindOf({ tx, now }: Shop, users_id: Id) {
+  const open = and(
+    eq(users_warning.users_id, users_id),
+    inArray(users_warning.type, dated),
+    isNull(users_warning.done_at),
+    isNull(users_warning.deleted_at),
+  )
+  await tx.delete(users_warning).where(open)
+  await raiseDated(tx, now(), eq(users.id, users_id))
+}
+
+const shown = async (shop: Shop) =>
+  and(isNull(users_warning.deleted_at), isNull(users.deleted_at), inArray(users_warning.store_id, await visible(shop, 'users')))
+
+export async function countWarnings(shop: Shop): Promise<{ count: number }> {
+  const [row] = await shop.tx
+    .select({ count: sql<number>`count(*)` })
+    .from(users_warning)
+    .innerJoin(users, eq(users.id, users_warning.users_id))
+    .where(and(await shown(shop), isNull(users_warning.done_at)))
+  return row!
+}
+
+/** Members with something to be done, or with something that was done; the latest first. */
+async function listWarnings(shop: Shop, { status, ...page }: PageQuery & { status?: 0 | 1 }): Promise<PagedList<MemberReminderRow>> {
+  const { tx } = shop
+  const of = and(await shown(shop), status ? isNotNull(users_warning.done_at) : isNull(users_warning.done_at))
+  const latest = status ? users_warning.done_at : users_warning.warning_time
+  const rows = tx
+    .select({
+      users: { id: users.id, avatar: users.avatar, name: users.name, mobile: users.mobile },
+      dissipate_date: users.dissipate_date,
+      type: sql<ReminderKind>`${users_warning.type}`,
+      count: sql<number>`count(*)`,
+      remark: sql<string>`(array_agg(${users_warning.remark} order by ${latest} desc))[1]`,
+    })
+    .from(users_warning)
+    .innerJoin(users, eq(users.id, users_warning.users_id))
+    .where(of)
+    .groupBy(users.id, users_warning.type)
+    .$dynamic()
+  const total = tx
+    .select({ total: sql<number>`count(distinct (${users_warning.users_id}, ${users_warning.type}))` })
+    .from(users_warning)
+    .innerJoin(users, eq(users.id, users_warning.users_id))
+    .where(of)
+    .then(([row]) => row!.total)
+  const found = await pageOf(rows, total, [desc(max(latest)), desc(users.id)], page)
+  return {
+    ...found,
+    list: found.list.map(row => ({
+      ...row,
+      users: { ...row.users, mobile: shownMobile(shop, row.users.mobile) },
+      dissipate_date: dateText(row.dissipate_date),
+    })),
+  }
+}
+
+/** What is to be done about one member, the first due first. */
+async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users_id: Id }): Promise<PagedList<MemberReminder>> {
+  const member = await readMember(shop, users_id)
+  const { tx } = shop
+  const of = and(eq(users_warning.users_id, users_id), isNull(users_warning.done_at), isNull(users_warning.deleted_at))
+  const rows = tx
+    .select({ warning: users_warning, product: { name: product.name }, card: { card_type: users_card.card_type, card: users_card.card } })
+    .from(users_warning)
+    .leftJoin(product, eq(product.id, users_warning.product_id))
+    .leftJoin(users_card, eq(users_card.id, users_warning.users_card_id))
+    .where(of)
+    .$dynamic()
+  const found = await pageOf(rows, tx.$count(users_warning, of), [asc(users_warning.warning_time), asc(users_warning.id)], page)
+  const dates = { birthday: seconds(readTime(member.birthday) ?? null), insure_expire: seconds(member.insure_expire) }
+  return {
+    ...found,
+    list: found.list.map(({ warning, product, card }) => ({
+      id: warning.id,
+      type: warning.type as ReminderKind,
+      product,
+      users: dates,
+      card: card && { card_type: card.card_type },
+      card_name: card?.card.name ?? '',
+      warning_time: seconds(warning.warning_time),
+    })),
+  }
+}
+
+export async function handleWarning(shop: Shop, { id, remark = '' }: { id: Id; remark?: string }): Promise<null> {
+  const done = await shop.tx
+    .update(users_warning)
+    .set({ done_at: shop.now(), remark })
+    .where(and(eq(users_warning.id, id), isNull(users_warning.done_at), inArray(users_warning.store_id, await visible(shop, 'users'))))
+    .returning({ id: users_warning.id })
+  return done.length ? null : refuse('该提醒已处理')
+}
+
+/** Clears the list of what is to be done and that of what was done. */
+async function clearWarnings(shop: Shop): Promise<null> {
+  await shop.tx
+    .update(users_warning)
+    .set({ deleted_at: shop.now() })
+    .where(and(isNull(users_warning.deleted_at), inArray(users_warning.store_id, await visible(shop, 'users'))))
+  return null
+}
+
+const memberFeedback = 5
+
+/** A member's feedback, or what a reminder is about. */
+function settle(shop: Shop, { type, ...sent }: { id: Id; remark?: string; type?: number }) {
+  if (type !== memberFeedback) return handleWarning(shop, sent)
+  need(shop, 'memberFeedback')
+  return settleFeedback(shop, sent)
+}
+
+export default calls<ReminderCalls>({
+  '/users/warning/count': { run: countWarnings },
+  '/users/warning/list1': { input: z.object({ ...page, status: flag.optional() }), run: listWarnings },
+  '/users/warning/list2': { input: z.object({ ...page, users_id: id }), run: warningsOf },
+  '/users/warning/clear': {
+    writes: true,
+    done: '处理成功',
+    input: z.object({ id, remark: text(2000).optional(), type: count }),
+    run: settle,
+  },
+  '/users/warning/clearAll': { writes: true, run: clearWarnings },
+})

@@ -1,0 +1,31 @@
+import type { MembersCalls } from '@velmora/contract/members/index'
+import type { Area } from '../platform/http/calls'
+import adjustments from './cards/adjustments'
+import cards from './cards/cards'
+import coupons from './cards/coupons'
+import { expirePoints } from './cards/expiry'
+import logs from './cards/logs'
+import deposits from './care/deposits'
+import followUps from './care/follow-ups'
+import reminders, { remind } from './care/reminders'
+import fields from './profile/fields'
+import levels from './profile/levels'
+import profile from './profile/save'
+import vehicles from './profile/vehicles'
+
+export default {
+  calls: {
+    ...adjustments,
+    ...cards,
+    ...coupons,
+    ...deposits,
+    ...fields,
+    ...followUps,
+    ...levels,
+    ...logs,
+    ...profile,
+    ...reminders,
+    ...vehicles,
+  },
+  jobs: [expirePoints, remind],
+} satisfies Area<MembersCalls>

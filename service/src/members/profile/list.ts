@@ -1,0 +1,199 @@
+// Finding members: by a part of what they are known by, by quick filters and by columns of choices.
+import { cardKindNames } from '@velmora/contract/codes'
+import type { MemberFilterColumn, MemberList, MemberQuery } from '@velmora/contract/members/profile'
+import type { Id } from '@velmora/contract/wire'
+import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql, type SQL } from 'drizzle-orm'
+import { z } from 'zod'
+import { contains } from '../../platform/database/search'
+import { visible } from '../../platform/database/visible'
+import { flag, id, maybe, page, text } from '../../platform/input'
+import { readSetting } from '../../platform/settings'
+import type { Shop } from '../../platform/shop'
+import { levels, users, users_card, users_search } from '../schema'
+import { bornWithin } from './birthdays'
+import { memberRecords } from './record'
+
+const day = 86_400_000
+
+export async function listMembers(shop: Shop, query: MemberQuery): Promise<MemberList> {
+  const { page = 1, limit = 30 } = query
+  const stores = await visible(shop, 'users')
+  const beside = await besideList(shop, stores)
+  const { ids, total = beside.all_number } = await findMembers(shop, stores, query)
+  return { list: await memberRecords(shop, ids), total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
+}
+
+/** One page of those who fit, the newest or the best customers first, and how many they are unless all do. */
+export async function findMembers(shop: Shop, stores: Id[], query: MemberQuery): Promise<{ ids: Id[]; total?: number }> {
+  const { page = 1, limit = 30 } = query
+  const offset = (page - 1) * limit
+  const of = and(inArray(users.store_id, stores), query.is_delete ? isNotNull(users.deleted_at) : isNull(users.deleted_at))
+  const narrower = (await conditions(shop, stores, query)).filter(condition => condition !== undefined)
+  if (!narrower.length && !query.is_delete) {
+    const rows = await shop.tx.select({ id: users.id }).from(users).where(of).orderBy(desc(users.id)).limit(limit).offset(offset)
+    return { ids: rows.map(({ id }) => id) }
+  }
+  // All who fit are found first: looking for them in order would read every member for a name that few have.
+  const { rows } = await shop.tx.execute<{ ids: Id[]; total: number }>(sql`
+    with found as materialized (select ${users.id}, ${users.consume} from ${users} where ${and(of, ...narrower)})
+    select
+      to_json(array(select id from found order by ${query.consume_ten ? sql`consume desc, id` : sql`id desc`} limit ${limit} offset ${offset})) as ids,
+      (select count(*) from found) as total`)
+  return rows[0]!
+}
+
+async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise<(SQL | undefined)[]> {
+  const now = shop.now()
+  const ago = (days: number) => new Date(now.getTime() - days * day)
+  const notSince = (days: number) =>
+    or(lt(users.dissipate_date, ago(days)), and(isNull(users.dissipate_date), lt(users.created_at, ago(days))))
+  const {
+    name,
+    is_sleep,
+    is_arrears,
+    consume_ten,
+    is_zero,
+    is_son,
+    is_parent,
+    parent_id,
+    card_type,
+    user_level,
+    birthday,
+    money,
+    consume,
+    unconsume,
+  } = query
+  const kinds = (card_type ?? '').split(',').map(Number).filter(Boolean)
+  return [
+    name
+      ? inArray(
+          users.id,
+          shop.tx
+            .select({ id: users_search.users_id })
+            .from(users_search)
+            .where(contains(users_search.search, users_search.words, name)),
+        )
+      : undefined,
+    is_sleep ? notSince((await readSetting(shop, 'losswarning', { days: 90 })).days) : undefined,
+    is_arrears ? gt(users.arrears, '0') : undefined,
+    is_zero ? eq(users.consume, '0') : undefined,
+    consume_ten
+      ? inArray(
+          users.id,
+          shop.tx
+            .select({ id: users.id })
+            .from(users)
+            .where(and(inArray(users.store_id, stores), isNull(users.deleted_at), ne(users.consume, '0')))
+            .orderBy(desc(users.consume), users.id)
+            .limit(10),
+        )
+      : undefined,
+    is_son ? isNotNull(users.parent_id) : undefined,
+    is_parent
+      ? sql`exists (select from ${users} as brought where brought.parent_id = ${users.id} and brought.deleted_at is null)`
+      : undefined,
+    parent_id ? eq(users.parent_id, parent_id) : undefined,
+    kinds.length
+      ? inArray(
+          users.id,
+          shop.tx
+            .select({ id: users_card.users_id })
+            .from(users_card)
+            .where(and(inArray(users_card.card_type, kinds), isNull(users_card.deleted_at))),
+        )
+      : undefined,
+    user_level ? eq(users.level_id, Number(user_level) || 0) : undefined,
+    birthday ? birthdays[birthday]?.of(now) : undefined,
+    money ? balances[money]?.of : undefined,
+    consume ? gt(users.dissipate_date, ago(Number(consume) || 0)) : undefined,
+    unconsume ? notSince(Number(unconsume) || 0) : undefined,
+  ]
+}
+
+const monthFrom = (now: Date, ahead: number) => {
+  const first = new Date(now.getFullYear(), now.getMonth() + ahead, 1)
+  return bornWithin(first, new Date(now.getFullYear(), now.getMonth() + ahead + 1, 0).getDate())
+}
+
+const birthdays: Record<string, { text: string; of(now: Date): SQL }> = {
+  1: { text: '今天', of: now => bornWithin(now, 1) },
+  2: { text: '7天内', of: now => bornWithin(now, 7) },
+  3: { text: '本月', of: now => monthFrom(now, 0) },
+  4: { text: '下月', of: now => monthFrom(now, 1) },
+}
+
+const between = (from: number, below: number) => and(sql`${users.money} >= ${from}`, sql`${users.money} < ${below}`)!
+
+const balances: Record<string, { text: string; of: SQL }> = {
+  1: { text: '无余额', of: sql`${users.money} <= 0` },
+  2: { text: '100元以下', of: and(gt(users.money, '0'), lt(users.money, '100'))! },
+  3: { text: '100-500元', of: between(100, 500) },
+  4: { text: '500-1000元', of: between(500, 1000) },
+  5: { text: '1000元以上', of: sql`${users.money} >= 1000` },
+}
+
+const texts = (choices: Record<string, { text: string }>) =>
+  Object.fromEntries(Object.entries(choices).map(([value, { text }]) => [value, text]))
+
+/** The choices that phones offer beside the search. */
+async function columns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> {
+  const grades = await shop.tx
+    .select({ id: levels.id, name: levels.name })
+    .from(levels)
+    .where(and(inArray(levels.store_id, stores), isNull(levels.deleted_at)))
+    .orderBy(levels.id)
+  const found: MemberFilterColumn[] = [
+    { key: 'card_type', name: '持有卡项', value: cardKindNames },
+    { key: 'user_level', name: '会员等级', value: Object.fromEntries(grades.map(({ id, name }) => [id, name])) },
+    { key: 'birthday', name: '会员生日', value: texts(birthdays) },
+    { key: 'money', name: '储值余额', value: texts(balances) },
+    { key: 'consume', name: '最近消费', value: { 7: '7天内', 30: '30天内', 90: '90天内' } },
+    { key: 'unconsume', name: '多久未消费', value: { 30: '30天以上', 60: '60天以上', 90: '90天以上', 180: '180天以上' } },
+  ]
+  return found.filter(({ value }) => Object.keys(value).length)
+}
+
+type Beside = Pick<MemberList, 'all_number' | 'card_number' | 'fit_number' | 'search'>
+
+/** Counting a large store takes longer than a search, so what was counted holds for a moment, or until this service changes it. */
+const counted = new Map<string, { until: number; beside: Beside }>()
+
+export function countAnew(shop: Shop) {
+  shop.after(async () => counted.clear())
+}
+
+/** What phones show beside the list: how many members there are, and what to filter them by. */
+async function besideList(shop: Shop, stores: Id[]): Promise<Beside> {
+  const key = String([...stores].sort())
+  const known = counted.get(key)
+  if (known && known.until > Date.now()) return known.beside
+  const of = and(inArray(users.store_id, stores), isNull(users.deleted_at))
+  const holders = shop.tx.select({ id: users_card.users_id }).from(users_card).where(isNull(users_card.deleted_at))
+  const all_number = await shop.tx.$count(users, of)
+  const card_number = await shop.tx.$count(users, and(of, inArray(users.id, holders)))
+  const beside = { all_number, card_number, fit_number: all_number - card_number, search: await columns(shop, stores) }
+  counted.set(key, { until: Date.now() + 10_000, beside })
+  return beside
+}
+
+const choice = text(50).optional()
+
+export const memberQuery = z.object({
+  ...page,
+  name: text(50).optional(),
+  is_sleep: flag.optional(),
+  is_arrears: flag.optional(),
+  consume_ten: flag.optional(),
+  is_zero: flag.optional(),
+  is_delete: flag.optional(),
+  for_consume: flag.optional(),
+  is_son: flag.optional(),
+  is_parent: flag.optional(),
+  parent_id: maybe(id),
+  card_type: choice,
+  user_level: choice,
+  birthday: choice,
+  money: choice,
+  consume: choice,
+  unconsume: choice,
+})

@@ -1,0 +1,143 @@
+// A member as phones see him.
+import { hideMobile, type MemberRecord } from '@velmora/contract/members/profile'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, isNull, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { users_coupon } from '../../marketing/schema'
+import { prepared } from '../../platform/database/prepared'
+import { isVisible } from '../../platform/database/visible'
+import { dateText, seconds, timeText } from '../../platform/dates'
+import { store } from '../../platform/schema'
+import { refuse, unknown, type Shop } from '../../platform/shop'
+import { levels, users, users_card, users_cars } from '../schema'
+
+/** A member whom this store may serve. */
+export async function readMember(shop: Shop, id: Id) {
+  const [member] = await shop.tx
+    .select()
+    .from(users)
+    .where(and(eq(users.id, id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+  return member ?? refuse(unknown)
+}
+
+export async function findLevel(shop: Shop, id: Id) {
+  const [level] = await shop.tx
+    .select()
+    .from(levels)
+    .where(and(eq(levels.id, id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
+  return level ?? refuse(unknown)
+}
+
+/** The number as this account may see it. */
+export const shownMobile = (shop: Shop, mobile: string) => (shop.can('mobile') ? mobile : hideMobile(mobile))
+
+const day = 86_400_000
+
+/** What is left until a moment, in words. */
+export function remaining(end: Date | null, now: Date): string {
+  if (!end) return '永久'
+  if (end <= now) return '已过期'
+  // Whole days, as where they are changed.
+  return `${Math.floor((end.getTime() - now.getTime()) / day) || '不足1'}天`
+}
+
+/** All plates of a member, joined by ",": his own ones and those of his vehicles. */
+export const platesOf = sql<string>`concat_ws(',', nullif(${users.car_number}, ''), nullif(${users.car_numbers}, ''),
+  (select string_agg(license, ',' order by id) from ${users_cars} where users_id = ${users.id} and deleted_at is null))`
+
+const referrer = alias(users, 'referrer')
+
+const { id, store_id, name, avatar, card_number, remark, openid, parent_id, car_number, insure_remind, users_card_number } = users
+const { money, total, money_reward, total_reward, integral, total_integral, arrears, consume } = users
+const {
+  mobile,
+  gender,
+  birthday,
+  birthday_type,
+  password_open,
+  is_autograph,
+  level_finishtime,
+  valid_date,
+  dissipate_date,
+  insure_expire,
+  created_at,
+} = users
+
+const rowsOf = prepared(tx =>
+  tx
+    .select({
+      plain: { id, store_id, name, avatar, card_number, remark, openid, parent_id, car_number, insure_remind, users_card_number },
+      figures: { money, total, money_reward, total_reward, integral, total_integral, arrears, consume },
+      /** What phones see in another form. */
+      user: {
+        mobile,
+        gender,
+        birthday,
+        birthday_type,
+        password_open,
+        is_autograph,
+        level_finishtime,
+        valid_date,
+        dissipate_date,
+        insure_expire,
+        created_at,
+      },
+      store: { id: store.id, number: store.number },
+      level: { id: levels.id, name: levels.name },
+      parent: { id: referrer.id, name: referrer.name },
+      coupon_number: sql<number>`(select count(*) from ${users_coupon}
+        where users_id = ${users.id} and used_at is null and deleted_at is null and expire_time > ${sql.placeholder('now')}::timestamptz)`,
+      plates: platesOf,
+      holds: sql<boolean>`exists (select from ${users_card} where users_id = ${users.id} and deleted_at is null)`,
+    })
+    .from(users)
+    .innerJoin(store, eq(store.id, users.store_id))
+    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at)))
+    .leftJoin(referrer, eq(referrer.id, users.parent_id))
+    .where(sql`${users.id} = any(${sql.placeholder('ids')})`)
+    .prepare('members'),
+)
+
+/** The records of these members, in this order. */
+export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord[]> {
+  if (!ids.length) return []
+  const now = shop.now()
+  const rows = await rowsOf(shop.tx, { ids, now: now.toISOString() })
+  rows.sort((a, b) => ids.indexOf(a.plain.id) - ids.indexOf(b.plain.id))
+  return rows.map(({ plain, figures, user, store, level, parent, plates, coupon_number, holds }) => {
+    const lunar = user.birthday_type === 1 && user.birthday
+    return {
+      store,
+      mobile: shownMobile(shop, user.mobile),
+      gender: user.gender as MemberRecord['gender'],
+      birthday_type: user.birthday_type ? 1 : 0,
+      birthday_date: user.birthday,
+      lunar_birthday: lunar ? user.birthday.replace(/^(\d+)-(\d+)-(\d+)$/, '$2/$3/$1') : '',
+      password_open: user.password_open === 2 ? 2 : 1,
+      is_autograph: user.is_autograph === 2 ? 2 : 1,
+      level_id: level?.id ?? null,
+      level: level ?? {},
+      level_finishtime: seconds(user.level_finishtime),
+      level_data: level && (!user.level_finishtime || user.level_finishtime > now) ? 2 : 1,
+      parent: parent ?? {},
+      valid_date: timeText(user.valid_date),
+      is_expire: user.valid_date && user.valid_date <= now ? 1 : 0,
+      expire_text: remaining(user.valid_date, now),
+      dissipate_date: dateText(user.dissipate_date),
+      dissipate: seconds(user.dissipate_date),
+      coupon_number,
+      type: holds ? 1 : 0,
+      car_numbers: [...new Set(plates.split(',').filter(Boolean))].join(','),
+      insure_expire: seconds(user.insure_expire),
+      created_at: timeText(user.created_at),
+      // Last: an object that begins as a copy grows slowly, which a long list shows.
+      ...plain,
+      ...figures,
+    }
+  })
+}
+
+export async function memberRecord(shop: Shop, id: Id): Promise<MemberRecord> {
+  await readMember(shop, id)
+  return (await memberRecords(shop, [id]))[0]!
+}

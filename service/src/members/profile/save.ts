@@ -1,0 +1,197 @@
+// Adding members, changing what is known of them, deleting them and bringing them back.
+import type { FieldValue } from '@velmora/contract/members/fields'
+import type { ProfileCalls, MemberForm, MemberRecord } from '@velmora/contract/members/profile'
+import type { VehicleForm } from '@velmora/contract/members/vehicles'
+import type { Right } from '@velmora/contract/rights'
+import type { Flag, Id } from '@velmora/contract/wire'
+import { and, eq, isNotNull, isNull, ne, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { confirmPassword } from '../../account/sign-in'
+import { databaseCode } from '../../platform/database/database'
+import { pieces } from '../../platform/database/search'
+import { isVisible } from '../../platform/database/visible'
+import { readTime } from '../../platform/dates'
+import { calls } from '../../platform/http/calls'
+import { hashPassword } from '../../platform/http/session'
+import { day, days, flag, id, json, lines, moment, onOff, optionalId, password, text } from '../../platform/input'
+import { codePicture } from '../../platform/qr'
+import { need, refuse, unknown, type Shop, type Steps } from '../../platform/shop'
+import { remindOf } from '../care/reminders'
+import { users, users_search } from '../schema'
+import { fieldValues, saveValues, valuesOf } from './fields'
+import { countAnew, listMembers, memberQuery } from './list'
+import { findLevel, memberRecord, memberRecords, platesOf, readMember } from './record'
+import { saveVehicles, vehicle } from './vehicles'
+
+type Member = typeof users.$inferSelect
+type Form = Omit<MemberForm, 'field' | 'cars'> & { field?: FieldValue[]; cars?: VehicleForm[] }
+
+const taken = '该手机号已是会员'
+
+export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id }> {
+  const before = form.id ? await readMember(shop, form.id) : undefined
+  const changes = await changesOf(shop, form, before)
+  if (before) allow(shop, before, changes, form)
+  const users_id = await write(shop, before?.id, changes).catch(error =>
+    databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error),
+  )
+
+  if (form.field) await saveValues(shop, 1, users_id, form.field)
+  if (form.cars) await saveVehicles(shop, users_id, form.cars)
+  await makeFound(shop, users_id)
+  await remindOf(shop, users_id)
+  if (!before) countAnew(shop)
+  return { users_id }
+}
+
+/** What the form says, checked, of whatever it names. */
+async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Partial<Member>> {
+  const { id: _, field: __, cars: ___, mobile, password, level_finishtime, insure_expire, ...plain } = form
+  if (!before || form.name !== undefined) if (!form.name) refuse('请输入姓名')
+  if (form.car_number && form.car_number !== before?.car_number && ![7, 8].includes([...form.car_number].length)) refuse('请输入正确车牌号')
+  // A number that was shown without its middle has not been changed.
+  const number = mobile?.includes('****') ? undefined : mobile
+  if (number && number !== before?.mobile && (await findByMobile(shop, number, before?.id))) refuse(taken)
+  if (password && !/^\d{6}$/.test(password)) refuse('密码格式不正确')
+  if (form.password_open === 2 && !password && !before?.password_hash) refuse('请输入扣卡密码')
+  if (form.level_id) await findLevel(shop, form.level_id)
+  if (form.parent_id) {
+    if (form.parent_id === before?.id) refuse('推荐人和会员不能为同一人')
+    await readMember(shop, form.parent_id)
+  }
+  return {
+    ...plain,
+    ...(number !== undefined && { mobile: number }),
+    ...(password && { password_hash: await hashPassword(password) }),
+    ...(level_finishtime !== undefined && { level_finishtime: readTime(level_finishtime) }),
+    ...(insure_expire !== undefined && { insure_expire: readTime(insure_expire) }),
+  }
+}
+
+/** A grade and a referrer are changed from the member's page, everything else in the form: each has its own right. */
+function allow(shop: Shop, before: Member, changes: Partial<Member>, form: Form) {
+  const changed = Object.entries(changes).filter(([key, value]) => String(before[key as keyof Member] ?? '') !== String(value ?? ''))
+  const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id: null }
+  for (const [key] of changed) {
+    const right = key in rights ? rights[key] : 'editMember'
+    if (right) need(shop, right)
+  }
+  if (form.field || form.cars?.length) need(shop, 'editMember')
+}
+
+/** Notes what a search finds the member by. Whatever changes his plates calls it too. */
+export async function makeFound({ tx }: Shop, users_id: Id) {
+  const [known] = await tx
+    .select({ words: sql<string>`concat_ws(' ', name, mobile, card_number, ${platesOf})` })
+    .from(users)
+    .where(eq(users.id, users_id))
+  const found = { words: known!.words, search: pieces(known!.words) }
+  await tx
+    .insert(users_search)
+    .values({ users_id, ...found })
+    .onConflictDoUpdate({ target: users_search.users_id, set: found })
+}
+
+async function write({ tx, store, now }: Shop, id: Id | undefined, changes: Partial<Member>): Promise<Id> {
+  if (!id)
+    return (
+      await tx
+        .insert(users)
+        .values({ ...changes, store_id: store, created_at: now() })
+        .returning({ id: users.id })
+    )[0]!.id
+  if (Object.keys(changes).length) await tx.update(users).set(changes).where(eq(users.id, id))
+  return id
+}
+
+/** The member with this number, in any store that shares its members. */
+async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise<Id | undefined> {
+  const [found] = await shop.tx
+    .select({ id: users.id })
+    .from(users)
+    .where(and(eq(users.mobile, mobile), ne(users.id, except), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+    .limit(1)
+  return found?.id
+}
+
+async function knownMember(shop: Shop, { mobile }: { mobile: string }): Promise<{ is_exist: Flag; user_id?: Id; user?: MemberRecord }> {
+  const user_id = mobile ? await findByMobile(shop, mobile) : undefined
+  return user_id ? { is_exist: 1, user_id, user: (await memberRecords(shop, [user_id]))[0]! } : { is_exist: 0 }
+}
+
+/** What he owns stays, for the day that he comes back. */
+async function deleteMember(steps: Steps<Shop>, { id, password }: { id: Id; password: string }): Promise<null> {
+  await confirmPassword(steps, { password })
+  return steps.transact(async shop => {
+    await readMember(shop, id)
+    await shop.tx.update(users).set({ deleted_at: shop.now() }).where(eq(users.id, id))
+    countAnew(shop)
+    return null
+  })
+}
+
+async function restoreMember(shop: Shop, { ids: id }: { ids: Id }): Promise<null> {
+  const [gone] = await shop.tx
+    .select()
+    .from(users)
+    .where(and(eq(users.id, id), isNotNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+  if (!gone) refuse(unknown)
+  if (gone.mobile && (await findByMobile(shop, gone.mobile))) refuse(taken)
+  await write(shop, id, { deleted_at: null })
+  countAnew(shop)
+  return null
+}
+
+/** The picture of the code by which a member is known. */
+async function codeOf(shop: Shop, { id }: { id: Id }): Promise<{ url: string }> {
+  const { store_id } = await readMember(shop, id)
+  return { url: codePicture(`member/${store_id}/${id}`) }
+}
+
+/** Not a date, since a lunar month may have thirty days where the solar one has fewer. */
+const birthday = text(20).transform((text, context) => {
+  const [, year, month, day] = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})$/.exec(text) ?? []
+  if (text && !(Number(month) >= 1 && Number(month) <= 12 && Number(day) >= 1 && Number(day) <= 31)) {
+    context.addIssue({ code: 'custom', message: '日期有误' })
+  }
+  return text && `${year}-${month?.padStart(2, '0')}-${day?.padStart(2, '0')}`
+})
+
+const form = z
+  .object({
+    id: optionalId,
+    name: text(50),
+    mobile: text(20),
+    avatar: text(500),
+    card_number: text(50),
+    gender: text(1),
+    birthday_type: flag,
+    birthday,
+    remark: text(2000),
+    password_open: onOff,
+    password: text(20),
+    is_autograph: onOff,
+    level_id: optionalId,
+    level_finishtime: moment,
+    parent_id: optionalId,
+    car_number: text(20),
+    car_numbers: text(500),
+    insure_expire: day,
+    insure_remind: days,
+    field: json(fieldValues, []),
+    cars: json(lines(vehicle), []),
+  })
+  .partial()
+
+export default calls<ProfileCalls>({
+  '/users': { input: memberQuery, run: listMembers },
+  '/users/info': {
+    input: z.object({ id }),
+    run: async (shop, { id }) => ({ user: await memberRecord(shop, id), field: (await valuesOf(shop, 1, [id])).get(id)! }),
+  },
+  '/users/exist': { input: z.object({ mobile: text(20) }), run: knownMember },
+  '/users/post': { writes: true, input: form, run: saveMember },
+  '/users/del': { writes: true, admin: true, done: '删除成功', input: z.object({ id, password }), steps: deleteMember },
+  '/users/restore': { writes: true, input: z.object({ ids: id }), run: restoreMember },
+  '/users/qrcode': { input: z.object({ id }), run: codeOf },
+})

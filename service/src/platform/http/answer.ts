@@ -1,0 +1,137 @@
+// How a call is carried out: who may make it, in which transactions, and what goes back.
+import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
+import type { FastifyRequest } from 'fastify'
+import { ZodError } from 'zod'
+import { databaseCode, read, transact, type Tx } from '../database/database'
+import type { Locks } from '../database/locks'
+import { logError } from '../log'
+import { noRight, Refusal, refuse, type Desk, type Shop, type Steps } from '../shop'
+import type { AnyHandler } from './calls'
+import type { Service } from './http'
+import { limit } from './limits'
+import { claim, keepReply, onceInSteps, type Post } from './once'
+import { digest, findSession, keepSession, type SignIn } from './session'
+
+declare module 'fastify' {
+  interface FastifyRequest {
+    /** Whoever calls, once he has been let in. */
+    signIn: (SignIn & { store: number }) | null
+  }
+}
+
+const header = (request: FastifyRequest, name: string) => String(request.headers[name] ?? '')
+
+export const success = (data: unknown, msg: string): ApiResponse => ({ code: ApiResultCode.ok, msg, data: data ?? null })
+
+/** Finds out who calls, for which store, and whether he may: before a body is read that could be large. */
+export async function admit(service: Service, request: FastifyRequest, handler: AnyHandler) {
+  if (handler.open) {
+    if (handler.tries) await limit(stepsOf(service, request, handler), `${request.routeOptions.url} ${request.ip}`, handler.tries, 10)
+    return
+  }
+  const at = header(request, 'storeid')
+  if (!/^\d{0,15}$/.test(at)) refuse('参数有误：StoreId')
+  const signIn = await read(service.db, tx => findSession(tx, header(request, 'apitoken'), Number(at) || null, service.now()))
+  if (!signIn) refuse('登录已过期', { code: ApiResultCode.signInExpired })
+  const { store, admin, rights } = signIn
+  // The account may have been moved to another store: signing in again leads there.
+  if (!store) refuse(noRight, { code: ApiResultCode.signInAgain })
+  const wanted = [handler.right ?? []].flat()
+  if (admin.is_admin !== 1 && (handler.admin || (wanted.length > 0 && !wanted.some(right => rights.has(right))))) refuse(noRight)
+  request.signIn = { ...signIn, store }
+}
+
+export async function answer(
+  service: Service,
+  locks: Locks,
+  request: FastifyRequest,
+  handler: AnyHandler,
+  body: unknown,
+): Promise<ApiResponse> {
+  const sent = handler.input?.parse(body ?? {})
+  const { signIn } = request
+  const key = header(request, 'request-key')
+  const post: Post | undefined =
+    handler.writes && signIn && key
+      ? { store: signIn.store, admin: signIn.admin.id, path: request.routeOptions.url!, key, sent }
+      : undefined
+
+  let reply: ApiResponse
+  if (handler.steps) {
+    const steps = stepsOf(service, request, handler)
+    const carryOut = async () => success(await handler.steps!(steps as never, sent), handler.done ?? '')
+    reply = await (post ? onceInSteps(service.db, locks, post, carryOut) : carryOut())
+  } else {
+    reply = await within(service, request, handler, async shop => {
+      const earlier = post && (await claim(shop.tx, post))
+      if (earlier) return earlier
+      const reply = success(await handler.run!(shop as never, sent), handler.done ?? '')
+      if (post) await keepReply(shop.tx, post, reply)
+      return reply
+    })
+  }
+  if (signIn?.stale) await transact(service.db, tx => keepSession(tx, signIn.key, service.now()))
+  return reply
+}
+
+/** One transaction of a call. */
+async function within<T>(service: Service, request: FastifyRequest, handler: AnyHandler, run: (shop: Desk) => Promise<T>): Promise<T> {
+  let after: (() => Promise<unknown>)[] = []
+  const result = await (handler.writes ? transact : read)(service.db, tx => {
+    after = []
+    return run(shopOf(service, request, tx, then => void after.push(then)))
+  }).catch(async error => {
+    if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
+    throw error
+  })
+  for (const run of after) run().catch(error => logError(`after ${request.routeOptions.url}`, error))
+  return result
+}
+
+function shopOf({ now, outside }: Service, { signIn }: FastifyRequest, tx: Tx, after: Desk['after']): Desk | Shop {
+  const desk: Desk = { tx, now, after, outside }
+  if (!signIn) return desk
+  const { store, admin, rights, passed, key } = signIn
+  return {
+    ...desk,
+    store,
+    admin,
+    session: key,
+    can: right => admin.is_admin === 1 || rights.has(right),
+    passed: users_id => passed.includes(users_id),
+  }
+}
+
+function stepsOf(service: Service, request: FastifyRequest, handler: AnyHandler): Steps<Desk> {
+  const key = header(request, 'request-key')
+  return {
+    transact: run => within(service, request, { ...handler, writes: true }, run),
+    outside: service.outside,
+    now: service.now,
+    address: request.ip,
+    key: key && digest(key),
+  }
+}
+
+/** What the database says of values that no column holds, or of text that is none. */
+const unfit: Record<string, string> = {
+  22003: '数值过大',
+  22008: '日期有误',
+  22021: '内容含有无法保存的字符',
+  '22P05': '内容含有无法保存的字符',
+}
+
+export function explain(error: unknown): ApiResponse {
+  const refused = (msg: string) => ({ code: ApiResultCode.refused, msg, data: null })
+  if (error instanceof Refusal) return { code: error.code, msg: error.message, data: error.reason ? { reason: error.reason } : null }
+  if (error instanceof ZodError) {
+    const issue = error.issues[0]
+    // Our own texts are Chinese; the library's are for developers.
+    return refused(issue && /[\u4e00-\u9fff]/.test(issue.message) ? issue.message : `参数有误：${issue?.path.join('.') ?? ''}`)
+  }
+  const { statusCode = 500 } = error as { statusCode?: number }
+  if (statusCode === 413) return refused('提交的内容过大')
+  if (statusCode < 500) return refused('数据格式有误')
+  const wrong = unfit[databaseCode(error)]
+  return wrong ? refused(wrong) : { code: ApiResultCode.broken, msg: '系统繁忙，请稍后再试', data: null }
+}

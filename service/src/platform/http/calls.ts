@@ -1,0 +1,63 @@
+import type { Right } from '@velmora/contract/rights'
+import type { Call, JsonText } from '@velmora/contract/wire'
+import type { ZodType } from 'zod'
+import type { Act } from '../outside/acts'
+import type { Job } from '../schedule'
+import type { Desk, Shop, Steps } from '../shop'
+
+/** What was sent, with its JSON texts read. */
+export type Read<Sent> = Sent extends object
+  ? { [K in keyof Sent]: Sent[K] extends JsonText<infer T> | undefined ? T | Extract<Sent[K], undefined> : Sent[K] }
+  : Sent
+
+interface Terms {
+  /** The right that the call needs, or any one of several. */
+  right?: Right | Right[]
+  /** Only the store's administrator may call it. */
+  admin?: true
+  /** The call changes something: it may write, and a repeated post with the same key gets the first reply. */
+  writes?: true
+  /** The reply's `msg`, where a screen shows it. */
+  done?: string
+  /** How often one address may call it within ten minutes, for those who have not signed in. */
+  tries?: number
+}
+
+type Answer<Data> = Promise<Data> | Data
+
+type Handler<Sent, Data> = Terms &
+  ([Sent] extends [undefined] ? { input?: undefined } : { input: ZodType<Read<Sent>> }) &
+  (
+    | { open?: undefined; steps?: undefined; run(shop: Shop, sent: Read<Sent>): Answer<Data> }
+    /** Several transactions, because the outside world is asked between them. It may be run again under the same `key`. */
+    | { open?: undefined; run?: undefined; steps(steps: Steps<Shop>, sent: Read<Sent>): Answer<Data> }
+    /** Answered before sign-in too. */
+    | { open: true; steps?: undefined; run(desk: Desk, sent: Read<Sent>): Answer<Data> }
+    | { open: true; run?: undefined; steps(steps: Steps<Desk>, sent: Read<Sent>): Answer<Data> }
+  )
+
+type HandlerOf<C> = C extends Call<infer Sent, infer Data> ? Handler<Sent, Data> : never
+
+export interface AnyHandler extends Terms {
+  input?: ZodType
+  open?: true
+  run?(shop: never, sent: unknown): unknown
+  steps?(steps: never, sent: unknown): unknown
+}
+
+/** The handlers of all calls of a contract: one that is missing does not compile. */
+export type Answers<C> = { [Path in keyof C]: AnyHandler }
+
+/** Holds a feature's handlers to what the contract says of its calls. */
+export function calls<C>(handlers: { [Path in keyof C]: HandlerOf<C[Path]> }): Answers<C> {
+  return handlers as Answers<C>
+}
+
+/** What an area adds to the service. */
+export interface Area<C> {
+  calls: Answers<C>
+  /** What it does by the clock. */
+  jobs?: Job[]
+  /** What customers, the platform and providers do there, for testers. */
+  acts?: Act[]
+}

@@ -1,0 +1,179 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { eq, sql } from 'drizzle-orm'
+import { afterAll, expect, test, vi } from 'vitest'
+import { z } from 'zod'
+import { days, id, lines, page, text } from '../input'
+import { attempts, request_keys, settings } from '../schema'
+import { readSetting, saveSetting } from '../settings'
+import { refuse } from '../shop'
+import { testShop } from '../testing'
+import { calls } from './calls'
+import { openHttp } from './http'
+import { digest } from './session'
+
+const shop = await testShop()
+
+interface ProbeCalls {
+  '/probe/steps': { sent: { text: string }; data: string }
+  '/probe/list': { sent: { ids?: number[]; days?: number; name?: string; limit?: number }; data: unknown }
+  '/probe': { sent: { n: number }; data: { total: number } }
+  '/probe/read': { sent: undefined; data: null }
+  '/probe/admin': { sent: undefined; data: null }
+}
+
+/** The keys under which the outside world would have been asked. */
+const asked: string[] = []
+
+const probe = openHttp(
+  shop.service,
+  calls<ProbeCalls>({
+    '/probe': {
+      writes: true,
+      right: 'addCard',
+      input: z.object({ n: z.number() }),
+      async run(shop, { n }) {
+        const { total } = await readSetting(shop, 'probe', { total: 0 })
+        await saveSetting(shop, 'probe', { total: total + n })
+        if (n === 13) refuse('不行')
+        return { total: total + n }
+      },
+    },
+    '/probe/read': {
+      async run({ tx }) {
+        await tx.delete(settings).where(eq(settings.key, 'secret'))
+        return null
+      },
+    },
+    '/probe/steps': {
+      writes: true,
+      input: z.object({ text: z.string() }),
+      async steps(steps, { text }) {
+        asked.push(steps.key)
+        await sleep(50)
+        if (text === 'refused') refuse('不行')
+        if (text === 'cut off' && asked.length === 1) throw new Error('killed')
+        return `${text} ${asked.length}`
+      },
+    },
+    '/probe/list': {
+      input: z.object({ ids: lines(id).optional(), days: days.optional(), name: text(20).optional(), limit: page.limit }),
+      run: ({ tx }, sent) => tx.execute(sql`select ${JSON.stringify(sent)}::jsonb as sent`).then(({ rows }) => rows[0]!.sent),
+    },
+    '/probe/admin': { admin: true, run: () => null },
+  }),
+)
+
+afterAll(() => probe.close())
+
+async function post(path: string, body: object, headers: Record<string, string> = {}) {
+  const reply = await probe.inject({
+    method: 'POST',
+    url: `/api${path}`,
+    payload: body,
+    headers: { apitoken: shop.token, storeid: String(shop.store), ...headers },
+  })
+  return reply.json()
+}
+
+const total = async () => (await shop.service.db.select().from(settings).where(eq(settings.key, 'probe')))[0]?.value.total
+
+test('a call without a valid sign-in, for a foreign store or without the right is refused and changes nothing', async () => {
+  const stranger = await shop.stranger()
+  const operator = await shop.operator('mobile')
+  const cases = [
+    [{ apitoken: '' }, -999],
+    [{ apitoken: 'made up' }, -999],
+    [{ storeid: String(stranger.store) }, -3],
+    [{ apitoken: operator.token }, -1],
+  ] as const
+  for (const [headers, code] of cases) expect((await post('/probe', { n: 1 }, headers)).code).toBe(code)
+  expect((await post('/probe/admin', {}, { apitoken: operator.token })).msg).toBe('您无此权限')
+  expect(await total()).toBeUndefined()
+})
+
+test('a refusal undoes what the call did; a reading call cannot write, and the log says why without what was sent', async () => {
+  expect(await post('/probe', { n: 13 })).toMatchObject({ code: -1, msg: '不行' })
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  expect((await post('/probe/read', {})).code).toBe(-2)
+  const said = String(log.mock.calls)
+  expect(said).toContain('POST /api/probe/read: cannot execute DELETE in a read-only transaction')
+  expect(said).not.toContain('secret')
+  expect(await total()).toBeUndefined()
+})
+
+test('a post with the same key is carried out once, however many arrive at the same time', async () => {
+  const again = () => post('/probe', { n: 5 }, { 'request-key': 'a' })
+  const replies = await Promise.all([again(), again(), again()])
+  for (const reply of replies) expect(reply).toEqual(replies[0])
+  expect(replies[0].data.total).toBe(5)
+  expect(await total()).toBe(5)
+
+  expect((await post('/probe', { n: 6 }, { 'request-key': 'a' })).msg).toContain('已经保存成功')
+  expect(await total()).toBe(5)
+
+  // A bill that was opened in another store.
+  expect((await post('/probe', { n: 5 }, { 'request-key': `${shop.store + 1}-a` })).msg).toContain('门店已切换')
+
+  // A refused post frees its key.
+  await post('/probe', { n: 13 }, { 'request-key': 'b' })
+  expect((await post('/probe', { n: 1 }, { 'request-key': 'b' })).data.total).toBe(6)
+})
+
+test('a path with a blank at its end reaches the same call', async () => {
+  expect((await post('/probe%20', { n: 0 })).code).toBe(0)
+})
+
+test('people behind a proxy on this machine are told apart by the limits', async () => {
+  for (const address of ['203.0.113.7', '203.0.113.8']) await shop.call('/captcha', undefined, { 'x-forwarded-for': address })
+  expect(await shop.service.db.select({ key: attempts.key, count: attempts.count }).from(attempts)).toEqual([
+    { key: '/api/captcha 203.0.113.7', count: 1 },
+    { key: '/api/captcha 203.0.113.8', count: 1 },
+  ])
+})
+
+test('a post of several steps is carried out once too; a refusal frees its key, and what was cut off runs again under the same number', async () => {
+  const send = (text: string, key: string) => post('/probe/steps', { text }, { 'request-key': key })
+  const replies = await Promise.all([send('one', 's'), send('one', 's'), send('one', 's')])
+  expect(replies.map(({ data }) => data)).toEqual(['one 1', 'one 1', 'one 1'])
+  expect((await send('two', 's')).msg).toContain('已经保存成功')
+
+  asked.length = 0
+  expect((await send('refused', 'r')).msg).toBe('不行')
+  expect((await send('three', 'r')).data).toBe('three 2')
+
+  asked.length = 0
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  expect((await send('cut off', 'c')).code).toBe(-2)
+  expect((await send('changed', 'c')).msg).toContain('没有完成')
+  expect((await send('cut off', 'c')).data).toBe('cut off 2')
+  expect(asked[0]).toBe(asked[1])
+
+  // Nobody guesses a password from what is kept.
+  const kept = JSON.stringify(await shop.service.db.select().from(request_keys))
+  expect(kept).not.toContain(digest(JSON.stringify({ text: 'cut off' })))
+})
+
+test('what no column could hold is refused or put right, and stays out of the log', async () => {
+  const log = vi.spyOn(console, 'error').mockClear()
+  const raw = (payload: string, headers = {}) =>
+    probe
+      .inject({
+        method: 'POST',
+        url: '/api/probe/list',
+        payload,
+        headers: { 'content-type': 'application/json', apitoken: shop.token, ...headers },
+      })
+      .then(reply => reply.json())
+  const cases: [string, string][] = [
+    ['{"ids":', '数据格式有误'],
+    [JSON.stringify({ name: 'x'.repeat(3_000_000) }), '提交的内容过大'],
+    [JSON.stringify({ ids: Array(501).fill(1) }), '一次最多500条'],
+    ['{"days":999999999}', '请输入正确的数值'],
+  ]
+  for (const [body, msg] of cases) expect(await raw(body)).toMatchObject({ code: -1, msg })
+  expect(await raw('{}', { storeid: 'abc' })).toMatchObject({ code: -1 })
+  expect((await raw('{"name":"a\\u0000b\\ud83d","limit":100000}')).data).toMatchObject({ name: 'ab\ufffd', limit: 1000 })
+  // Whoever is nobody is told so before his body is read.
+  expect(await raw('{"ids":', { apitoken: 'made up' })).toMatchObject({ code: -999 })
+  expect(log).not.toHaveBeenCalled()
+})

@@ -1,0 +1,108 @@
+import cors from '@fastify/cors'
+import multipart from '@fastify/multipart'
+import files from '@fastify/static'
+import { ApiResultCode } from '@velmora/contract/wire'
+import Fastify, { type FastifyInstance } from 'fastify'
+import type { Database } from '../database/database'
+import { openLocks } from '../database/locks'
+import { cleanJson } from '../input'
+import { logError } from '../log'
+import type { Outside } from '../outside'
+import type { Act } from '../outside/acts'
+import { sandboxRoutes } from '../outside/routes'
+import { refuse } from '../shop'
+import { admit, answer, explain, success } from './answer'
+import type { AnyHandler } from './calls'
+import { eventStreams } from './events'
+import { saveUpload, uploadDir } from './uploads'
+
+export interface Service {
+  db: Database
+  outside: Outside
+  dataDir: string
+  /** The built app, where this service serves it. */
+  appDir?: string
+  /** Opens the page on which testers play the outside world. */
+  sandboxKey?: string
+  now(): Date
+}
+
+/** Where the phone's web view says that it comes from. */
+const phoneOrigins = ['https://localhost', 'http://localhost', 'capacitor://localhost', 'ionic://localhost']
+
+/** The largest bodies: a signature beside a long list. Before sign-in there is nothing long to say. */
+const bodyLimit = 2 * 2 ** 20
+const openBodyLimit = 20_000
+
+export function openHttp(service: Service, handlers: Record<string, AnyHandler>, acts: Act[] = []): FastifyInstance {
+  const http = Fastify({
+    bodyLimit,
+    forceCloseConnections: true,
+    // Limits count by address, and a proxy on this machine hands on whose it is.
+    trustProxy: 'loopback',
+    // A path may arrive with a blank at its end.
+    rewriteUrl: request => (request.url ?? '/').replace(/(%20)+(?=\?|$)/, ''),
+  })
+  http.register(cors, {
+    origin: phoneOrigins,
+    allowedHeaders: ['ApiToken', 'StoreId', 'client', 'Request-Key', 'Content-Type'],
+    maxAge: 86_400,
+  })
+  http.register(multipart, { limits: { fileSize: 10 * 2 ** 20, files: 1 } })
+  http.decorateRequest('signIn', null)
+  const plain = http.getDefaultJsonParser('error', 'error')
+  http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) =>
+    plain(request, String(body), (error, parsed) => done(error, error ? undefined : cleanJson(String(body), parsed))),
+  )
+
+  http.setErrorHandler((error, request, reply) => {
+    const answer = explain(error)
+    if (answer.code === ApiResultCode.broken) logError(`${request.method} ${request.url.split('?')[0]}`, error)
+    return reply.code(200).send(answer)
+  })
+
+  const locks = openLocks(service.db)
+  http.addHook('onClose', locks.close)
+  for (const [route, handler] of Object.entries(handlers)) {
+    const [path, method] = route.startsWith('GET ') ? [route.slice(4), 'GET' as const] : [route, 'POST' as const]
+    http.route({
+      method,
+      url: `/api${path}`,
+      bodyLimit: handler.open ? openBodyLimit : bodyLimit,
+      onRequest: request => admit(service, request, handler),
+      handler: request => answer(service, locks, request, handler, method === 'GET' ? request.query : request.body),
+    })
+  }
+  http.get('/api/health', async () => ({ ok: true }))
+  const signedIn = { onRequest: (request: Parameters<typeof admit>[1]) => admit(service, request, {}) }
+  http.post('/api/upload', signedIn, async request => success({ src: await saveUpload(service.dataDir, await request.file()) }, ''))
+  const streams = eventStreams(service.db)
+  http.addHook('preClose', streams.close)
+  http.get('/api/events', signedIn, async (request, reply) =>
+    reply
+      .type('text/event-stream')
+      .header('Cache-Control', 'no-store')
+      .send(await streams.open(request.signIn!.store, () => admit(service, request, {}))),
+  )
+  http.all('/api/*', async () => refuse('暂不支持该操作'))
+
+  if (service.sandboxKey) sandboxRoutes(http, service, acts)
+  http.register(files, {
+    root: uploadDir(service.dataDir),
+    prefix: '/uploads/',
+    immutable: true,
+    maxAge: '365d',
+    setHeaders: reply => void reply.setHeader('X-Content-Type-Options', 'nosniff'),
+  })
+  if (service.appDir) {
+    http.register(files, {
+      root: service.appDir,
+      prefix: '/',
+      decorateReply: false,
+      preCompressed: true,
+      setHeaders: (reply, path) =>
+        void reply.setHeader('Cache-Control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache'),
+    })
+  }
+  return http
+}

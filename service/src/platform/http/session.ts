@@ -1,0 +1,92 @@
+import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import { menuTree, type Right } from '@velmora/contract/rights'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, gt, isNull, ne, sql } from 'drizzle-orm'
+import type { Tx } from '../database/database'
+import { prepared } from '../database/prepared'
+import { admin, session, store } from '../schema'
+import type { Admin } from '../shop'
+
+const day = 86_400_000
+/** A sign-in ends after this time without use. */
+const lifetime = 30 * day
+
+const derive = promisify(scrypt) as (password: string, salt: Buffer, length: number, options: object) => Promise<Buffer>
+const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 2 ** 20 }
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  return `${salt.toString('base64')}:${(await derive(password, salt, 32, cost)).toString('base64')}`
+}
+
+export async function samePassword(password: string, hash: string): Promise<boolean> {
+  const [salt, key] = hash.split(':').map(part => Buffer.from(part, 'base64'))
+  return !!salt && !!key && timingSafeEqual(await derive(password, salt, 32, cost), key)
+}
+
+export function digest(text: string): string {
+  return createHash('sha256').update(text).digest('base64url')
+}
+
+export async function startSession(tx: Tx, admin_id: Id, now: Date): Promise<string> {
+  const token = randomBytes(32).toString('base64url')
+  await tx.insert(session).values({ token_hash: digest(token), admin_id, seen_at: now })
+  return token
+}
+
+/** Ends an account's sign-ins, all or all but one. */
+export async function endSessions(tx: Tx, admin_id: Id, except = '') {
+  await tx.delete(session).where(and(eq(session.admin_id, admin_id), ne(session.token_hash, except)))
+}
+
+const routes = new Map(menuTree.flatMap(group => (group.children ?? []).map(item => [String(item.id), item.route as Right])))
+
+export interface SignIn {
+  key: string
+  admin: Admin
+  /** The store that he works in; none where he may not. */
+  store: Id | undefined
+  rights: Set<Right>
+  passed: Id[]
+  /** Whether it is time to note that the sign-in is still in use. */
+  stale: boolean
+}
+
+const openSession = prepared(tx =>
+  tx
+    .select({ session, admin, at: { id: store.id, parent_id: store.parent_id } })
+    .from(session)
+    .innerJoin(admin, eq(admin.id, session.admin_id))
+    .leftJoin(store, and(eq(store.id, sql`coalesce(${sql.placeholder('store')}::bigint, ${admin.store_id})`), isNull(store.deleted_at)))
+    .where(
+      and(
+        eq(session.token_hash, sql.placeholder('key')),
+        gt(session.seen_at, sql.placeholder('since')),
+        eq(admin.status, 1),
+        isNull(admin.deleted_at),
+      ),
+    )
+    .prepare('open_session'),
+)
+
+/** An administrator works in every store of the chain below his own, an operator in his store. Nothing named is one's own store. */
+export async function findSession(tx: Tx, token: string, store: Id | null, now: Date): Promise<SignIn | undefined> {
+  if (!token) return
+  const [found] = await openSession(tx, { key: digest(token), store, since: new Date(now.getTime() - lifetime) })
+  if (!found) return
+  const { session, admin, at } = found
+  const may = at?.id === admin.store_id || (admin.is_admin === 1 && at?.parent_id === admin.store_id)
+  return {
+    key: session.token_hash,
+    admin,
+    store: may ? at?.id : undefined,
+    rights: new Set(admin.menus.flatMap(id => routes.get(id) ?? [])),
+    passed: session.passed,
+    stale: now.getTime() - session.seen_at.getTime() > day,
+  }
+}
+
+export async function keepSession(tx: Tx, key: string, now: Date) {
+  await tx.update(session).set({ seen_at: now }).where(eq(session.token_hash, key))
+}

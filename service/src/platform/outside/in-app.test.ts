@@ -1,0 +1,74 @@
+import { afterAll, expect, test } from 'vitest'
+import { z } from 'zod'
+import { calls } from '../http/calls'
+import { openHttp } from '../http/http'
+import { id } from '../input'
+import { runJobs } from '../schedule'
+import { refuse } from '../shop'
+import { testShop } from '../testing'
+import { followPayments, inAppPayment, noticePayment } from './in-app'
+import { in_app_payment, sandbox_charge } from './schema'
+
+const shop = await testShop()
+const { service } = shop
+
+const delivered: number[] = []
+const pay = inAppPayment('probe', async (_, source_id) => (source_id === 13 ? refuse('卖完了') : delivered.push(source_id)))
+
+interface ProbeCalls {
+  '/probe/pay': { sent: { id: number }; data: Record<string, unknown> }
+}
+const http = openHttp(
+  service,
+  calls<ProbeCalls>({
+    '/probe/pay': {
+      writes: true,
+      input: z.object({ id }),
+      steps: (steps, { id }) => pay(steps, { id, money: '9.90', provider: 'wechat', title: '试单' }),
+    },
+  }),
+)
+afterAll(() => http.close())
+
+const order = async (source: number, key = String(Math.random())) =>
+  (
+    await http.inject({
+      method: 'POST',
+      url: '/api/probe/pay',
+      payload: { id: source },
+      headers: { apitoken: shop.token, 'request-key': key },
+    })
+  ).json()
+const cashier = (address: string, status: string) => http.inject({ method: 'POST', url: address, payload: { status } })
+const statuses = async () => (await service.db.select().from(in_app_payment).orderBy(in_app_payment.id)).map(({ status }) => status)
+
+test('what is paid in an app is delivered once, however often and late the provider says so', async () => {
+  const first = await order(1, 'a')
+  expect(await order(1, 'a')).toEqual(first)
+  expect(first.data).toMatchObject({ provider: 'wechat', amount: '9.90' })
+  expect(delivered).toEqual([])
+
+  // Given up on the phone, and paid from another one; then the first payment comes after all.
+  const second = await order(1)
+  await cashier(second.data.sandbox, 'paid')
+  await noticePayment(service, { reference: 'in-app-1002' })
+  expect(delivered).toEqual([1])
+  expect((await order(1)).msg).toBe('该订单已支付')
+  await cashier(first.data.sandbox, 'paid')
+  expect(delivered).toEqual([1])
+  await runJobs(service, [followPayments])
+  expect(await statuses()).toEqual(['returned', 'paid'])
+  expect((await service.db.select().from(sandbox_charge)).map(({ status }) => status).sort()).toEqual(['paid', 'returned'])
+})
+
+test('a notice that never came is asked for, and what cannot be delivered is paid back', async () => {
+  await order(2)
+  await order(13)
+  await service.db.update(sandbox_charge).set({ status: 'paid' })
+  shop.setTime('2100-01-01T00:02:00Z')
+  await runJobs(service, [followPayments])
+  shop.setTime('2100-01-01T00:04:00Z')
+  await runJobs(service, [followPayments])
+  expect(delivered).toEqual([1, 2])
+  expect(await statuses()).toEqual(['returned', 'paid', 'paid', 'returned'])
+})

@@ -1,0 +1,103 @@
+// What a store itself buys is paid in a provider's app. The phone hears first, but only the provider's own word counts:
+// it comes as a notice, late or twice, or not at all, and then it is asked for.
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, isNull, ne } from 'drizzle-orm'
+import { transact } from '../database/database'
+import type { Service } from '../http/http'
+import { logError } from '../log'
+import type { Job } from '../schedule'
+import { Refusal, refuse, type Books, type Shop, type Steps } from '../shop'
+import type { Provider } from './index'
+import { in_app_payment } from './schema'
+
+/** Hands over what was paid for, once. Refusing gives the money back. */
+type Deliver = (books: Books, source_id: Id) => Promise<unknown>
+
+const deliveries = new Map<string, Deliver>()
+
+const referenceOf = (id: Id) => `in-app-${id}`
+
+/**
+ * Lets stores pay for something in a provider's app.
+ *
+ *   const payForCredit = inAppPayment('sms', (books, id) => addCredit(books, id))
+ *   steps: async (steps, { id, pay_type }) => payForCredit(steps, { id, money, provider: pay_type, title: '短信套餐' })
+ *
+ * The answer is what the phone hands to `payInApp`.
+ */
+export function inAppPayment(kind: string, deliver: Deliver) {
+  deliveries.set(kind, deliver)
+  return async (
+    steps: Steps<Shop>,
+    order: { id: Id; money: Money; provider: Provider; title: string },
+  ): Promise<Record<string, unknown>> => {
+    const { id: source_id, money, provider, title } = order
+    const payment = await steps.transact(async ({ tx, store, admin, now }) => {
+      const [paid] = await tx
+        .select()
+        .from(in_app_payment)
+        .where(and(of(kind, source_id), eq(in_app_payment.status, 'paid')))
+      if (paid) refuse('该订单已支付')
+      const row = { store_id: store, admin_id: admin.id, key: steps.key || null, kind, source_id, provider, money, created_at: now() }
+      const [made] = await tx.insert(in_app_payment).values(row).onConflictDoNothing().returning()
+      return made ?? (await tx.select().from(in_app_payment).where(eq(in_app_payment.key, steps.key)))[0]!
+    })
+    return steps.outside.payment.order(referenceOf(payment.id), provider, money, title)
+  }
+}
+
+const of = (kind: string, source_id: Id) => and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id))
+
+/** A provider says that something has happened: what, it is asked. */
+export async function noticePayment(service: Service, notice: unknown) {
+  const reference = service.outside.payment.noticed(notice)
+  const id = Number(reference?.replace('in-app-', ''))
+  if (id) await learn(service, id)
+}
+
+async function learn({ db, outside, now }: Service, id: Id) {
+  const status = await outside.payment.status(referenceOf(id))
+  if (status === 'waiting') return
+  const settle = (payment: { status: typeof status; done_at: Date | null }) =>
+    transact(db, async tx => {
+      const [row] = await tx.select().from(in_app_payment).where(eq(in_app_payment.id, id)).for('update')
+      if (!row || row.done_at || row.status === 'returned') return
+      await tx.update(in_app_payment).set(payment).where(eq(in_app_payment.id, id))
+      if (payment.status !== 'paid') return
+      const { store_id: store, kind, source_id } = row
+      const twice = await tx.$count(in_app_payment, and(of(kind, source_id), ne(in_app_payment.id, id), eq(in_app_payment.status, 'paid')))
+      if (twice) refuse('该订单已支付')
+      await deliveries.get(kind)!({ tx, store, now, admin: { id: null } }, source_id)
+    })
+  if (status !== 'paid') return settle({ status, done_at: now() })
+  await settle({ status, done_at: now() }).catch(error => {
+    if (!(error instanceof Refusal)) throw error
+    // Marked first: the money goes back within a minute, however often that has to be tried.
+    return settle({ status: 'returned', done_at: null })
+  })
+}
+
+const day = 86_400_000
+
+/** Asks for what no notice told, for three days, and gives back what cannot be delivered. */
+export const followPayments: Job = {
+  name: 'in-app payments',
+  every: 'minute',
+  async run(service) {
+    const open = await service.db.select().from(in_app_payment).where(isNull(in_app_payment.done_at))
+    for (const { id, status, created_at } of open) {
+      const end = { done_at: service.now() }
+      const over = created_at.getTime() < service.now().getTime() - 3 * day
+      if (status !== 'returned') await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
+      if (status === 'returned' || over) {
+        const answer = await service.outside.payment.giveBack(referenceOf(id)).catch(error => logError(`in-app payment ${id}`, error))
+        if (answer === 'returned' || answer === 'refused') {
+          await service.db
+            .update(in_app_payment)
+            .set({ ...end, status: 'returned' })
+            .where(and(eq(in_app_payment.id, id), isNull(in_app_payment.done_at)))
+        }
+      }
+    }
+  },
+}

@@ -1,0 +1,213 @@
+import { and, eq, isNull } from 'drizzle-orm'
+import { afterEach, expect, test } from 'vitest'
+import { card_coupons, card_items, card_types } from '../../cards/schema'
+import { coupon, users_coupon } from '../../marketing/schema'
+import { levels, unlimited, users, users_card, users_card_product } from '../../members/schema'
+import { saveSetting } from '../../platform/settings'
+import { commission } from '../../staff/schema'
+import { stock } from '../../stock/schema'
+import { audit } from '../settle/audit'
+import { exampleShop } from '../testing'
+
+const { shop, db, S, T, H, A, member, level } = await exampleShop()
+const store_id = shop.store
+const list = (...rows: object[]) => JSON.stringify(rows)
+const day = 86_400_000
+
+afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
+
+const figures = async (id: number) => (await db.select().from(users).where(eq(users.id, id)))[0]!
+const cards = (id: number) =>
+  db
+    .select()
+    .from(users_card)
+    .where(and(eq(users_card.users_id, id), isNull(users_card.deleted_at)))
+const items = async (card: number) =>
+  (await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, card)).orderBy(users_card_product.product_id)).map(
+    row => row.number,
+  )
+const coupons = (id: number) =>
+  db
+    .select()
+    .from(users_coupon)
+    .where(and(eq(users_coupon.users_id, id), isNull(users_coupon.deleted_at)))
+
+interface Kind {
+  kind: string
+  type: Partial<typeof card_types.$inferInsert> & { type: number }
+  /** Counts of S and T; none is without limit. */
+  holds?: (number | undefined)[]
+  card: object
+  items: number[]
+  member?: object
+  days?: number
+}
+
+test.each<Kind>([
+  { kind: 'counts', type: { type: 1 }, holds: [3, 2], card: { card_type: 1, surplus_number: 5 }, items: [3, 2] },
+  {
+    kind: 'stored value',
+    type: { type: 2, usable: '600', level_id: level },
+    card: { card_type: 2 },
+    items: [],
+    member: { money: '600.00', total: '600.00', level_id: level },
+  },
+  {
+    kind: 'a month of S, with 2 T',
+    type: { type: 3, duration: 30 },
+    holds: [undefined, 2],
+    card: { card_type: 3, surplus_number: unlimited },
+    items: [unlimited, 2],
+    days: 30,
+  },
+  {
+    kind: 'stored value with its own discount',
+    type: { type: 4, usable: '550', discount: 80 },
+    card: { card_type: 4, use_money: '550.00' },
+    items: [],
+    member: { money: '0.00' },
+  },
+  { kind: 'a box set', type: { type: 5 }, holds: [8], card: { card_type: 5, surplus_number: 8 }, items: [8] },
+  {
+    kind: 'a grade for 10 days, with 50 on it',
+    type: { type: 6, usable: '50', level_id: level, duration: 10, duration_type: 2 },
+    card: { card_type: 6, level_id: level },
+    items: [],
+    member: { level_id: level, money: '50.00' },
+    days: 10,
+  },
+  {
+    kind: '9 counts for either of two',
+    type: { type: 7, number: 9 },
+    holds: [1, 1],
+    card: { card_type: 7, surplus_number: 9 },
+    items: [0, 0],
+  },
+])(
+  'a card with $kind is filled when it is sold, and taken back by a refund',
+  async ({ type, holds = [], card, items: counts, member: gets = {}, days }) => {
+    const users_id = await member('X')
+    const [sold] = await db
+      .insert(card_types)
+      .values({ store_id, name: '卡', price: '500', ...type })
+      .returning()
+    for (const [i, number] of holds.entries()) {
+      await db
+        .insert(card_items)
+        .values({ card_id: sold!.id, product_id: [S, T][i]!, number: number ?? 0, number_type: number === undefined ? 2 : 1 })
+    }
+    const [voucher] = await db.insert(coupon).values({ store_id, type: 1, name: '券', validity: 5 }).returning()
+    await db.insert(card_coupons).values({ card_id: sold!.id, coupon_id: voucher!.id, number: 2 })
+
+    const { id } = await shop.call('/users/card/post', {
+      users_id,
+      card_id: sold!.id,
+      real_collect: 500,
+      payment_method: list({ id: 4, money: 500 }),
+    })
+    const held = (await cards(users_id)).find(row => row.card_type === type.type)!
+    expect(held).toMatchObject(card)
+    expect(await items(held.id)).toEqual(counts)
+    expect(await figures(users_id)).toMatchObject({ users_card_number: 1, ...gets })
+    expect(await coupons(users_id)).toHaveLength(2)
+    if (days) expect((held.end_time!.getTime() - Date.now()) / day).toBeCloseTo(days, 2)
+
+    await shop.call('/log/refund', { id })
+    expect(await figures(users_id)).toMatchObject({ users_card_number: 0, money: '0.00', total: '0.00', level_id: null })
+    expect((await cards(users_id)).map(row => [row.surplus_number, row.use_money])).toEqual(
+      type.type < 3 || type.type === 6 ? [[0, '0.00']] : [],
+    )
+    expect(await coupons(users_id)).toEqual([])
+  },
+)
+
+test('a refunded top-up leaves neither its end nor its coupons to the member, even one that he spent meanwhile', async () => {
+  const users_id = await member('X')
+  const [voucher] = await db.insert(coupon).values({ store_id, type: 1, name: '券', full: '50', reduce: '5', validity: 5 }).returning()
+  const topUp = (more: object) => shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, ...more })
+  await topUp({})
+  const { id } = await topUp({ valid_date: '2040-01-01 00:00:00', coupons: list({ id: voucher!.id, number: 2 }) })
+  expect((await figures(users_id)).valid_date).not.toBeNull()
+  const [spent] = await coupons(users_id)
+  const bill = await shop.call('/users/record/consume/all', {
+    users_id,
+    products: list({ id: S, number: 1 }),
+    coupon_full_minus_id: spent!.id,
+  })
+  await shop.call('/log/refund', { id })
+  expect(await figures(users_id)).toMatchObject({ money: '100.00', valid_date: null })
+  expect(await coupons(users_id)).toMatchObject([{ id: spent!.id, record_id: bill.id }])
+  await shop.call('/log/refund', { id: bill.id })
+  expect(await coupons(users_id)).toEqual([])
+})
+
+test('a box leaves the shelf when it is sold, not with each of its services', async () => {
+  const users_id = await member('X')
+  const [box] = await db.insert(card_types).values({ store_id, type: 5, name: '套盒', price: '500' }).returning()
+  await db.insert(card_items).values({ card_id: box!.id, product_id: H, number: 6 })
+  const left = async () => Number((await db.select().from(stock).where(eq(stock.product_id, H)))[0]!.stock)
+  const before = await left()
+
+  const { id } = await shop.call('/users/card/post', {
+    users_id,
+    card_id: box!.id,
+    real_collect: 500,
+    payment_method: list({ id: 4, money: 500 }),
+  })
+  const [card] = await cards(users_id)
+  const [service] = await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, card!.id))
+  const served = await shop.call('/users/record/consume', {
+    users_id,
+    users_card_id: card!.id,
+    users_product: list({ id: service!.id, number: 2 }),
+    staff_arr: list({ product_id: H, staff_id: A }),
+  })
+  expect(await left()).toBe(before - 1)
+  expect(await db.select().from(commission).where(eq(commission.record_id, served.id))).toMatchObject([{ scene: 2 }])
+
+  await shop.call('/log/refund', { id: served.id })
+  await shop.call('/log/refund', { id })
+  expect(await left()).toBe(before)
+})
+
+test("gifts: goods are handed over, services wait on the member's card", async () => {
+  const users_id = await member('X')
+  const additional = JSON.stringify({
+    product: [
+      { id: H, number: 2 },
+      { id: T, number: 1 },
+    ],
+  })
+  const { id } = await shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, additional })
+  expect(await shop.call('/log/infoPc', { id })).toMatchObject({
+    log: [],
+    send: [
+      { field: 'T', value: '1.00', after: 1 },
+      { field: 'H', value: '2.00' },
+    ],
+  })
+})
+
+test('what a member spends earns him points that end, and the grade that it reaches', async () => {
+  await shop.inside(shop =>
+    saveSetting(shop, 'integral', { is_open: 1, card_money: '100', use_card_money: '', sell_money: '30', expire_days: 9 }),
+  )
+  const rises = { store_id, self_advance: 1 }
+  const [silver, gold] = await db
+    .insert(levels)
+    .values([
+      { ...rises, name: '银', money: '100' },
+      { ...rises, name: '金', money: '250' },
+    ])
+    .returning()
+  const users_id = await member('X')
+  const buys = async (number: number) => (await shop.call('/users/record/consume/all', { users_id, products: list({ id: S, number }) })).id
+  await shop.call('/users/card/post1', { users_id, type: 3, money: 199, real_collect: 199 })
+  expect(await figures(users_id)).toMatchObject({ integral: 1, level_id: null, consume: '0.00' })
+  await buys(1)
+  expect(await figures(users_id)).toMatchObject({ integral: 4, level_id: silver!.id })
+  const second = await buys(2)
+  expect(await figures(users_id)).toMatchObject({ integral: 10, level_id: gold!.id })
+  await shop.call('/log/refund', { id: second })
+  expect(await figures(users_id)).toMatchObject({ integral: 4, level_id: silver!.id, consume: '100.00' })
+})

@@ -1,0 +1,248 @@
+// Sells a card, or tops up a member's counts or stored value.
+import { CardKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
+import type { CardSaleCalls } from '@velmora/contract/sales/card-sale'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { z } from 'zod'
+import { countCard, valueCard } from '../../built-in'
+import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
+import { product } from '../../items/schema'
+import { giveCoupons } from '../../marketing/coupons'
+import { cardFor } from '../../members/cards/new-card'
+import { checkBalance, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
+import { levels, unlimited } from '../../members/schema'
+import { countCardSale, setStanding } from '../../members/standing'
+import { isVisible } from '../../platform/database/visible'
+import { calls } from '../../platform/http/calls'
+import { count, flag, id, json, moment, money, optionalId } from '../../platform/input'
+import { asMoney, Decimal, sum } from '../../platform/money'
+import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import { commissionSettings } from '../../staff/settings'
+import { moveStock } from '../../stock/ledger'
+import { finishSale } from '../settle/after-sale'
+import { currentGrade, giveGrade, givePoints } from '../settle/benefits'
+import { bookEarnings, earnings } from '../settle/commissions'
+import { checkTime, entries, writeRecord, type RecordRow } from '../settle/write-record'
+import type { CardSale, Counted, Pay, Staff } from '../types'
+import { payOf, sentCounts, sentInfo, sentPayment, sentStaff, staffOf, timeOf, type Sent } from './input'
+
+const payableFromBalance: number[] = [CardKind.count, CardKind.duration, CardKind.boxSet]
+
+type Sale = Omit<Pay, 'sell' | 'sources'> & { users_id: Id; sell: CardSale; staffs: Staff[] }
+
+export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
+  const { sell, users_id, staffs, use_balance } = sale
+  checkTime(shop, sale.created_at)
+  const member = await serveMember(shop, users_id)
+  // A card of the catalogue, counts, or stored value.
+  const open_type = sell.card_id ? 1 : sell.items.length ? 2 : 3
+  const sold = sell.card_id ? await cardToSell(shop, sell.card_id) : await topUp(shop, sell)
+  const agreed = sell.real_collect
+
+  if (!new Decimal(agreed).eq(sold.price)) need(shop, 'preferential')
+  if (!staffs.length && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
+  const grade = await currentGrade(shop, users_id)
+  if (sold.type === CardKind.equity && grade) refuse('该客户已是其它等级会员，可在“会员管理”将该客户等级删除后操作')
+  if (use_balance && !payableFromBalance.includes(sold.type)) refuse('此卡项不支持余额支付')
+  if (use_balance) checkBalance(shop, member)
+
+  const work = { rule: ruleOf[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
+  const served = await earnings(shop, [{ ...work, scene: 3, by_card: use_balance }])
+  const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
+  const valid_date = sell.valid_date ?? null
+  const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
+    type: ConsumptionRecordType.cardSale,
+    type_name: '办卡充值',
+    open_type,
+    users_card_id: card,
+    card: sold,
+    money: sold.price,
+    use_money: sold.usable,
+    valid_date: sold.type === CardKind.value ? { given: valid_date?.toJSON() ?? null, before: member.valid_date?.toJSON() ?? null } : null,
+    send_money: sold.type === CardKind.equity ? '0' : asMoney(Decimal.max(0, new Decimal(sold.usable).minus(sold.price))),
+  })
+  await bookEarnings(shop, record, served)
+
+  if (use_balance) await entries(shop, record)({ field: 'money', value: `-${agreed}` })
+  await fillCard(shop, record, card, sold, agreed)
+  if (sold.type === CardKind.boxSet)
+    await handOver(
+      shop,
+      record,
+      record.type_name,
+      sold.items.map(item => ({ ...item, number: 1 })),
+    )
+  await giveGifts(shop, record, await itemsOf(shop, sell.gifts))
+  await giveCoupons(shop, users_id, [...sold.coupons, ...sell.coupons], 'record', record.id, record.created_at)
+  await givePoints(shop, record, { card: agreed })
+
+  const { level_id } = sold
+  if (sold.type === CardKind.equity && level_id) await giveGrade(shop, record, level_id, end_time)
+  if (sold.type === CardKind.value && level_id && (!grade || open_type === 3 || sell.level_type === 2))
+    await giveGrade(shop, record, level_id)
+  await countCardSale(shop.tx, users_id, 1)
+  if (sold.type === CardKind.value) await setStanding(shop.tx, users_id, { valid_date })
+  await finishSale(shop, record)
+  return { id: record.id }
+}
+
+const ruleOf = { 1: 3, 2: 4, 3: 5 } as const
+
+const blank = {
+  discount: 100,
+  product_set: [],
+  job_set: [],
+  compute_mode: 1,
+  number: 0,
+  items: [],
+  coupons: [],
+  level_id: null,
+  level_name: null,
+  duration: 0,
+  duration_unit: 1,
+  duration_type: 1,
+}
+
+/** A top-up is a card that holds just what was chosen. */
+async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_id }: CardSale): Promise<SoldCard> {
+  if (items.length)
+    return { ...blank, id: countCard, type: CardKind.count, name: '次卡', price: money, usable: '0.00', items: await itemsOf(shop, items) }
+  const [level] = level_id
+    ? await shop.tx
+        .select()
+        .from(levels)
+        .where(and(eq(levels.id, level_id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
+    : []
+  if (level_id && !level) refuse(unknown)
+  return {
+    ...blank,
+    id: valueCard,
+    type: CardKind.value,
+    name: '储值卡',
+    price: money,
+    usable: asMoney(sum([money, send_money])),
+    level_id: level?.id ?? null,
+    level_name: level?.name ?? null,
+  }
+}
+
+async function itemsOf(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
+  if (!chosen.length) return []
+  const found = await shop.tx
+    .select({ id: product.id, name: product.name, type: product.type, price: product.price })
+    .from(product)
+    .where(
+      and(
+        inArray(
+          product.id,
+          chosen.map(({ id }) => id),
+        ),
+        isNull(product.deleted_at),
+        isVisible(shop, 'product', product.store_id),
+      ),
+    )
+  return chosen.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(unknown)), number, number_type: 1 }))
+}
+
+/** Credits what was sold, each part with its share of what was agreed on. */
+async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard, agreed: Money) {
+  const move = entries(shop, record)
+  if (sold.type === CardKind.discount) await move({ field: 'use_money', card, value: sold.usable, paid: agreed })
+  if (sold.type === CardKind.value || sold.type === CardKind.equity) await move({ field: 'money', value: sold.usable, paid: agreed })
+  if (sold.type === CardKind.choice) {
+    for (const { id } of sold.items) await itemOnCard(shop, card, id)
+    await move({ field: 'number', card, value: sold.number, paid: agreed })
+  }
+  if (sold.type !== CardKind.count && sold.type !== CardKind.duration && sold.type !== CardKind.boxSet) return
+  // By list prices. Counts without limit cost nothing each, but take their share as one.
+  const endless = ({ number_type }: SoldItem) => number_type === 2
+  const weight = (item: SoldItem) => new Decimal(item.price).times(endless(item) ? 1 : item.number)
+  const whole = sum(sold.items.map(weight))
+  for (const item of sold.items) {
+    const share = whole.isZero() ? new Decimal(1).div(sold.items.length) : weight(item).div(whole)
+    const value = endless(item) ? unlimited : item.number
+    await move({ field: 'number', card, item: item.id, value, paid: endless(item) ? '0' : asMoney(share.times(agreed)) })
+  }
+}
+
+/** Goods are handed over, services wait on the member's card for counts. */
+async function giveGifts(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
+  const services = gifts.filter(({ type }) => type === ProductKind.service)
+  const card = services.length ? await sharedCard(shop, record.users_id!, countCard) : undefined
+  for (const { id, number } of services) await entries(shop, record)({ type_name: given, field: 'number', card, item: id, value: number })
+  await handOver(shop, record, given, gifts)
+}
+
+async function handOver(shop: Shop, { id: source_id, created_at }: RecordRow, type_name: string, items: SoldItem[]) {
+  const goods = items.filter(({ type }) => type === ProductKind.goods)
+  const about = { type_name, source: 'record', source_id }
+  await moveStock(
+    shop,
+    goods.map(({ id, number }) => ({ ...about, product_id: id, num: `-${number}` })),
+    { sale: true, created_at },
+  )
+}
+
+type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
+
+function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+  return sellCard(shop, {
+    ...payOf(shop, { ...sent, created_at: sent.open_time }),
+    users_id: sent.users_id,
+    use_balance: sent.use_balance === 1,
+    staffs: staffOf(sent.staff_arr ?? []),
+    sell: {
+      items: [],
+      real_collect: sent.real_collect,
+      valid_date: sent.valid_date ? timeOf(shop, sent.valid_date) : undefined,
+      gifts: (sent.additional?.product ?? []).filter(some),
+      coupons: (sent.coupons ?? []).filter(some),
+      ...what,
+    },
+  })
+}
+
+const some = ({ number }: { number: number }) => number > 0
+
+function newCard(shop: Shop, sent: Sent<'/users/card/post'>) {
+  return sell(shop, sent, { card_id: sent.card_id, level_type: sent.level_type === 2 ? 2 : 1 })
+}
+
+const storedValue = 3
+
+async function topUpBill(shop: Shop, sent: Sent<'/users/card/post1'>) {
+  const { type, money, send_money, level_id } = sent
+  if (type === storedValue) {
+    need(shop, 'addMoney')
+    if (!(Number(money) + Number(send_money) > 0)) refuse('请输入充值金额')
+    return sell(shop, sent, { money, send_money, level_id: level_id ?? undefined })
+  }
+  need(shop, 'addCount')
+  const items = (sent.product ?? []).filter(some)
+  if (!items.length) refuse('请选择充次项目')
+  if (!(Number(money) > 0)) refuse('请输入充值金额')
+  return sell(shop, sent, { money, items })
+}
+
+const bill = {
+  ...sentInfo,
+  ...sentPayment,
+  users_id: id,
+  real_collect: money,
+  use_balance: flag,
+  open_time: moment,
+  valid_date: moment,
+  additional: json(z.object({ product: sentCounts }), { product: [] }),
+  coupons: sentCounts,
+  staff_arr: sentStaff,
+}
+
+export default calls<CardSaleCalls>({
+  '/users/card/post': { writes: true, right: 'addCard', input: z.object({ ...bill, card_id: id, level_type: count }), run: newCard },
+  '/users/card/post1': {
+    writes: true,
+    right: ['addCount', 'addMoney'],
+    input: z.object({ ...bill, type: z.coerce.number(), product: sentCounts, money, send_money: money, level_id: optionalId }),
+    run: topUpBill,
+  },
+})

@@ -1,0 +1,108 @@
+// Takes counts from members' cards.
+import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
+import type { CountCalls } from '@velmora/contract/sales/counts'
+import type { Id } from '@velmora/contract/wire'
+import { and, desc, eq } from 'drizzle-orm'
+import { z } from 'zod'
+import { lockCard } from '../../members/cards/cards'
+import { emptyCard, serveMember, usedUp } from '../../members/ledger'
+import { users_card_product } from '../../members/schema'
+import { calls } from '../../platform/http/calls'
+import { id, json, lines, money, text, units } from '../../platform/input'
+import { Refusal, refuse, unknown, type Shop } from '../../platform/shop'
+import { records } from '../schema'
+import { settle } from '../settle/settle'
+import type { Line } from '../types'
+import { payOf, plain, sentInfo, sentStaff, withStaff, type Sent } from './input'
+
+const countedLine = (product_id: Id, number: number, price?: string): Line => ({
+  product_id,
+  number: String(number),
+  price,
+  addons: [],
+  staffs: [],
+})
+
+async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
+  const { users_id, users_card_id, users_product, staff_arr = [] } = sent
+  const { id, product_id } = users_card_product
+  const items = await shop.tx.select({ id, product_id }).from(users_card_product).where(eq(users_card_product.users_card_id, users_card_id))
+  const lines = users_product
+    .filter(({ number }) => number > 0)
+    .map(({ id, number, price }) => countedLine((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number, price))
+  if (!lines.length) refuse('请选择扣次的项目')
+  return settle(shop, { ...plain, ...payOf(shop, sent), from: 'count', users_id, card: users_card_id, lines: withStaff(lines, staff_arr) })
+}
+
+/** The same for several members, all or none. */
+async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) {
+  const lines = sent.products.filter(({ number }) => number > 0).map(({ product_id, number }) => countedLine(product_id, number))
+  if (!lines.length) refuse('请选择扣次的项目')
+  const members = []
+  for (const id of [...new Set(sent.users.map(({ id }) => id))].sort((a, b) => a - b)) members.push(await serveMember(shop, id))
+
+  const short: string[] = []
+  for (const { id, name } of members) {
+    await settle(shop, {
+      ...plain,
+      ...payOf(shop, sent),
+      from: 'batch',
+      users_id: id,
+      card: 'auto',
+      lines: withStaff(lines, sent.staff_arr ?? []),
+    }).catch(error => {
+      if (!(error instanceof Refusal && error.reason === 'too few counts')) throw error
+      short.push(name)
+    })
+  }
+  if (short.length) refuse(`${short.join('、')}剩余次数不足`)
+  return null
+}
+
+/** A box set without limit ends when its product is used up. */
+async function closeCard(shop: Shop, { id }: { id: Id }) {
+  const { users_id } = await lockCard(shop, id, [CardKind.boxSet])
+  // It belongs to the last service, so that taking that back opens the card again.
+  const [last] = await shop.tx
+    .select({ id: records.id })
+    .from(records)
+    .where(
+      and(
+        eq(records.users_id, users_id),
+        eq(records.type, ConsumptionRecordType.counts),
+        eq(records.users_card_id, id),
+        eq(records.refund, 0),
+      ),
+    )
+    .orderBy(desc(records.id))
+    .limit(1)
+  await emptyCard(shop, id, { type_name: usedUp, record_id: last?.id })
+  return null
+}
+
+export default calls<CountCalls>({
+  '/users/record/consume': {
+    writes: true,
+    right: 'deductCard',
+    input: z.object({
+      ...sentInfo,
+      users_id: id,
+      users_card_id: id,
+      users_product: json(lines(z.object({ id, number: units, price: money.optional() })), []),
+      staff_arr: sentStaff,
+    }),
+    run: deductCounts,
+  },
+  '/MultiConsume/timesCard': {
+    writes: true,
+    right: 'deductCard',
+    input: z.object({
+      ...sentInfo,
+      users: json(lines(z.object({ id, name: text(100) }), 100), []),
+      products: json(lines(z.object({ product_id: id, number: units })), []),
+      staff_arr: sentStaff,
+    }),
+    run: deductFromAll,
+  },
+  '/users/card/close': { writes: true, right: 'deductCard', input: z.object({ id }), run: closeCard },
+})

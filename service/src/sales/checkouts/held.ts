@@ -1,0 +1,171 @@
+// Bills put aside to be finished later. Settling one removes it.
+import type { HeldBillCalls, HeldForm, HeldOrder, HeldStaff } from '@velmora/contract/sales/held'
+import type { Id, PagedList } from '@velmora/contract/wire'
+import { and, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { labels, product } from '../../items/schema'
+import { memberRecords } from '../../members/profile/record'
+import { users } from '../../members/schema'
+import { isVisible } from '../../platform/database/visible'
+import { timeText } from '../../platform/dates'
+import { calls, type Read } from '../../platform/http/calls'
+import { flag, id, json, lines, money, optionalId, page, text } from '../../platform/input'
+import { refuse, unknown, type Shop } from '../../platform/shop'
+import { staff } from '../../staff/schema'
+import { record_source, stash } from '../schema'
+
+const staffs = json(lines(z.object({ id, is_zd: flag, self: flag })), [])
+
+export default calls<HeldBillCalls>({
+  '/stash/create': {
+    writes: true,
+    input: z.object({
+      id: optionalId,
+      type: z.coerce.number().pipe(z.union([z.literal(1), z.literal(2)])),
+      user_id: optionalId,
+      products: json(lines(z.object({ product_id: id, number: money.transform(Number), addons: json(lines(id), []), staffs })), []),
+      money,
+      staffs,
+      order_no: text(50),
+      car_number: text(20),
+      remark: text(500),
+      order_remark: text(500),
+    }),
+    run: hold,
+  },
+  '/stash/list': { input: z.object(page), run: heldOrders },
+  '/stash/delete': { writes: true, input: z.object({ id }), run: throwAway },
+})
+
+const held = (shop: Shop) => and(eq(stash.store_id, shop.store), isNull(stash.deleted_at))!
+
+async function hold(shop: Shop, { id, user_id, products = [], ...about }: Read<HeldForm>) {
+  const { tx, store, now } = shop
+  if (!products.length && !(Number(about.money) > 0)) refuse('请先添加商品')
+  if (user_id) {
+    const [member] = await tx
+      .select({ id: users.id })
+      .from(users)
+      .where(and(eq(users.id, user_id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+    if (!member) refuse(unknown)
+  }
+  const values = { ...about, products, type: about.type ?? 1, users_id: user_id }
+  const again = id
+    ? await tx
+        .update(stash)
+        .set(values)
+        .where(and(eq(stash.id, id), held(shop)))
+        .returning({ id: stash.id })
+    : []
+  if (again[0]) return again[0]
+  const settled = id
+    ? await tx
+        .select()
+        .from(record_source)
+        .where(and(eq(record_source.source, 'stash'), eq(record_source.source_id, id)))
+    : []
+  if (settled.length) refuse('该订单已结账')
+  const [made] = await tx
+    .insert(stash)
+    .values({ ...values, store_id: store, created_at: now() })
+    .returning({ id: stash.id })
+  return made!
+}
+
+async function throwAway(shop: Shop, { id }: { id: Id }) {
+  await shop.tx
+    .update(stash)
+    .set({ deleted_at: shop.now() })
+    .where(and(eq(stash.id, id), held(shop)))
+  return null
+}
+
+async function heldOrders(shop: Shop, { page = 1, limit = 30 }: { page?: number; limit?: number }): Promise<PagedList<HeldOrder>> {
+  const { tx } = shop
+  const rows = await tx
+    .select()
+    .from(stash)
+    .where(held(shop))
+    .orderBy(desc(stash.id))
+    .limit(limit)
+    .offset((page - 1) * limit)
+  const members = await memberRecords(
+    shop,
+    rows.flatMap(row => row.users_id ?? []),
+  )
+
+  const lines = rows.flatMap(row => row.products)
+  const people = rows.flatMap(row => [...row.staffs, ...row.products.flatMap(line => line.staffs)])
+  const { id, uuid, type, name, attr_name, price } = product
+  const items = await tx
+    .select({ id, uuid, type: sql<1 | 2>`${type}`, name, attr_name, price, image: sql<string>`coalesce(${product.images} ->> 0, '')` })
+    .from(product)
+    .where(
+      and(
+        inArray(
+          id,
+          lines.map(line => line.product_id),
+        ),
+        isNull(product.deleted_at),
+        isVisible(shop, 'product', product.store_id),
+      ),
+    )
+  const added = await tx
+    .select({ id: labels.id, name: labels.name, price: labels.price })
+    .from(labels)
+    .where(
+      and(
+        inArray(
+          labels.id,
+          lines.flatMap(line => line.addons),
+        ),
+        isNull(labels.deleted_at),
+        isVisible(shop, 'product', labels.store_id),
+      ),
+    )
+  const employees = await tx
+    .select({ id: staff.id, name: staff.name, job_id: staff.job_id })
+    .from(staff)
+    .where(
+      and(
+        inArray(
+          staff.id,
+          people.map(({ id }) => id),
+        ),
+        isNull(staff.deleted_at),
+        isVisible(shop, 'commission', staff.store_id),
+      ),
+    )
+  const served = (all: HeldStaff[]) =>
+    all.flatMap(({ id, is_zd, self }) => {
+      const staff = employees.find(one => one.id === id)
+      return staff ? { is_zd, self, staff } : []
+    })
+
+  const list = rows.map((row): HeldOrder => ({
+    id: row.id,
+    type: row.type === 2 ? 2 : 1,
+    order_no: row.order_no,
+    car_number: row.car_number,
+    remark: row.remark,
+    order_remark: row.order_remark,
+    created_at: timeText(row.created_at),
+    money: row.money,
+    user_id: row.users_id,
+    user: members.find(member => member.id === row.users_id) ?? null,
+    order_products: row.products.map(line => ({
+      number: line.number,
+      product: items.find(item => item.id === line.product_id) ?? null,
+      addons: added.filter(label => line.addons.includes(label.id)),
+      staffs: served(line.staffs).map(({ staff, is_zd, self }) => ({
+        staff_id: staff.id,
+        name: staff.name,
+        job_id: staff.job_id,
+        is_zd,
+        self,
+      })),
+    })),
+    staffs: served(row.staffs),
+  }))
+  return { list, total: await tx.$count(stash, held(shop)), current_page: page }
+}

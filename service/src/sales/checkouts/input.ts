@@ -1,0 +1,139 @@
+// What the checkouts post, read as parts of a bill.
+import type { BillLine, OfferChoice } from '@velmora/contract/sales/bill'
+import type { BillInfo, BillPayment, StaffArrRow } from '@velmora/contract/sales/checkouts'
+import type { SalesCalls } from '@velmora/contract/sales/index'
+import type { PaymentLine } from '@velmora/contract/sales/payment'
+import type { Id, Money } from '@velmora/contract/wire'
+import { z } from 'zod'
+import { readTime } from '../../platform/dates'
+import type { Read } from '../../platform/http/calls'
+import { flag, id, json, lines, maybe, moment, money, text, units, wrongNumber } from '../../platform/input'
+import { refuse, type Shop } from '../../platform/shop'
+import { sentChoice, want } from '../price/choice'
+import { methodNames } from '../settle/payment'
+import type { Bill, Line, Pay, Staff } from '../types'
+
+/** What a checkout posts, with its JSON texts read. */
+export type Sent<Path extends keyof SalesCalls> = Read<SalesCalls[Path]['sent']>
+
+/** Older phones send neither the labels of a line nor whether its price was typed. */
+export const sentLine = z.object({
+  id,
+  number: money.refine(number => Number(number) < 100_000, wrongNumber),
+  price: maybe(money),
+  addons: json(lines(z.union([id, z.object({ id }).transform(label => label.id)])), []),
+  typed: flag.optional(),
+})
+
+/** The first quote of a bill has prices from the catalogue, so none of them can have been typed. */
+export const postedLine = ({ id, number, price, addons, typed }: BillLine, first = false): Line => ({
+  product_id: id,
+  number: String(number),
+  price,
+  addons,
+  typed: typed === undefined ? (first ? false : undefined) : typed === 1,
+  staffs: [],
+})
+
+/** A typed amount is told as it was before any reduction. */
+export const amountLine = (money: Money): Line => ({ number: '1', price: money, addons: [], typed: false, staffs: [] })
+
+/** Switches come as text too, or not at all. */
+const yes = z.preprocess(value => (Number(value) === 1 ? 1 : 0), z.union([z.literal(0), z.literal(1)]))
+
+/** Those who serve a line of an open bill. Whatever else the phone knows of them goes back to it. */
+export const sentPeople = lines(z.looseObject({ id, is_zd: yes, self: yes })).default([])
+
+/** Who served or sold: with the item where a bill has lines. */
+export const sentStaff = json(
+  lines(
+    z
+      .object({ product_id: id.optional(), staff_id: id, is_zd: yes, self: yes, money: maybe(money), typed: flag.optional() })
+      // What a preview said may be out of date.
+      .transform(({ typed, money, ...person }) => ({ ...person, money: typed === 0 ? undefined : money })),
+  ),
+  [],
+)
+
+export const staffOf = (staff: StaffArrRow[]): Staff[] => staff.map(({ product_id: _, self = 0, ...person }) => ({ ...person, self }))
+
+/** Gives the lines their staff, in order: an employee named again for an item served its next line. */
+export function withStaff(lines: Line[], staff: StaffArrRow[]): Line[] {
+  const served = lines.map(line => ({ ...line, staffs: [...line.staffs] }))
+  const place = new Map<Id, number>()
+  for (const { product_id = 0, self = 0, ...person } of staff) {
+    const same = served.filter(line => line.product_id === product_id)
+    let at = place.get(product_id) ?? 0
+    if (same[at]?.staffs.some(({ staff_id }) => staff_id === person.staff_id)) at++
+    place.set(product_id, at)
+    same[at]?.staffs.push({ ...person, self })
+  }
+  return served
+}
+
+export const sentPay = json(
+  lines(z.object({ id: z.coerce.number().refine((id): id is PaymentLine['id'] => id in methodNames, wrongNumber), money })),
+  [],
+)
+
+/** What every checkout may add to its record. */
+export const sentInfo = {
+  remark: text(500),
+  order_no: text(50),
+  images: text(5000),
+  autograph: text(500_000),
+  car_number: text(20),
+  created_at: moment,
+}
+
+/** Nothing is now. */
+export const timeOf = ({ now }: Shop, text: string | null | undefined): Date => readTime(text) ?? now()
+
+/** A bill for which the customer chose nothing. */
+export const plain = {
+  card: 'none',
+  gift: 'none',
+  special: 'none',
+  coupon: 'none',
+  full_minus: 'none',
+  reward: false,
+  discount: '0.00',
+} as const
+
+export const payOf = (shop: Shop, sent: Read<BillInfo & BillPayment>): Pay => ({
+  pay: sent.payment_method ?? [],
+  use_balance: false,
+  due: sent.due,
+  created_at: timeOf(shop, sent.created_at),
+  sources: [],
+  info: { remark: sent.remark, order_no: sent.order_no, images: sent.images, autograph: sent.autograph, car_number: sent.car_number },
+})
+
+/** How a bill is paid, and the amount that the screen shows. */
+export const sentPayment = { payment_method: sentPay, due: money.optional() }
+/** What a customer chose of coupons and offers. */
+export const sentChoices = {
+  coupon_discount_id: sentChoice,
+  coupon_full_minus_id: sentChoice,
+  full_minus_id: sentChoice,
+  money_reward_switch: flag,
+}
+export const sentCounts = json(lines(z.object({ id, number: units })), [])
+
+export const chosen = (sent: OfferChoice): Pick<Bill, 'coupon' | 'full_minus' | 'reward'> => ({
+  coupon: want([sent.coupon_discount_id, sent.coupon_full_minus_id], 'none'),
+  full_minus: want([sent.full_minus_id], 'none'),
+  reward: sent.money_reward_switch === 1,
+})
+
+interface Servers {
+  staff_arr?: StaffArrRow[]
+  staff_arr_all?: StaffArrRow[]
+}
+
+/** The lines with their staff, or the typed amount with those who served the whole bill. */
+export function linesOf(products: BillLine[] = [], amount: Money = '0', { staff_arr = [], staff_arr_all = [] }: Servers): Line[] {
+  const lines = products.filter(({ number }) => Number(number) > 0).map(line => postedLine(line))
+  if (lines.length) return withStaff(lines, staff_arr)
+  return Number(amount) > 0 ? [{ ...amountLine(amount), staffs: staffOf(staff_arr_all) }] : refuse('请输入消费金额')
+}

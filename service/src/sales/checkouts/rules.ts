@@ -1,0 +1,56 @@
+// What each checkout may do: one row for each.
+import { ConsumptionRecordType } from '@velmora/contract/codes'
+
+export interface Rules {
+  /** The record that it leaves. */
+  leaves: ConsumptionRecordType
+  /** Counts of the member's cards and nothing else; one card for as much of the whole bill as it holds; or each line by whichever card has it. Money pays the rest. */
+  cards: 'counts' | 'whole' | 'lines'
+  /** A member's cards may ask for his password. */
+  password: boolean
+  /** The store may want to know who served. */
+  staff: boolean
+  /** Whoever makes out the bill may set its prices. */
+  freePrices: boolean
+  /** It is dated as one likes: it tells when the customer came. */
+  freelyDated: boolean
+  /** A line shows in its price what its coupon took off. */
+  showsCoupons: boolean
+  /** No card pays, so that grades which want one do not count. */
+  withoutCard: boolean
+  /** The store's offers are for members, and a choice that the bill no longer reaches is dropped, not replaced. */
+  strictOffers: boolean
+  /** The online mall: goods leave, and staff earn, when the goods are handed out. */
+  online: boolean
+}
+
+const usual: Rules = {
+  leaves: ConsumptionRecordType.paid,
+  cards: 'lines',
+  password: true,
+  staff: true,
+  freePrices: false,
+  freelyDated: false,
+  showsCoupons: false,
+  withoutCard: false,
+  strictOffers: false,
+  online: false,
+}
+const floor: Rules = { ...usual, staff: false, freelyDated: true, showsCoupons: true }
+
+export const checkouts = {
+  count: { ...usual, leaves: ConsumptionRecordType.counts, cards: 'counts', freePrices: true },
+  batch: { ...usual, leaves: ConsumptionRecordType.batch, cards: 'counts', freePrices: true, password: false },
+  stored: { ...usual, leaves: ConsumptionRecordType.storedValue, cards: 'whole' },
+  walkin: { ...usual, withoutCard: true },
+  room: floor,
+  hand: floor,
+  car: { ...floor, staff: true, freePrices: true },
+  laundry: { ...usual, password: false, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
+  mall: { ...usual, password: false, staff: false, online: true },
+} satisfies Record<string, Rules>
+
+/** The checkout that a bill comes from. */
+export type From = keyof typeof checkouts
+
+export const rulesOf = ({ from }: { from: From }): Rules => checkouts[from]

@@ -1,0 +1,54 @@
+import type { WalkInCalls } from '@velmora/contract/sales/walk-in'
+import { z } from 'zod'
+import { calls } from '../../platform/http/calls'
+import { id, json, lines, money, optionalId } from '../../platform/input'
+import type { Shop } from '../../platform/shop'
+import { sentChoice, want } from '../price/choice'
+import { settle } from '../settle/settle'
+import { chosen, linesOf, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
+
+type WalkIn = Sent<'/users/record/consume/fast'> & Partial<Sent<'/users/record/consume/all'>>
+
+/** A sale that no card pays. */
+async function sellForMoney(shop: Shop, sent: WalkIn) {
+  return settle(shop, {
+    ...plain,
+    ...payOf(shop, sent),
+    ...chosen(sent),
+    from: 'walkin',
+    users_id: sent.users_id,
+    // The calculator knows no lines, and prices for nobody in particular.
+    guest: !sent.products,
+    lines: linesOf(sent.products, sent.money, sent),
+    gift: want([sent.coupon_gift_ids], 'none'),
+    special: want([sent.coupon_bargain_price_ids], 'none'),
+    discount: sent.discount ?? '0',
+    sources: sent.stash_id ? [{ source: 'stash', id: sent.stash_id }] : [],
+  })
+}
+
+const bill = {
+  ...sentInfo,
+  ...sentPayment,
+  staff_arr: sentStaff,
+  staff_arr_all: sentStaff,
+  products: json(lines(sentLine), []).optional(),
+  money,
+  discount: money,
+  stash_id: optionalId,
+}
+
+export default calls<WalkInCalls>({
+  '/users/record/consume/fast': {
+    writes: true,
+    right: ['consume', 'cash'],
+    input: z.object({ ...bill, full_minus_id: sentChoice }),
+    run: sellForMoney,
+  },
+  '/users/record/consume/all': {
+    writes: true,
+    right: ['consume', 'cash'],
+    input: z.object({ ...bill, ...sentChoices, users_id: id, coupon_gift_ids: sentChoice, coupon_bargain_price_ids: sentChoice }),
+    run: sellForMoney,
+  },
+})

@@ -1,0 +1,31 @@
+import type { SalesCalls } from '@velmora/contract/sales/index'
+import type { Area } from '../platform/http/calls'
+import cardSale from './checkouts/card-sale'
+import counts from './checkouts/counts'
+import exchange from './checkouts/exchange'
+import held from './checkouts/held'
+import repayment from './checkouts/repayment'
+import storedValue from './checkouts/stored-value'
+import walkIn from './checkouts/walk-in'
+import quotes from './price/quotes'
+import records from './records/records'
+import { returnCharges } from './settle/charge'
+import payment from './settle/payment'
+import refund from './settle/refund'
+
+export default {
+  calls: {
+    ...cardSale,
+    ...counts,
+    ...exchange,
+    ...held,
+    ...payment,
+    ...quotes,
+    ...records,
+    ...refund,
+    ...repayment,
+    ...storedValue,
+    ...walkIn,
+  },
+  jobs: [returnCharges],
+} satisfies Area<SalesCalls>

@@ -1,0 +1,100 @@
+// Which of a member's cards pays for which units of a bill.
+import { CardKind } from '@velmora/contract/codes'
+import type { Id } from '@velmora/contract/wire'
+import { asMoney, Decimal } from '../../platform/money'
+import { rulesOf } from '../checkouts/rules'
+import type { Bill, Payer, Quote } from '../types'
+import type { Card } from './facts'
+import { amount, cardPrice, type Row } from './lines'
+
+/** Kinds whose counts pay by themselves, in this order; box sets pay only where one was chosen. */
+const byThemselves: number[] = [CardKind.duration, CardKind.count, CardKind.choice]
+
+export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
+  const place = (card: Card) => byThemselves.indexOf(card.card_type)
+  const counts = [...cards].sort((a, b) => place(a) - place(b) || Number(a.end_time) - Number(b.end_time) || a.id - b.id).flatMap(countsOn)
+  const mayPay = ({ line, item }: Row, { card, product_id }: Count) => {
+    if (line.box) return card.id === line.box
+    const asked = bill.card === 'auto' ? byThemselves.includes(card.card_type) : rulesOf(bill).cards === 'counts' && card.id === bill.card
+    return asked && product_id === item?.id
+  }
+
+  return rows.flatMap(row => {
+    if (row.settled) return row
+    const paid: Row[] = []
+    let rest = row.number
+    for (const { card, product_id, purse } of counts.filter(count => mayPay(row, count))) {
+      const units = Decimal.min(rest.floor(), purse.left)
+      if (!units.gt(0)) continue
+      purse.left -= units.toNumber()
+      rest = rest.minus(units)
+      const use_card = { ...payer(card), item: card.card_type === CardKind.choice ? undefined : product_id }
+      paid.push({ ...row, number: units, settled: true, use_card })
+    }
+    return rest.gt(0) || !paid.length ? [...paid, { ...row, number: rest }] : paid
+  })
+}
+
+export const payer = ({ id, card_type }: Card): Payer => ({ id, card_type })
+
+interface Count {
+  card: Card
+  product_id: Id
+  purse: { left: number }
+}
+
+function countsOn(card: Card): Count[] {
+  const shared = { left: card.surplus_number }
+  return card.items.map(({ product_id, number, number_type }) => ({
+    card,
+    product_id,
+    purse: card.card_type === CardKind.choice ? shared : { left: number_type === 2 ? Infinity : number },
+  }))
+}
+
+/** Stored value pays whole units: the card whose own price is lowest first, the balance last. */
+export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']] {
+  const purses = (kind: number) => cards.filter(card => card.card_type === kind).map(card => ({ card, left: new Decimal(card.use_money) }))
+  const own = purses(CardKind.discount)
+  const balance = purses(CardKind.value)
+
+  const paid = rows.flatMap(row => {
+    if (row.settled || amount(row).isZero()) return row
+    // Add-on services, which are no item, have no price on a card.
+    const priced = row.typed && !row.item ? [] : own.map(purse => ({ purse, row: onCard(row, purse.card) }))
+    priced.sort((a, b) => amount(a.row).cmp(amount(b.row)) || a.purse.card.id - b.purse.card.id)
+    const ways = [...priced, ...balance.map(purse => ({ purse, row }))]
+
+    const parts: Row[] = []
+    const size = row.number.isInteger() ? new Decimal(1) : row.number
+    let rest = row.number
+    for (const { purse, row } of ways) {
+      const each = amount({ ...row, number: size })
+      const units = each.isZero() ? rest.div(size) : Decimal.min(rest.div(size), purse.left.div(each).floor())
+      if (!units.gt(0)) continue
+      purse.left = purse.left.minus(each.times(units))
+      rest = rest.minus(units.times(size))
+      parts.push({ ...row, number: units.times(size), use_card: payer(purse.card) })
+    }
+    return rest.gt(0) ? [...parts, { ...row, number: rest }] : parts
+  })
+  return [paid, [...own, ...balance].filter(({ card, left }) => left.lt(card.use_money)).map(taken)]
+}
+
+const taken = ({ card, left }: { card: Card; left: Decimal }) => ({
+  card: card.id,
+  money: asMoney(new Decimal(card.use_money).minus(left)),
+  left: asMoney(left),
+})
+
+/** A unit at the card's price, unless somebody typed another, or its coupon makes it cheaper. */
+function onCard(row: Row, card: Card): Row {
+  const priced = { ...row, price: cardPrice(row, card), graded: new Decimal(0), coupons: [] }
+  return row.typed || (row.coupons.length && amount(row).lte(amount(priced))) ? row : priced
+}
+
+/** One card pays as much of what is due as it holds. */
+export function payTogether(card: Card, due: Decimal): Quote['stored'] {
+  const left = new Decimal(card.use_money).minus(Decimal.min(due, card.use_money))
+  return [taken({ card, left })]
+}

@@ -1,0 +1,117 @@
+// What a bill costs. Each step works on what the one before left;
+// every unit price and every step's result is rounded half up to cents.
+import { CardKind, CouponType } from '@velmora/contract/codes'
+import { asMoney, Decimal, sum } from '../../platform/money'
+import { rulesOf } from '../checkouts/rules'
+import type { Bill, Payer, Quote, QuoteLine } from '../types'
+import type { Facts } from './facts'
+import { amount, listed, onLine, unitPrice, type Row } from './lines'
+import { payByCounts, payByUnits, payer, payTogether } from './paying-cards'
+import { choose, lowerLines, reduction, total } from './reductions'
+
+export function priceBill(bill: Bill, facts: Facts): Quote {
+  const quote = reckon(bill, facts)
+  if (facts.coupon_scope || !quote.lines.some(line => line.use_card)) return quote
+  return reckon(bill, { ...facts, member: { ...facts.member!, coupons: [] } })
+}
+
+function reckon(bill: Bill, facts: Facts): Quote {
+  const member = bill.guest ? undefined : facts.member
+  const cards = member?.cards ?? []
+  const balance = cards.find(card => card.card_type === CardKind.value)
+  // Stored value pays a bill as a whole, with one card; elsewhere cards pay line by line.
+  const whole = rulesOf(bill).cards !== 'whole' ? undefined : bill.card === 'balance' ? balance : cards.find(card => card.id === bill.card)
+  const coupons = (member?.coupons ?? []).filter(coupon => rulesOf(bill).cards !== 'whole' || !onLine(coupon))
+
+  let rows = bill.lines.map((line, index) => listed(line, index, facts))
+  const list = total(
+    rows.filter(row => !row.line.paid),
+    row => row.list.times(row.number),
+  )
+  rows = payByCounts(rows, bill, cards).map(row => (row.settled ? row : { ...row, ...unitPrice(row, bill, member, whole) }))
+  rows = lowerLines(
+    rows,
+    coupons.filter(coupon => coupon.type === CouponType.gift),
+    bill.gift,
+    bill,
+  )
+  rows = lowerLines(
+    rows,
+    coupons.filter(coupon => coupon.type === CouponType.specialPrice),
+    bill.special,
+    bill,
+  )
+
+  let stored: Quote['stored'] = []
+  if (bill.card === 'auto' && rulesOf(bill).cards !== 'counts') [rows, stored] = payByUnits(rows, cards)
+  const open = rows.filter(row => !row.settled)
+  const unpaid = open.filter(row => !row.use_card)
+  if (whole) stored = payTogether(whole, total(unpaid, amount))
+  const used = sum(stored.map(card => card.money))
+  const rest = total(unpaid, amount).minus(whole ? used : 0)
+
+  const lowering = coupons.map(coupon => ({ ...coupon, off: reduction(coupon, rest, unpaid, open) }))
+  const coupon = choose(
+    lowering.filter(coupon => !onLine(coupon)),
+    bill.coupon,
+    bill,
+  )
+  const afterCoupon = rest.minus(coupon?.off ?? 0)
+
+  const offers = rulesOf(bill).strictOffers && !member ? [] : facts.offers.filter(offer => rest.gt(0) && rest.gte(offer.full))
+  const offer = choose(
+    offers.map(offer => ({ ...offer, off: Decimal.min(offer.minus, afterCoupon) })),
+    bill.full_minus,
+    bill,
+  )
+  const afterOffer = afterCoupon.minus(offer?.off ?? 0)
+
+  const reward = Decimal.min(bill.reward && member ? member.money_reward : 0, afterOffer)
+  const before = afterOffer.minus(reward)
+  const paysAll = whole && used.gt(0) ? payer(whole) : undefined
+  return {
+    lines: rows.map((row, place) => quoteLine(row, bill, paysAll, rows[place - 1]?.index === row.index)),
+    list: asMoney(list),
+    level: asMoney(total(open, row => row.price.times(row.number))),
+    graded: asMoney(
+      Decimal.max(
+        0,
+        total(open, row => row.graded.times(row.number)),
+      ),
+    ),
+    used: asMoney(used),
+    stored,
+    rest: asMoney(rest),
+    coupons: [...rows.flatMap(row => row.coupons), ...(coupon ? [coupon] : [])].map(({ id, off }) => ({ id, off: asMoney(off) })),
+    offer: offer && { ...offer, off: asMoney(offer.off) },
+    offers,
+    usable: coupons.filter((_, place) => lowering[place]!.off.gt(0)),
+    reward: asMoney(reward),
+    holds: { reward: member?.money_reward ?? '0.00', balance: balance?.use_money ?? '0.00' },
+    before: asMoney(before),
+    due: asMoney(before.minus(Decimal.min(bill.discount, before))),
+  }
+}
+
+function quoteLine(row: Row, bill: Bill, paysAll: Payer | undefined, continued: boolean): QuoteLine {
+  const { line, index, item, labels, number, list, typed, settled, coupons, use_card = settled ? undefined : paysAll } = row
+  // What is settled keeps the price that was shown.
+  const price = settled && (line.paid || line.typed !== false) ? new Decimal(line.price ?? list) : row.price
+  return {
+    ...line,
+    index,
+    item,
+    labels,
+    number: number.toString(),
+    old_price: asMoney(list),
+    level_price: asMoney(price),
+    price: asMoney(rulesOf(bill).showsCoupons ? price.minus(sum(coupons.map(coupon => coupon.off))) : price),
+    typed,
+    // Amounts typed for the staff of a line count once, however many cards pay it.
+    staffs: continued
+      ? line.staffs.map(staff => ({ ...staff, money: staff.money && '0.00', achievement: staff.achievement && '0.00' }))
+      : line.staffs,
+    coupon: coupons[0]?.id,
+    use_card,
+  }
+}

@@ -1,0 +1,21 @@
+// What the use of a room, a table or a hand card costs.
+import type { Money } from '@velmora/contract/wire'
+import { asMoney, Decimal } from '../../platform/money'
+
+export interface TimeRule {
+  /** The length of a unit, and its price. */
+  minutes: number
+  price: Money
+  /** 1: a part of a unit is charged by the minute. */
+  unit_minute: number
+  /** Otherwise a part longer than this is charged as a unit, and a shorter one is free. */
+  add_minutes: number
+}
+
+/** `seconds` are those in use, without pauses; only whole minutes count. */
+export function timeCharge(rule: TimeRule, seconds: number): Money {
+  const used = Math.max(0, Math.floor(seconds / 60))
+  if (rule.unit_minute) return asMoney(new Decimal(rule.price).times(used).div(rule.minutes))
+  const units = Math.floor(used / rule.minutes) + (used % rule.minutes > rule.add_minutes ? 1 : 0)
+  return asMoney(new Decimal(rule.price).times(units))
+}

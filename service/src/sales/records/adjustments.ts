@@ -1,0 +1,51 @@
+import type { CardAdjustLogEntry } from '@velmora/contract/sales/records'
+import type { Id, PagedList } from '@velmora/contract/wire'
+import { and, desc, eq, inArray, isNull } from 'drizzle-orm'
+import { card_types } from '../../cards/schema'
+import { product } from '../../items/schema'
+import { member_log, users, users_card, users_card_product } from '../../members/schema'
+import { isVisible } from '../../platform/database/visible'
+import { timeText } from '../../platform/dates'
+import type { Shop } from '../../platform/shop'
+
+/** What was changed by hand on a member's balance and cards: no bill stands behind it. */
+export async function adjustments(
+  shop: Shop,
+  { users_id, page = 1, limit = 30 }: { users_id: Id; page?: number; limit?: number },
+): Promise<PagedList<CardAdjustLogEntry>> {
+  const member = shop.tx
+    .select({ id: users.id })
+    .from(users)
+    .where(and(eq(users.id, users_id), isVisible(shop, 'users', users.store_id)))
+  const which = and(
+    inArray(member_log.users_id, member),
+    inArray(member_log.field, ['money', 'use_money', 'number', 'days']),
+    isNull(member_log.record_id),
+    eq(member_log.refund, 0),
+  )
+  const rows = await shop.tx
+    .select({ log: member_log, card: users_card, name: card_types.name, item: product.name })
+    .from(member_log)
+    .leftJoin(users_card, eq(users_card.id, member_log.users_card_id))
+    .leftJoin(card_types, eq(card_types.id, users_card.card_id))
+    .leftJoin(users_card_product, eq(users_card_product.id, member_log.users_card_product_id))
+    .leftJoin(product, eq(product.id, users_card_product.product_id))
+    .where(which)
+    .orderBy(desc(member_log.id))
+    .limit(limit)
+    .offset((page - 1) * limit)
+  const list = rows.map(({ log, card, name, item }): CardAdjustLogEntry => ({
+    id: log.id,
+    ...(card && { card: { card: { name: card.card.name ?? name ?? '' } } }),
+    card_type: card?.card_type ?? '',
+    type: log.type,
+    type_name: log.type_name,
+    before: log.before,
+    value: log.value,
+    after: log.after,
+    field: item ?? log.detail,
+    remark: log.remark,
+    created_at: timeText(log.created_at),
+  }))
+  return { list, total: await shop.tx.$count(member_log, which), current_page: page }
+}

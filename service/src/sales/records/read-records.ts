@@ -1,0 +1,233 @@
+// The records of settled bills, as lists, details and receipts read them: a few queries, however many are asked for.
+import { CardKind, cardKindNames, ConsumptionRecordType, CouponType, type PaymentMethodId } from '@velmora/contract/codes'
+import type { ConsumptionRecord, RecordCard, RecordCounts } from '@velmora/contract/sales/records'
+import type { Flag, Id, Money } from '@velmora/contract/wire'
+import { and, desc, eq, inArray, ne, type SQL } from 'drizzle-orm'
+import { card_types } from '../../cards/schema'
+import { product } from '../../items/schema'
+import { coupon, users_coupon } from '../../marketing/schema'
+import { given, usedUp } from '../../members/ledger'
+import { levels, member_log, users, users_card, users_card_product } from '../../members/schema'
+import { seconds, timeText } from '../../platform/dates'
+import { Decimal } from '../../platform/money'
+import { admin } from '../../platform/schema'
+import type { Shop } from '../../platform/shop'
+import { commission, job, staff } from '../../staff/schema'
+import { stock_movement } from '../../stock/schema'
+import { record_pay, record_product, records } from '../schema'
+import { methodNames } from '../settle/payment'
+import type { RecordRow } from '../settle/write-record'
+
+const found = ({ tx }: Shop, which: SQL) =>
+  tx
+    .select({ record: records, user: users, grade: levels, admin, card: users_card, card_type: card_types })
+    .from(records)
+    .leftJoin(users, eq(users.id, records.users_id))
+    .leftJoin(levels, eq(levels.id, users.level_id))
+    .leftJoin(admin, eq(admin.id, records.admin_id))
+    .leftJoin(users_card, eq(users_card.id, records.users_card_id))
+    .leftJoin(card_types, eq(card_types.id, users_card.card_id))
+    .where(which)
+    .orderBy(desc(records.id))
+
+/** The newest first. */
+export async function recordsOf(shop: Shop, which: SQL): Promise<ConsumptionRecord[]> {
+  const rows = await found(shop, which)
+  if (!rows.length) return []
+  const partsOf = await parts(
+    shop,
+    rows.map(({ record }) => record.id),
+  )
+  return rows.map(row => asRecord(row, partsOf(row.record.id)))
+}
+
+/** What bills left in the ledgers. */
+async function parts({ tx }: Shop, ids: Id[]) {
+  const item = { name: product.name, price: product.price }
+  const [lines, paid, moved, goods, coupons, earned] = await Promise.all([
+    tx.select().from(record_product).where(inArray(record_product.record_id, ids)).orderBy(record_product.id),
+    tx.select().from(record_pay).where(inArray(record_pay.record_id, ids)).orderBy(record_pay.id),
+    tx
+      .select({ record_id: member_log.record_id, log: member_log, item })
+      .from(member_log)
+      .leftJoin(users_card_product, eq(users_card_product.id, member_log.users_card_product_id))
+      .leftJoin(product, eq(product.id, users_card_product.product_id))
+      .where(and(inArray(member_log.record_id, ids), ne(member_log.type_name, usedUp)))
+      .orderBy(member_log.id),
+    tx
+      .select({ record_id: stock_movement.source_id, num: stock_movement.num, item })
+      .from(stock_movement)
+      .innerJoin(product, eq(product.id, stock_movement.product_id))
+      .where(and(eq(stock_movement.source, 'record'), inArray(stock_movement.source_id, ids), eq(stock_movement.type_name, given)))
+      .orderBy(stock_movement.id),
+    tx
+      .select({ record_id: users_coupon.source_id, name: coupon.name })
+      .from(users_coupon)
+      .innerJoin(coupon, eq(coupon.id, users_coupon.coupon_id))
+      .where(and(eq(users_coupon.source, 'record'), inArray(users_coupon.source_id, ids)))
+      .orderBy(users_coupon.id),
+    tx
+      .select({ record_id: commission.record_id, commission, name: staff.name, job: job.name, item: product.name })
+      .from(commission)
+      .innerJoin(staff, eq(staff.id, commission.staff_id))
+      .leftJoin(job, eq(job.id, staff.job_id))
+      .leftJoin(product, eq(product.id, commission.product_id))
+      .where(inArray(commission.record_id, ids))
+      .orderBy(commission.id),
+  ])
+  const by = {
+    lines: byRecord(lines),
+    paid: byRecord(paid),
+    moved: byRecord(moved),
+    goods: byRecord(goods),
+    coupons: byRecord(coupons),
+    earned: byRecord(earned),
+  }
+  return (id: Id) => ({
+    lines: by.lines(id),
+    paid: by.paid(id),
+    moved: by.moved(id),
+    goods: by.goods(id),
+    coupons: by.coupons(id),
+    earned: by.earned(id),
+  })
+}
+
+type Found = Awaited<ReturnType<typeof found>>[number]
+type Parts = ReturnType<Awaited<ReturnType<typeof parts>>>
+
+function asRecord({ record, user, grade, admin, card, card_type }: Found, parts: Parts): ConsumptionRecord {
+  const { id, type, users_id, deleted_at: _, grade: _grade, valid_date: _valid, coupons: spent, ...own } = record
+  const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
+  const points = gained('integral')
+  const rebate = gained('money_reward')
+  const used = (kind: CouponType) => spent.find(coupon => coupon.type === kind)?.id ?? 0
+  const shown = type === ConsumptionRecordType.paid || !card ? null : cardOf(record, card, card_type?.name ?? '')
+  return {
+    ...own,
+    id,
+    type,
+    users_id: users_id ?? 0,
+    refund: flag(own.refund),
+    use_balance: flag(own.use_balance),
+    is_wx_order: flag(own.is_wx_order),
+    created_at: timeText(own.created_at),
+    car_order_id: own.car_order_id ?? 0,
+    user: user
+      ? {
+          id: user.id,
+          name: user.name,
+          mobile: user.mobile,
+          avatar: user.avatar,
+          level: grade && { id: grade.id, name: grade.name },
+          integral: user.integral,
+        }
+      : { id: 0, name: '未记录会员', mobile: '', avatar: '', level: null, integral: 0 },
+    admin: { is_admin: admin?.is_admin === 1 ? '1' : '0', name: admin?.name ?? '' },
+    total: own.money,
+    real_give: own.use_money,
+    coupon: spent.map(({ name, discount }) => ({ users_coupon_name: name, discount })),
+    coupon_discount_id: used(CouponType.discount),
+    coupon_full_minus_id: used(CouponType.fullMinus),
+    pay_method: parts.paid.map(({ payment_id, money }) => ({
+      payment_id,
+      payment_method: methodNames[payment_id as PaymentMethodId],
+      money,
+    })),
+    card: shown,
+    card_type: shown?.card_type ?? (type === ConsumptionRecordType.storedValue ? CardKind.value : 0),
+    log: type === ConsumptionRecordType.storedValue ? { after: balanceAfter(parts) } : countsOf(record, parts.moved),
+    send: giftsOf(parts),
+    send_coupons: parts.coupons.map(({ name }) => ({ coupon: { name } })),
+    product: parts.lines.map(lineOf),
+    integral: points ? { value: Number(points) } : null,
+    send_money_reward: rebate ? { value: rebate } : null,
+    commission: parts.earned.map(commissionOf),
+  }
+}
+
+const balanceAfter = ({ moved }: Parts) => moved.find(({ log }) => log.field === 'money' || log.field === 'use_money')?.log.after ?? '0.00'
+
+/** Given on top of a card: services as counts, goods at once. */
+const giftsOf = ({ moved, goods }: Parts): RecordCounts[] => [
+  ...moved
+    .filter(({ log }) => log.field === 'number' && log.type_name === given)
+    .map(({ log, item }) => entry(item, log.value, Number(log.after))),
+  ...goods.map(({ num, item }) => entry(item, new Decimal(num).neg().toFixed(2), 0)),
+]
+
+const lineOf = (line: Parts['lines'][number]): ConsumptionRecord['product'][number] => ({
+  product_id: line.product_id ?? 0,
+  product: { name: line.name, attr_name: line.attr_name, price: line.old_product_price },
+  addons: line.addons,
+  use_number: Number(line.use_number),
+  old_product_price: line.old_product_price,
+  new_product_price: line.new_product_price,
+})
+
+const commissionOf = ({ commission, name, job, item }: Parts['earned'][number]): ConsumptionRecord['commission'][number] => ({
+  name,
+  job: job ? { name: job } : null,
+  achievement: commission.achievement,
+  total_money: commission.money,
+  product_id: commission.product_id ?? 0,
+  log: item ? [{ content: item, number: Number(commission.number) }] : [],
+})
+
+const flag = (value: number): Flag => (value === 1 ? 1 : 0)
+
+function byRecord<T extends { record_id: Id | null }>(rows: T[]): (id: Id) => T[] {
+  const found = new Map<Id | null, T[]>()
+  for (const row of rows) found.set(row.record_id, [...(found.get(row.record_id) ?? []), row])
+  return id => found.get(id) ?? []
+}
+
+const entry = (item: { name: string; price: Money } | null, value: Money, after: number): RecordCounts => ({
+  field: item?.name ?? '',
+  product_price: item?.price ?? '0.00',
+  value,
+  after,
+})
+
+type Log = { log: typeof member_log.$inferSelect; item: { name: string; price: Money } | null }
+
+/** What counts a card paid, or was sold with. Items that share one count are those of the card. */
+function countsOf({ type, card }: RecordRow, logs: Log[]): RecordCounts[] {
+  if (type === ConsumptionRecordType.paid) return []
+  const sale = type === ConsumptionRecordType.cardSale || type === ConsumptionRecordType.voided
+  if (sale && card?.type === CardKind.choice) return card.items.map(item => entry(item, `${card.number}.00`, card.number))
+  return logs
+    .filter(({ log }) => log.field === 'number' && log.type_name !== given && (sale ? Number(log.value) > 0 : Number(log.value) < 0))
+    .map(({ log, item }) => entry(item, log.value, Number(log.after)))
+}
+
+const units = ['', '天', '月', '年']
+
+function cardOf(record: RecordRow, card: typeof users_card.$inferSelect, name: string): RecordCard {
+  const sold = record.card ?? card.card
+  const { type = card.card_type, number = 0, duration = 0, duration_type = 1 } = sold
+  return {
+    id: card.id,
+    card_type: card.card_type,
+    surplus_number: card.surplus_number,
+    end_time: seconds(card.end_time),
+    price: sold.price ?? '0.00',
+    number: type === CardKind.boxSet ? (sold.items?.[0]?.number ?? 0) : number,
+    number_type: sold.items?.[0]?.number_type ?? 1,
+    use_money: record.type === ConsumptionRecordType.cardSale ? record.use_money : card.use_money,
+    send_money: record.send_money,
+    duration,
+    duration_type,
+    card: {
+      name: sold.name ?? name,
+      type,
+      type_name: cardKindNames[type as CardKind] ?? '',
+      discount: sold.discount ?? 100,
+      zk_num: sold.product_set?.length ?? 0,
+      level: sold.level_name ? { name: sold.level_name } : null,
+      duration,
+      duration_unit_name: units[type === CardKind.equity ? 1 : (sold.duration_unit ?? 0)] ?? '',
+      duration_type,
+    },
+  }
+}

@@ -1,0 +1,63 @@
+// Reading the records of settled bills, and the log of what was changed by hand.
+import { ConsumptionRecordType } from '@velmora/contract/codes'
+import type { ConsumptionRecord, RecordCalls } from '@velmora/contract/sales/records'
+import type { Id, PagedList } from '@velmora/contract/wire'
+import { and, desc, eq, inArray, isNull } from 'drizzle-orm'
+import { z } from 'zod'
+import { isVisible } from '../../platform/database/visible'
+import { calls } from '../../platform/http/calls'
+import { count, id, optionalId, page } from '../../platform/input'
+import { refuse, unknown, type Shop } from '../../platform/shop'
+import { records } from '../schema'
+import { adjustments } from './adjustments'
+import { recordsOf } from './read-records'
+
+export default calls<RecordCalls>({
+  '/log/list': { input: z.object({ ...page, users_id: id, type: count, third_store_id: optionalId }), run: listRecords },
+  '/log/info': { input: z.object({ id }), run: findRecord },
+  '/log/infoPc': { input: z.object({ id, store_id: optionalId }), run: findRecord },
+  '/log/delete': { writes: true, admin: true, input: z.object({ id }), run: removeRecord },
+  '/log/usersLog1': { input: z.object({ ...page, users_id: id }), run: adjustments },
+})
+
+/** Repayments and exchanges have lists of their own. */
+const { cardSale, counts, storedValue, paid, voided, batch } = ConsumptionRecordType
+const kinds = [[cardSale, counts, storedValue, paid, voided, batch], [cardSale, voided], [counts, storedValue, batch], [paid]]
+
+async function listRecords(
+  shop: Shop,
+  sent: { users_id: Id; type?: number; third_store_id?: Id | null; page?: number; limit?: number },
+): Promise<PagedList<ConsumptionRecord>> {
+  const { users_id, type = 0, third_store_id, page = 1, limit = 30 } = sent
+  const which = and(
+    eq(records.users_id, users_id),
+    eq(records.store_id, third_store_id ?? shop.store),
+    isVisible(shop, 'users', records.store_id),
+    inArray(records.type, kinds[type] ?? kinds[0]!),
+    isNull(records.deleted_at),
+  )
+  const rows = shop.tx
+    .select({ id: records.id })
+    .from(records)
+    .where(which)
+    .orderBy(desc(records.id))
+    .limit(limit)
+    .offset((page - 1) * limit)
+  // A signature weighs more than all the rest, and no list shows it.
+  const list = (await recordsOf(shop, inArray(records.id, rows))).map(record => ({ ...record, autograph: '' }))
+  return { list, total: await shop.tx.$count(records, which), current_page: page }
+}
+
+async function findRecord(shop: Shop, { id }: { id: Id }): Promise<ConsumptionRecord> {
+  const [found] = await recordsOf(shop, and(eq(records.id, id), isVisible(shop, 'users', records.store_id))!)
+  return found ?? refuse(unknown)
+}
+
+async function removeRecord(shop: Shop, { id }: { id: Id }) {
+  const removed = await shop.tx
+    .update(records)
+    .set({ deleted_at: shop.now() })
+    .where(and(eq(records.id, id), eq(records.refund, 1), isVisible(shop, 'users', records.store_id)))
+    .returning({ id: records.id })
+  return removed.length ? null : refuse(unknown)
+}

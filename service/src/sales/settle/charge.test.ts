@@ -1,0 +1,103 @@
+import { eq } from 'drizzle-orm'
+import { expect, test, vi } from 'vitest'
+import { expirePoints } from '../../members/cards/expiry'
+import { moveMember } from '../../members/ledger'
+import { member_log, users } from '../../members/schema'
+import { testShop } from '../../platform/testing'
+import { findCharge, returnCharges, spendCharge } from './charge'
+
+const shop = await testShop()
+const start = Date.now()
+const hours = (count: number) => new Date(start + count * 3_600_000)
+const wait = (count: number) => shop.setTime(hours(count).toISOString())
+wait(0)
+
+const providerSays = (id: number) => shop.service.outside.payment.status(String(id))
+const customer = (id: number, status: string) =>
+  shop.http.inject({ method: 'POST', url: `/sandbox/charge/${id}`, payload: { status }, headers: { 'sandbox-key': 'test' } })
+const spend = (amount: string) =>
+  shop.inside(async shop => {
+    const id = await findCharge(shop, amount)
+    await spendCharge(shop, id)
+    return id
+  })
+
+test('a charge is polled until the customer has paid, and pays for one bill of its amount', async () => {
+  const { id } = await shop.call('/payment/scanPay', { authCode: '1239', tradeAmt: 170 })
+  expect(await shop.call('/payment/status', { id })).toEqual({ payment_status: 0 })
+  await expect(spend('170.00')).rejects.toThrow('支付失败，请重新尝试')
+  await customer(id, 'paid')
+  expect(await shop.call('/payment/status', { id })).toEqual({ payment_status: 1 })
+
+  const colleague = await shop.operator('consume')
+  expect((await colleague.reply('/payment/status', { id })).msg).toBe('支付失败，请重新尝试')
+  await expect(spend('169.99')).rejects.toThrow('支付失败')
+  expect(await spend('170.00')).toBe(id)
+  await expect(spend('170.00')).rejects.toThrow('支付失败')
+  wait(48)
+  await returnCharges.run(shop.service)
+  expect(await providerSays(id)).toBe('paid')
+})
+
+test('a charge whose reply was lost is not made twice', async () => {
+  const scan = (key: string) => shop.call('/payment/scanPay', { authCode: '1239', tradeAmt: '8.00' }, { 'request-key': key })
+  const { id } = await scan('a')
+  await customer(id, 'paid')
+  expect(await scan('a')).toEqual({ id })
+  expect(await shop.call('/payment/status', { id })).toEqual({ payment_status: 1 })
+  expect((await scan('b')).id).not.toBe(id)
+})
+
+test('a refused charge, and one of nothing, is said at once', async () => {
+  expect((await shop.reply('/payment/scanPay', { authCode: '1230', tradeAmt: '5.00' })).msg).toBe('支付失败，请重新尝试')
+  expect((await shop.reply('/payment/scanPay', { authCode: '1231', tradeAmt: 0 })).msg).toBe('请输入正确的数值')
+})
+
+test('what no phone waits for is ended, what no bill used is returned after a day', async () => {
+  const { id: left } = await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '1.00' })
+  const { id: polled } = await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '2.00' })
+  const { id: unspent } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: '3.00' })
+  wait(48.01)
+  await shop.call('/payment/status', { id: polled })
+  await returnCharges.run(shop.service)
+  expect(await Promise.all([left, polled, unspent].map(providerSays))).toEqual(['returned', 'waiting', 'paid'])
+  // Too late: the phone hears that it failed.
+  expect((await shop.reply('/payment/status', { id: left })).code).toBe(-1)
+
+  wait(72.01)
+  await returnCharges.run(shop.service)
+  expect(await providerSays(unspent)).toBe('returned')
+  await expect(spend('3.00')).rejects.toThrow('支付失败')
+})
+
+test('who pays after his charge was given up gets his money back, though the provider fails with another', async () => {
+  const { payment } = shop.service.outside
+  const { id: other } = await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '4.00' })
+  const provider = vi.spyOn(payment, 'charge').mockImplementationOnce(async (...sent) => {
+    wait(73)
+    vi.spyOn(payment, 'giveBack').mockRejectedValueOnce(new Error('no answer'))
+    vi.spyOn(console, 'error').mockReturnValueOnce()
+    await returnCharges.run(shop.service)
+    return payment.charge(...sent)
+  })
+  expect((await shop.reply('/payment/scanPay', { authCode: '1', tradeAmt: '5.00' })).msg).toBe('支付失败，请重新尝试')
+  const late = Number(provider.mock.calls[0]![0])
+  expect(await providerSays(late)).toBe('paid')
+  await returnCharges.run(shop.service)
+  expect([await providerSays(other), await providerSays(late)]).toEqual(['returned', 'returned'])
+})
+
+test('points go when their time is over', async () => {
+  const [member] = await shop.service.db.insert(users).values({ store_id: shop.store }).returning()
+  const users_id = member!.id
+  const earn = (value: number, expire_time?: Date) =>
+    shop.inside(shop => moveMember(shop, { users_id, field: 'integral', value, expire_time, type_name: '消费' }))
+  await earn(5)
+  await earn(7, hours(72))
+  await earn(9, hours(96))
+  await expirePoints.run(shop.service)
+  await expirePoints.run(shop.service)
+  const [now] = await shop.service.db.select().from(users).where(eq(users.id, users_id))
+  expect(now).toMatchObject({ integral: 14, total_integral: 21 })
+  expect(await shop.service.db.select().from(member_log).where(eq(member_log.type_name, '积分过期'))).toHaveLength(1)
+})

@@ -1,0 +1,135 @@
+// Money collected from the code on a customer's phone. Whoever paid gets a settled bill or his money back.
+import type { Flag, Id, Money } from '@velmora/contract/wire'
+import { and, eq, isNull, lt, or } from 'drizzle-orm'
+import type { Tx } from '../../platform/database/database'
+import { wrongNumber } from '../../platform/input'
+import { logError } from '../../platform/log'
+import type { ChargeStatus } from '../../platform/outside'
+import type { Job } from '../../platform/schedule'
+import { refuse, type Shop, type Steps } from '../../platform/shop'
+import { scan_payments } from '../schema'
+
+const failed = '支付失败，请重新尝试'
+
+const waiting = 0
+const paid = 1
+const refused = 2
+const returned = 3
+const codes: Record<ChargeStatus, number> = { waiting, paid, refused, returned }
+
+const second = 1000
+const day = 86_400 * second
+
+/** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
+export async function charge(steps: Steps<Shop>, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
+  if (!(Number(tradeAmt) > 0)) refuse(wrongNumber)
+  const { id, begun } = await steps.transact(async ({ tx, store, admin, now }) => {
+    const key = steps.key || null
+    const [made] = await tx
+      .insert(scan_payments)
+      .values({ store_id: store, admin_id: admin.id, tradeAmt, key, polled_at: now(), created_at: now() })
+      .onConflictDoNothing()
+      .returning({ id: scan_payments.id })
+    if (made) return { ...made, begun: false }
+    const [earlier] = await tx
+      .select({ id: scan_payments.id })
+      .from(scan_payments)
+      .where(and(eq(scan_payments.admin_id, admin.id), eq(scan_payments.key, key!)))
+    return { ...earlier!, begun: true }
+  })
+  if (begun) return { id }
+  const answer = await steps.outside.payment.charge(String(id), authCode, tradeAmt)
+  if ((await learn(steps, id, answer)) > paid) refuse(failed)
+  return { id }
+}
+
+export async function chargeStatus(steps: Steps<Shop>, { id }: { id: Id }): Promise<{ payment_status: Flag }> {
+  const known = await steps.transact(async ({ tx, store, admin, now }) => {
+    const [row] = await tx
+      .update(scan_payments)
+      .set({ polled_at: now() })
+      .where(and(eq(scan_payments.id, id), eq(scan_payments.store_id, store), eq(scan_payments.admin_id, admin.id)))
+      .returning()
+    return row?.payment_status ?? refused
+  })
+  const payment_status = known === waiting ? await learn(steps, id, await steps.outside.payment.status(String(id))) : known
+  if (payment_status > paid) refuse(failed)
+  return { payment_status: payment_status === paid ? 1 : 0 }
+}
+
+/** Notes the provider's answer. A charge that has been given up meanwhile goes back once more: the provider may not have known it then. */
+function learn(steps: Steps<Shop>, id: Id, answer: ChargeStatus): Promise<number> {
+  return steps.transact(async ({ tx, now }) => {
+    const over = codes[answer] > paid
+    const is = (status: number) => and(eq(scan_payments.id, id), eq(scan_payments.payment_status, status))
+    await tx
+      .update(scan_payments)
+      .set({ payment_status: codes[answer], done_at: over ? now() : null })
+      .where(is(waiting))
+    if (!over) await tx.update(scan_payments).set({ done_at: null }).where(is(returned))
+    const [row] = await tx.select().from(scan_payments).where(eq(scan_payments.id, id))
+    return row!.payment_status
+  })
+}
+
+/** A paid charge of this amount that no bill has used yet. */
+export async function findCharge({ tx, store, admin }: Shop, tradeAmt: Money): Promise<Id> {
+  const [found] = await tx
+    .select({ id: scan_payments.id })
+    .from(scan_payments)
+    .where(
+      and(
+        eq(scan_payments.store_id, store),
+        eq(scan_payments.admin_id, admin.id),
+        eq(scan_payments.tradeAmt, tradeAmt),
+        eq(scan_payments.payment_status, paid),
+        isNull(scan_payments.done_at),
+      ),
+    )
+    .orderBy(scan_payments.id)
+    .limit(1)
+    .for('update', { skipLocked: true })
+  return found?.id ?? refuse(failed)
+}
+
+/** It pays for one bill. */
+export async function spendCharge({ tx, now }: Shop, id: Id) {
+  await tx.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
+}
+
+/** The customer gets back what he paid for a bill, within a minute. */
+export async function returnCharge(tx: Tx, id: Id) {
+  await tx.update(scan_payments).set({ payment_status: returned, done_at: null }).where(eq(scan_payments.id, id))
+}
+
+/** The same for what he paid in vain, unless another bill has just used it. */
+export async function returnUnspent(tx: Tx, id: Id) {
+  await tx
+    .update(scan_payments)
+    .set({ payment_status: returned })
+    .where(and(eq(scan_payments.id, id), isNull(scan_payments.done_at)))
+}
+
+/** Ends what no phone waits for any more, and returns what no bill has used. */
+export const returnCharges: Job = {
+  name: 'charges',
+  every: 'minute',
+  async run({ db, outside, now }) {
+    const before = (ms: number) => new Date(now().getTime() - ms)
+    const open = isNull(scan_payments.done_at)
+    const abandoned = or(
+      and(eq(scan_payments.payment_status, waiting), lt(scan_payments.polled_at, before(15 * second))),
+      and(eq(scan_payments.payment_status, paid), lt(scan_payments.created_at, before(day))),
+    )
+    // Marked first, so that no bill can use the money while it is on its way back.
+    await db.update(scan_payments).set({ payment_status: returned }).where(and(open, abandoned))
+    const back = await db
+      .select({ id: scan_payments.id })
+      .from(scan_payments)
+      .where(and(open, eq(scan_payments.payment_status, returned)))
+    for (const { id } of back) {
+      const answer = await outside.payment.giveBack(String(id)).catch(error => logError(`charge ${id}`, error))
+      if (answer && codes[answer] > paid) await db.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
+    }
+  },
+}

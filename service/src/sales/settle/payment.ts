@@ -1,0 +1,30 @@
+import type { PaymentMethodId } from '@velmora/contract/codes'
+import type { PaymentCalls, PaymentMethodEntry } from '@velmora/contract/sales/payment'
+import { z } from 'zod'
+import { calls } from '../../platform/http/calls'
+import { id, money, text } from '../../platform/input'
+import { charge, chargeStatus } from './charge'
+
+export const methodNames: Record<PaymentMethodId, string> = {
+  1: '微信',
+  2: '支付宝',
+  3: '刷卡',
+  4: '现金',
+  5: '欠款',
+  6: '其他',
+  7: '抖音',
+  8: '美团',
+  10: '扫码收款',
+}
+
+export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([id, name]) => ({
+  id: Number(id) as PaymentMethodId,
+  name,
+  img: `/static/payment/${id}.svg`,
+}))
+
+export default calls<PaymentCalls>({
+  '/payment/method': { run: () => ({ payment }) },
+  '/payment/scanPay': { writes: true, input: z.object({ authCode: text(100, 1, '请扫描付款码'), tradeAmt: money }), steps: charge },
+  '/payment/status': { writes: true, input: z.object({ id }), steps: chargeStatus },
+})

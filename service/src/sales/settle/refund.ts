@@ -1,0 +1,160 @@
+// Takes a bill back, by its own rows in the ledgers.
+import { ConsumptionRecordType } from '@velmora/contract/codes'
+import type { RefundCalls } from '@velmora/contract/sales/refund'
+import type { Id } from '@velmora/contract/wire'
+import { and, desc, eq, gt, inArray, isNotNull, lt, ne, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { returnCoupons } from '../../marketing/coupons'
+import { users_coupon } from '../../marketing/schema'
+import { takeBackCard } from '../../members/cards/new-card'
+import { lockMember, undoMovement } from '../../members/ledger'
+import { lots, member_log } from '../../members/schema'
+import { countCardSale, setLastVisit, setStanding, standingOf } from '../../members/standing'
+import type { Tx } from '../../platform/database/database'
+import { isVisible } from '../../platform/database/visible'
+import { calls } from '../../platform/http/calls'
+import { id } from '../../platform/input'
+import { Decimal } from '../../platform/money'
+import { refuse, unknown, type Shop } from '../../platform/shop'
+import { moveStock } from '../../stock/ledger'
+import { stock_movement } from '../../stock/schema'
+import { record_pay, records } from '../schema'
+import { returnCharge } from './charge'
+import type { RecordRow } from './write-record'
+
+const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
+/** The bills for which a customer came, and those that can be taken back. */
+const visits: number[] = [counts, storedValue, paid, batch]
+const refundable = [cardSale, ...visits]
+
+export async function refund(here: Shop, id: Id): Promise<null> {
+  const { tx } = here
+  const [found] = await tx
+    .select({ users_id: records.users_id })
+    .from(records)
+    .where(and(eq(records.id, id), isVisible(here, 'users', records.store_id)))
+  if (!found) refuse(unknown)
+  // Members are locked before anything else, as by every bill.
+  if (found.users_id) await lockMember(here, found.users_id)
+  const [record] = await tx.select().from(records).where(eq(records.id, id)).for('update')
+  const { store_id, type, refund, is_wx_order } = record!
+  if (refund) refuse('该记录已退单')
+  if (is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
+  if (!refundable.includes(type)) refuse('该记录不可退单')
+  // It is the selling store that gives back.
+  const shop = { ...here, store: store_id }
+
+  if (type === ConsumptionRecordType.cardSale) await checkUnused(shop, id)
+  const moved = await tx
+    .select()
+    .from(member_log)
+    .where(and(eq(member_log.record_id, id), eq(member_log.refund, 0)))
+    .orderBy(desc(member_log.id))
+  for (const row of moved) await undoMovement(shop, row)
+  await restock(shop, id)
+
+  await tx.update(records).set({ refund: 1 }).where(eq(records.id, id))
+  const refunded = tx
+    .select({ id: records.id })
+    .from(records)
+    .where(and(eq(records.users_id, record!.users_id ?? 0), eq(records.refund, 1)))
+  await returnCoupons(shop, id, inArray(users_coupon.source_id, refunded))
+  const charges = await tx
+    .select({ id: record_pay.scan_payments_id })
+    .from(record_pay)
+    .where(and(eq(record_pay.record_id, id), isNotNull(record_pay.scan_payments_id)))
+  for (const charge of charges) await returnCharge(tx, charge.id!)
+
+  if (record!.users_id) await forget(shop, record!)
+  return null
+}
+
+/** What a card sale credited must still be there, or it cannot be taken back. */
+async function checkUnused({ tx }: Shop, record_id: Id) {
+  const used = await tx
+    .select({ id: lots.id })
+    .from(lots)
+    .innerJoin(member_log, eq(member_log.id, lots.member_log_id))
+    .where(and(eq(member_log.record_id, record_id), ne(lots.field, 'integral'), lt(lots.left, lots.qty)))
+    .limit(1)
+  if (used.length) refuse('该卡已有扣卡记录，请先退扣卡单')
+}
+
+async function restock(shop: Shop, record_id: Id) {
+  const taken = await shop.tx
+    .select()
+    .from(stock_movement)
+    .where(and(eq(stock_movement.source, 'record'), eq(stock_movement.source_id, record_id)))
+  const about = { type_name: '退单', source: 'refund', source_id: record_id }
+  await moveStock(
+    shop,
+    taken.map(({ product_id, num }) => ({ ...about, product_id, num: new Decimal(num).neg().toString() })),
+  )
+}
+
+/** The member is as if the bill had never been: without the card, the grade and the visit that came with it. */
+async function forget(shop: Shop, record: RecordRow) {
+  const { tx } = shop
+  const { users_id, users_card_id, type } = record
+  if (type === ConsumptionRecordType.cardSale) {
+    await takeBackCard(shop, users_card_id!)
+    await countCardSale(tx, users_id!, -1)
+  } else {
+    const last = tx
+      .select({ at: sql`max(${records.created_at})` })
+      .from(records)
+      .where(and(eq(records.users_id, users_id!), inArray(records.type, visits), eq(records.refund, 0)))
+    await setLastVisit(tx, users_id!, sql`(${last})`)
+  }
+  await restoreGrade(tx, record)
+  await restoreBalanceEnd(tx, record)
+}
+
+const date = (text: string | null) => (text ? new Date(text) : null)
+
+/** The next bill of the member that changed the same and still stands. */
+async function nextAfter(tx: Tx, { id, users_id }: RecordRow, column: typeof records.grade | typeof records.valid_date) {
+  const [next] = await tx
+    .select()
+    .from(records)
+    .where(and(eq(records.users_id, users_id!), gt(records.id, id), eq(records.refund, 0), isNotNull(column)))
+    .orderBy(records.id)
+    .limit(1)
+  return next
+}
+
+/** In whatever order bills are refunded, the latest that stands says what holds: one in between passes on what it had replaced. */
+async function restoreGrade(tx: Tx, record: RecordRow) {
+  const { grade, users_id } = record
+  if (!grade) return
+  const next = await nextAfter(tx, record, records.grade)
+  if (next?.grade?.before === grade.given) {
+    const { before, level_finishtime } = grade
+    await tx
+      .update(records)
+      .set({ grade: { ...next.grade, before, level_finishtime } })
+      .where(eq(records.id, next.id))
+  }
+  if (next) return
+  const { level_id } = await standingOf(tx, users_id!)
+  if (level_id === grade.given) await setStanding(tx, users_id!, { level_id: grade.before, level_finishtime: date(grade.level_finishtime) })
+}
+
+async function restoreBalanceEnd(tx: Tx, record: RecordRow) {
+  const { valid_date: end, users_id } = record
+  if (!end) return
+  const next = await nextAfter(tx, record, records.valid_date)
+  if (next?.valid_date?.before === end.given) {
+    await tx
+      .update(records)
+      .set({ valid_date: { ...next.valid_date, before: end.before } })
+      .where(eq(records.id, next.id))
+  }
+  if (next) return
+  const { valid_date } = await standingOf(tx, users_id!)
+  if ((valid_date?.toJSON() ?? null) === end.given) await setStanding(tx, users_id!, { valid_date: date(end.before) })
+}
+
+export default calls<RefundCalls>({
+  '/log/refund': { writes: true, input: z.object({ id }), run: (shop, { id }) => refund(shop, id) },
+})

@@ -1,0 +1,142 @@
+import type { Right } from '@velmora/contract/rights'
+import type { Id } from '@velmora/contract/wire'
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { card_types } from '../../cards/schema'
+import { moveMember } from '../../members/ledger'
+import { saveSetting } from '../../platform/settings'
+import { record_pay, records } from '../schema'
+import { exampleShop } from '../testing'
+import { returnCharges } from './charge'
+
+const { shop, db, T, G, A, member } = await exampleShop()
+const list = (...rows: object[]) => JSON.stringify(rows)
+const pays = (...parts: [method: number, money: number][]) => JSON.stringify(parts.map(([id, money]) => ({ id, money })))
+const walkIn = '/users/record/consume/fast'
+const aT = list({ id: T, number: 1 })
+
+const withMoney = async (value: number, more = {}) => {
+  const users_id = await member('X', more)
+  await shop.inside(shop => moveMember(shop, { users_id, field: 'money', value, type_name: '充值' }))
+  return users_id
+}
+const booked = async () => (await db.select().from(records)).length
+
+/** Nothing of a refused bill is written. */
+async function refused(asked: () => Promise<{ code: number; msg: string }>, msg: string) {
+  const before = await booked()
+  expect(await asked()).toMatchObject({ code: -1, msg })
+  expect(await booked()).toBe(before)
+}
+
+test.each([
+  ['less than the amount due', { payment_method: pays([4, 79]) }, '当前支付金额小于应收金额'],
+  ['more than that', { payment_method: pays([4, 80], [1, 5]) }, '当前支付金额错误请重新核对'],
+  ['arrears above it', { payment_method: pays([5, 81]) }, '请重新输入小于等于欠款金额'],
+  ['a code that nobody scanned', { payment_method: pays([10, 80]) }, '支付失败，请重新尝试'],
+  ['another amount than the screen showed', { payment_method: pays([4, 80]), due: '75.00' }, '账单已变动，请重新结算'],
+  ['a method that does not exist', { payment_method: pays([9, 80]) }, '请输入正确的数值'],
+  ['a negative amount', { payment_method: pays([4, -80]) }, '请输入正确的数值'],
+  ['an item of somebody else', { products: list({ id: 999_999, number: 1 }) }, '数据不存在'],
+  ['an employee of somebody else', { staff_arr: list({ product_id: T, staff_id: 999_999 }) }, '数据不存在'],
+  ['nothing', { products: '[]' }, '请输入消费金额'],
+])('a walk-in sale of T for 80.00 is refused with %s', async (_, sent, msg) => {
+  await refused(() => shop.reply(walkIn, { products: aT, ...sent }), msg)
+})
+
+test('a method and staff are asked for where the store wants them', async () => {
+  await shop.inside(async shop => {
+    await saveSetting(shop, 'payment_commission', { payment_method_open: 1 })
+    await saveSetting(shop, 'commission_set', { staff_switch: 1 })
+  })
+  await refused(() => shop.reply(walkIn, { products: aT }), '请选择员工')
+  const staff_arr = list({ product_id: T, staff_id: A })
+  await refused(() => shop.reply(walkIn, { products: aT, staff_arr }), '请选择支付方式')
+  expect((await shop.reply(walkIn, { products: aT, staff_arr, payment_method: pays([5, 80]) })).code).toBe(0)
+  await shop.inside(async shop => {
+    await saveSetting(shop, 'payment_commission', { payment_method_open: 0 })
+    await saveSetting(shop, 'commission_set', { staff_switch: 0 })
+  })
+})
+
+test('operators do only what they may', async () => {
+  const day = 86_400_000
+  const yesterday = new Date(Date.now() - day).toISOString().slice(0, 19)
+  const cases: [Right[], string, object, string][] = [
+    [['addCard'], walkIn, { products: aT }, '您无此权限'],
+    [['consume'], walkIn, { products: aT, discount: 1 }, '您无此权限'],
+    [['consume'], walkIn, { products: list({ id: T, number: 1, price: '1.00', typed: 1 }) }, '您无此权限'],
+    [['consume'], walkIn, { products: aT, created_at: yesterday }, '暂无权限'],
+    [['addCount'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 5 }, '您无此权限'],
+    [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 4 }, '您无此权限'],
+  ]
+  for (const [rights, path, sent, msg] of cases) {
+    const operator = await shop.operator(...rights)
+    await refused(() => operator.reply(path as typeof walkIn, sent), msg)
+  }
+})
+
+test("a member's cards ask for his password, and pay only while they are good", async () => {
+  const byBalance = (users_id: Id, more = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...more })
+  const locked = await withMoney(100, { password_open: 2 })
+  await refused(() => byBalance(locked), '请先验证扣卡密码')
+  const expired = await withMoney(100, { valid_date: new Date(0) })
+  await refused(() => byBalance(expired), '卡项已过期')
+  const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 4, name: '八折卡', price: '5', usable: '5' }).returning()
+  await shop.call('/users/card/post', { users_id: expired, card_id: type!.id, real_collect: 5 })
+  const [own] = (await shop.call('/users/card', { users_id: expired })).list.filter(({ card_type }) => card_type === 4)
+  await refused(() => byBalance(expired, { users_card_id: own!.id, use_balance: 1 }), '卡项已过期')
+  const poor = await withMoney(10)
+  await refused(
+    () => shop.reply('/users/card/post1', { users_id: poor, type: 2, money: 80, real_collect: 80, product: aT, use_balance: 1 }),
+    '余额不足',
+  )
+  await refused(
+    () => shop.reply('/users/card/post1', { users_id: poor, type: 3, money: 5, real_collect: 5, use_balance: 1 }),
+    '此卡项不支持余额支付',
+  )
+})
+
+test.each([
+  ['held', false],
+  ['thrown away meanwhile', true],
+])('two phones that settle one bill, %s, make one record', async (_, thrownAway) => {
+  const { id: stash_id } = await shop.call('/stash/create', { type: 1, products: list({ product_id: T, number: 1, staffs: [] }) })
+  if (thrownAway) await shop.call('/stash/delete', { id: stash_id })
+  const post = { products: aT, stash_id, payment_method: pays([4, 80]) }
+  const colleague = await shop.operator('consume')
+  const before = await booked()
+  const replies = await Promise.all([shop.reply(walkIn, post), colleague.reply(walkIn, post)])
+  expect(replies.map(({ msg }) => msg).sort()).toEqual(['', '该订单已结账'])
+  expect([await booked(), (await shop.call('/stash/list')).list]).toEqual([before + 1, []])
+})
+
+test('a lost reply is answered again', async () => {
+  const key = { 'request-key': 'bill 1' }
+  const replay = { products: aT, payment_method: pays([4, 80]) }
+  const before = await booked()
+  const first = await shop.reply(walkIn, replay, key)
+  expect(await shop.reply(walkIn, replay, key)).toEqual(first)
+  expect(await booked()).toBe(before + 1)
+})
+
+test('who has paid by phone for an amount that changed gets his money back; a refund returns it too', async () => {
+  const scan = async (tradeAmt: number) => (await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })).id
+  const provider = async (id: Id) => {
+    await returnCharges.run(shop.service)
+    return shop.service.outside.payment.status(String(id))
+  }
+  const early = await scan(80)
+  await refused(
+    () => shop.reply(walkIn, { products: list({ id: G, number: 1 }), payment_method: pays([10, 80]), due: '80.00' }),
+    '账单已变动，请重新结算',
+  )
+  expect(await provider(early)).toBe('returned')
+
+  const charge = await scan(80)
+  const { id } = await shop.call(walkIn, { products: aT, payment_method: pays([10, 80]), due: '80.00' })
+  expect(await db.select().from(record_pay).where(eq(record_pay.record_id, id))).toMatchObject([{ scan_payments_id: charge }])
+  expect(await provider(charge)).toBe('paid')
+  await shop.call('/log/refund', { id })
+  expect(await provider(charge)).toBe('returned')
+})

@@ -1,0 +1,134 @@
+// Settles the bills of all checkouts that sell items: one transaction, from the price to the last row of the ledgers.
+import { CardKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
+import type { Id } from '@velmora/contract/wire'
+import { useCoupons } from '../../marketing/coupons'
+import { checkBalance, emptyCard, serveMember, usedUp } from '../../members/ledger'
+import { paidForCounts } from '../../members/lots'
+import { asMoney, Decimal } from '../../platform/money'
+import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import { workOf } from '../../staff/commission'
+import { commissionSettings } from '../../staff/settings'
+import { moveStock } from '../../stock/ledger'
+import { rulesOf } from '../checkouts/rules'
+import { quote } from '../price/quote'
+import { record_product } from '../schema'
+import type { Bill, Pay, Quote, QuoteLine } from '../types'
+import { finishSale } from './after-sale'
+import { givePoints, raiseGrade } from './benefits'
+import { paidByCounts, cardsUsed, type CardsUsed } from './cards-used'
+import { bookEarnings, earnings, type Served } from './commissions'
+import { checkTime, claimSources, entries, writeRecord, type RecordRow } from './write-record'
+
+export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } & CardsUsed> {
+  const rules = rulesOf(bill)
+  checkTime(shop, bill.created_at, rules.freelyDated)
+  const sources = await claimSources(shop, bill.sources)
+  const member = bill.users_id ? await serveMember(shop, bill.users_id) : undefined
+  if (bill.use_balance) checkBalance(shop, member ?? refuse(unknown))
+  const quoted = await quote(shop, bill)
+  const lines = quoted.lines.filter(line => !line.paid)
+
+  const cut = new Decimal(quoted.before).minus(quoted.due)
+  if (cut.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) need(shop, 'preferential')
+  if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
+  const byCard = bill.use_balance || lines.some(line => line.use_card)
+  if (byCard && member?.password_open === 2 && !shop.passed(member.id) && rules.password) refuse('请先验证扣卡密码')
+
+  // Reckoned before the cards pay: what is left on them counts.
+  const served = rules.online ? [] : await earnings(shop, lines.map(work))
+  const type = rules.leaves
+  const cash = type === ConsumptionRecordType.paid
+  const payer = lines[0]?.use_card
+  const record = await writeRecord(shop, { ...bill, sources }, quoted.due, {
+    type,
+    type_name: !cash ? '扣卡结账' : Number(quoted.used) > 0 ? '储值卡' : '零散收银',
+    users_card_id: cash || payer?.card_type === CardKind.value ? undefined : payer?.id,
+    car_order_id: sources.find(({ source }) => source === 'car_order')?.id,
+    is_wx_order: rules.online ? 1 : 0,
+    money: quoted.list,
+    use_money: quoted.used,
+    discount: asMoney(cut),
+    level_radio_price: quoted.graded,
+    money_reward: quoted.reward,
+    full_minus_discount: quoted.offer?.off,
+    full_minus_info: quoted.offer && { id: quoted.offer.id, full: quoted.offer.full, minus: quoted.offer.minus },
+    coupons: quoted.coupons.map(({ id, off }) => ({ ...nameOf(quoted, id), id, discount: off })),
+  })
+
+  await writeLines(shop, record, lines)
+  await bookEarnings(shop, record, served)
+  await useCoupons(shop, quoted.coupons, record.id)
+  await chargeCards(shop, record, lines, quoted, bill.use_balance)
+  const goods = lines.filter(isGoods)
+  if (!rules.online) {
+    const about = { type_name: record.type_name, source: 'record', source_id: record.id }
+    await moveStock(
+      shop,
+      goods.map(line => ({ ...about, product_id: line.item!.id, num: `-${line.number}` })),
+      { sale: true, created_at: record.created_at },
+    )
+  }
+  if (member) await reward(shop, record, quoted, lines, bill.use_balance)
+  await finishSale(shop, record)
+  return { id: record.id, ...(await cardsUsed(shop, lines, quoted)) }
+}
+
+const nameOf = ({ usable }: Quote, id: Id) => {
+  const { name = '', type = 0 } = usable.find(coupon => coupon.id === id) ?? {}
+  return { name, type }
+}
+
+/** What a box set pays is a service: its goods were handed over when it was sold. */
+const isGoods = ({ item, use_card }: QuoteLine) => item?.type === ProductKind.goods && use_card?.card_type !== CardKind.boxSet
+
+const work = (line: QuoteLine): Served => {
+  const { item, box, use_card } = line
+  const scene = !item && !box ? 7 : isGoods(line) ? 5 : paidByCounts(line) ? 2 : use_card ? 4 : 6
+  return { ...workOf(line), scene, by_card: use_card !== undefined, product_id: item?.id }
+}
+
+async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }: RecordRow, lines: QuoteLine[]) {
+  const own = { record_id, store_id, created_at }
+  const rows = lines
+    .filter(line => line.item || line.box)
+    .map(({ item, labels, use_card, coupon, number, old_price, price }) => ({
+      ...own,
+      product_id: item?.id,
+      users_card_id: use_card?.id,
+      users_coupon_id: coupon,
+      name: item?.name ?? '套盒服务',
+      attr_name: item?.attr_name,
+      addons: labels.map(label => label.name).join('、'),
+      use_number: number,
+      old_product_price: old_price,
+      new_product_price: price,
+      cost: item?.cost,
+    }))
+  if (rows.length) await tx.insert(record_product).values(rows)
+}
+
+async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], quoted: Quote, use_balance: boolean) {
+  const move = entries(shop, record)
+  for (const line of lines.filter(paidByCounts)) {
+    const { id: card, item } = line.use_card!
+    await move({ field: 'number', card, item, value: `-${line.number}` })
+    if (line.close) await emptyCard(shop, card, { type_name: usedUp, record_id: record.id, created_at: record.created_at })
+  }
+  let balance = new Decimal(use_balance ? quoted.due : 0)
+  for (const { card, money } of quoted.stored) {
+    if (lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === CardKind.discount))
+      await move({ field: 'use_money', card, value: `-${money}` })
+    else balance = balance.plus(money)
+  }
+  await move({ field: 'money', value: balance.neg(), overdraw: use_balance })
+  await move({ field: 'money_reward', value: `-${quoted.reward}` })
+}
+
+/** Counts a bill as the member's consumption, with all that he gets for it. */
+async function reward(shop: Shop, record: RecordRow, { due, used }: Quote, lines: QuoteLine[], use_balance: boolean) {
+  const stored = new Decimal(used).plus(use_balance ? due : 0).plus(lines.some(paidByCounts) ? await paidForCounts(shop.tx, record.id) : 0)
+  const sell = use_balance ? '0' : due
+  await entries(shop, record)({ field: 'consume', value: stored.plus(sell) })
+  await givePoints(shop, record, { use_card: stored, sell })
+  await raiseGrade(shop, record)
+}

@@ -1,0 +1,54 @@
+// How the amount due is paid.
+import { PaymentMethodId } from '@velmora/contract/codes'
+import type { Id, Money } from '@velmora/contract/wire'
+import { asMoney, Decimal, sum } from '../../platform/money'
+import { Refusal, refuse, type Reason, type Shop } from '../../platform/shop'
+import { methodRequired } from '../settings'
+import type { Pay } from '../types'
+import { findCharge, returnUnspent, spendCharge } from './charge'
+
+const { arrears, scanned } = PaymentMethodId
+
+const wrong = '当前支付金额错误请重新核对'
+
+export interface Payment {
+  lines: { payment_id: Id; money: Money; scan_payments_id?: Id }[]
+  /** What stays owed. */
+  arrears: Decimal
+}
+
+/** Checks how a bill is paid. Where the member's balance pays it all, there are no lines. */
+export async function takePayment(
+  shop: Shop,
+  { pay, use_balance, due: shown }: Pick<Pay, 'pay' | 'use_balance' | 'due'>,
+  due: Money,
+): Promise<Payment> {
+  const lines = use_balance ? [] : pay.filter(line => Number(line.money) > 0)
+  const charge = lines.find(({ id }) => id === scanned)
+  const charged = charge ? await findCharge(shop, charge.money) : undefined
+  /** What was collected for another amount goes back to the customer. */
+  const refuseAmount = (text: string, reason?: Reason): never => {
+    throw new Refusal(text, { reason, keep: charged ? tx => returnUnspent(tx, charged) : undefined })
+  }
+  if (shown !== undefined && !new Decimal(shown).eq(due)) refuseAmount('账单已变动，请重新结算', 'changed')
+  if (new Set(lines.map(({ id }) => id)).size < lines.length) refuse(wrong)
+
+  const owed = (paid: { id: Id; money: Money }[]) => sum(paid.filter(({ id }) => id === arrears).map(line => line.money))
+  if (owed(lines).gt(due)) refuse('请重新输入小于等于欠款金额')
+  let rest = new Decimal(due).minus(sum(lines.map(line => line.money)))
+  if (lines.every(({ id }) => id === arrears)) {
+    // What no method names was collected outside the app.
+    if (rest.gt(0) && !use_balance && (await methodRequired(shop))) refuse('请选择支付方式', { reason: 'method' })
+    rest = new Decimal(0)
+  }
+  // Parts that were rounded one by one may miss the sum by a cent: the last one takes it.
+  if (rest.gt('0.01')) refuseAmount('当前支付金额小于应收金额')
+  if (rest.lt('-0.01')) refuseAmount(wrong)
+
+  if (charged) await spendCharge(shop, charged)
+  const paid = lines.map((line, place) => (place === lines.length - 1 ? { ...line, money: asMoney(rest.plus(line.money)) } : line))
+  return {
+    arrears: owed(paid),
+    lines: paid.map(({ id, money }) => ({ payment_id: id, money, scan_payments_id: id === scanned ? charged : undefined })),
+  }
+}

@@ -1,0 +1,88 @@
+// The record that every settled bill leaves.
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, sql } from 'drizzle-orm'
+import { moveMember, type Movement } from '../../members/ledger'
+import { asMoney, Decimal } from '../../platform/money'
+import { refuse, type Shop } from '../../platform/shop'
+import { record_pay, record_source, records, stash } from '../schema'
+import type { Pay } from '../types'
+import { takePayment } from './take-payment'
+
+export type RecordRow = typeof records.$inferSelect
+
+const hours = 3_600_000
+
+/** Another day than today takes the right to say so. */
+export function checkTime(shop: Shop, created_at: Date, free = false) {
+  const off = Math.abs(shop.now().getTime() - created_at.getTime())
+  if (off > 12 * hours && !free && !shop.can('Ctime')) refuse('暂无权限')
+}
+
+/** Waits for whoever settles the same order, and refuses what has been settled. A held bill that was thrown away can still be paid. */
+export async function claimSources({ tx, store, now }: Shop, sources: Pay['sources']): Promise<Pay['sources']> {
+  const open = []
+  for (const { source, id } of [...sources].sort((a, b) => a.source.localeCompare(b.source) || a.id - b.id)) {
+    await tx.execute(sql`select pg_advisory_xact_lock(hashtextextended(${`${source} ${id}`}, 0))`)
+    const [settled] = await tx
+      .select()
+      .from(record_source)
+      .where(and(eq(record_source.source, source), eq(record_source.source_id, id)))
+    if (settled) refuse('该订单已结账')
+    if (
+      source === 'stash' &&
+      !(
+        await tx
+          .update(stash)
+          .set({ deleted_at: now() })
+          .where(and(eq(stash.id, id), eq(stash.store_id, store)))
+          .returning()
+      ).length
+    )
+      continue
+    open.push({ source, id })
+  }
+  return open
+}
+
+/** Writes the record with its payments; what stays owed is added to the member's debts. */
+export async function writeRecord(
+  shop: Shop,
+  bill: Omit<Pay, 'sell'> & { users_id?: Id },
+  due: Money,
+  about: Partial<typeof records.$inferInsert> & { type: number; type_name: string },
+): Promise<RecordRow> {
+  const { tx, store, admin } = shop
+  const { users_id, use_balance, created_at, info, sources } = bill
+  const { lines, arrears } = await takePayment(shop, bill, due)
+  const real_collect = asMoney(new Decimal(due).minus(arrears))
+  const own = { store_id: store, created_at }
+  const [record] = await tx
+    .insert(records)
+    .values({
+      ...own,
+      ...info,
+      ...about,
+      users_id,
+      admin_id: admin.id,
+      use_balance: use_balance ? 1 : 0,
+      real_collect,
+      // What the balance pays came in when it was topped up.
+      income: use_balance ? '0.00' : real_collect,
+    })
+    .returning()
+  const record_id = record!.id
+  if (lines.length) await tx.insert(record_pay).values(lines.map(line => ({ ...own, ...line, record_id })))
+  if (sources.length)
+    await tx.insert(record_source).values(sources.map(({ source, id }) => ({ record_id, source, source_id: id, created_at })))
+  if (arrears.gt(0)) await entries(shop, record!)({ field: 'arrears', value: arrears })
+  return record!
+}
+
+/** Changes the figures of a bill's member, in the bill's name. Without a member nothing is kept. */
+export const entries =
+  (shop: Shop, { id: record_id, users_id, type_name, created_at }: RecordRow) =>
+  async (change: Omit<Movement, 'users_id' | 'type_name'> & { type_name?: string }) => {
+    // That a member came counts, even if he consumed nothing of value.
+    if (users_id && (change.field === 'consume' || !new Decimal(change.value).isZero()))
+      await moveMember(shop, { users_id, type_name, record_id, created_at, ...change })
+  }

@@ -1,0 +1,13 @@
+import type { StaffCalls } from '@velmora/contract/staff/index'
+import type { Area } from '../platform/http/calls'
+import jobs from './jobs'
+import preview from './preview'
+import staff from './staff'
+
+export default {
+  calls: {
+    ...jobs,
+    ...preview,
+    ...staff,
+  },
+} satisfies Area<StaffCalls>
