@@ -15,13 +15,21 @@ export default defineConfig({
           name: 'service',
           include: ['contract/src/**/*.test.ts', 'service/src/**/*.test.ts'],
           globalSetup: './service/src/platform/testing-server.ts',
+          isolate: false,
           env,
         },
       },
       {
         plugins: [vue(), Components({ dirs: [], resolvers: [VantResolver()], dts: false }), Icons({ compiler: 'vue3' })],
         resolve: { alias: { '@': fileURLToPath(new URL('app/src', import.meta.url)) } },
-        test: { name: 'app', include: ['app/src/**/*.test.ts'], environment: 'happy-dom', env, server: { deps: { inline: ['vant'] } } },
+        test: {
+          name: 'app',
+          isolate: false,
+          include: ['app/src/**/*.test.ts'],
+          environment: 'happy-dom',
+          env,
+          server: { deps: { inline: ['vant'] } },
+        },
       },
       {
         test: {

@@ -46,7 +46,7 @@ export async function fillStaff(call: DemoCall, inside: DemoInside) {
   }
   await inside(async ({ tx, store: store_id }) => {
     const people = await tx
-      .select({ staff_id: staff.id, name: staff.name })
+      .select({ staff_id: staff.id, name: staff.name, mobile: staff.mobile })
       .from(staff)
       .where(inArray(staff.name, Object.keys(operators)))
     await tx

@@ -9,6 +9,7 @@ import type { ApiResponse, Call, Id } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { afterAll, inject } from 'vitest'
 import { acts, handlers } from '../areas'
+import { forgetCounts } from '../members/profile/list'
 import { connect, transact } from './database/database'
 import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
@@ -62,6 +63,8 @@ export interface TestShop extends TestUser {
 }
 
 export async function testShop(): Promise<TestShop> {
+  // Other test files have run in this process, each with a store of the same id.
+  forgetCounts()
   const db = connect(await copyDatabase(), 8)
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-'))
   let time: Date | undefined

@@ -53,22 +53,23 @@ const staffOf = (text: string) =>
     stage: /\+([\d.]+)%/.exec(word)?.[1] ?? '0',
   }))
 
+// oxfmt-ignore
 test.each([
   // what               paid by  served        the rule                                      each earns              and has achieved
-  ['S 100', 'card', 'A B', 'A 10%, B 5%', 'A 10.00, B 5.00', '100.00, 100.00'],
-  ['S 100', 'card', 'A B', 'A 10%, B 5%, shared', 'A 5.00, B 2.50', '50.00, 50.00'],
-  ['S 100', 'card', 'A! B', 'A 10%, B 5%, asked for +5', 'A 15.00, B 5.00', '100.00, 100.00'],
-  ['S 100', 'card', 'A! B', 'A 10%, B 5%, asked for +5, shared', 'A 10.00, B 2.50', '50.00, 50.00'],
-  ['S 100', 'card', 'A1', 'A 20, alone +3%', 'A 23.00', '100.00'],
-  ['3 H at 25', 'cash', 'A', 'A 4', 'A 0.00', '75.00'],
-  ['3 H at 25', 'cash', 'A!', 'A 4, cash A 10%, asked for +9, cash asked for +1', 'A 10.50', '75.00'],
-  ['3 H at 25', 'card', 'A!', 'A 4, cash A 10%, asked for +9, cash asked for +1', 'A 39.00', '75.00'],
-  ['G 150, cost 90', 'card', 'A B', 'A 10%, B 7, less cost', 'A 6.00, B 7.00', '150.00, 150.00'],
-  ['G 150, cost 90', 'card', 'A B', 'A 10%, B 7, less 20%', 'A 12.00, B 7.00', '150.00, 150.00'],
-  ['G 80, cost 90', 'card', 'A', 'A 10%, less cost', 'A 0.00', '80.00'],
-  ['S 100', 'card', 'A+5% B', 'A 10%, B 5%, shared', 'A 7.50, B 2.50', '50.00, 50.00'],
-  ['S 100', 'card', 'A C', 'A 10%', 'A 10.00, C 0.00', '100.00, 100.00'],
-  ['3 P at 0.35', 'card', 'A', 'A 10%', 'A 0.11', '1.05'],
+  ['S 100',             'card',  'A B',        'A 10%, B 5%',                                'A 10.00, B 5.00',      '100.00, 100.00'],
+  ['S 100',             'card',  'A B',        'A 10%, B 5%, shared',                        'A 5.00, B 2.50',       '50.00, 50.00'],
+  ['S 100',             'card',  'A! B',       'A 10%, B 5%, asked for +5',                  'A 15.00, B 5.00',      '100.00, 100.00'],
+  ['S 100',             'card',  'A! B',       'A 10%, B 5%, asked for +5, shared',          'A 10.00, B 2.50',      '50.00, 50.00'],
+  ['S 100',             'card',  'A1',         'A 20, alone +3%',                            'A 23.00',              '100.00'],
+  ['3 H at 25',         'cash',  'A',          'A 4',                                        'A 0.00',               '75.00'],
+  ['3 H at 25',         'cash',  'A!',         'A 4, cash A 10%, asked for +9, cash asked for +1', 'A 10.50',        '75.00'],
+  ['3 H at 25',         'card',  'A!',         'A 4, cash A 10%, asked for +9, cash asked for +1', 'A 39.00',        '75.00'],
+  ['G 150, cost 90',    'card',  'A B',        'A 10%, B 7, less cost',                      'A 6.00, B 7.00',       '150.00, 150.00'],
+  ['G 150, cost 90',    'card',  'A B',        'A 10%, B 7, less 20%',                       'A 12.00, B 7.00',      '150.00, 150.00'],
+  ['G 80, cost 90',     'card',  'A',          'A 10%, less cost',                           'A 0.00',               '80.00'],
+  ['S 100',             'card',  'A+5% B',     'A 10%, B 5%, shared',                        'A 7.50, B 2.50',       '50.00, 50.00'],
+  ['S 100',             'card',  'A C',        'A 10%',                                      'A 10.00, C 0.00',      '100.00, 100.00'],
+  ['3 P at 0.35',       'card',  'A',          'A 10%',                                      'A 0.11',               '1.05'],
 ])('%s, %s, %s: %s', (what, paid, served, rule, earned, achieved) => {
   const [, number = '1', base, cost = '0'] = /^(?:(\d+) )?\w(?: at)? ([\d.]+)(?:, cost (\d+))?$/.exec(what)!
   const line = { base: new Decimal(base!), cost, number, cash: paid === 'cash', staffs: staffOf(served) }

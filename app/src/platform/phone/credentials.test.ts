@@ -1,5 +1,4 @@
-import { expect, test, vi } from 'vitest'
-import { readCredential, removeCredential, saveCredential } from './credentials'
+import { afterAll, expect, test, vi } from 'vitest'
 
 vi.mock('@capacitor/core', () => ({ Capacitor: { isNativePlatform: () => true } }))
 // A plugin takes every name for one of its methods, as the real ones do.
@@ -14,7 +13,12 @@ vi.mock('@aparajita/capacitor-secure-storage', () => {
   return { SecureStorage: new Proxy({}, { get: (_, method) => call(String(method)) }) }
 })
 
+// Test files share their modules; this one sees a phone, the others a browser.
+vi.resetModules()
+afterAll(() => void vi.resetModules())
+
 test('a phone keeps a secret in its own storage', async () => {
+  const { readCredential, removeCredential, saveCredential } = await import('./credentials')
   await saveCredential('passData', 'secret')
   expect(await readCredential('passData')).toBe('secret')
   await removeCredential('passData')

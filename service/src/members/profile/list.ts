@@ -158,8 +158,10 @@ type Beside = Pick<MemberList, 'all_number' | 'card_number' | 'fit_number' | 'se
 /** Counting a large store takes longer than a search, so what was counted holds for a moment, or until this service changes it. */
 const counted = new Map<string, { until: number; beside: Beside }>()
 
+export const forgetCounts = () => counted.clear()
+
 export function countAnew(shop: Shop) {
-  shop.after(async () => counted.clear())
+  shop.after(async () => forgetCounts())
 }
 
 /** What phones show beside the list: how many members there are, and what to filter them by. */

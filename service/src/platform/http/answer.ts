@@ -19,6 +19,8 @@ declare module 'fastify' {
   }
 }
 
+/** As the contract names the call. */
+const pathOf = ({ routeOptions }: FastifyRequest) => routeOptions.url!.replace(/^\/api/, '')
 const header = (request: FastifyRequest, name: string) => String(request.headers[name] ?? '')
 
 export const success = (data: unknown, msg: string): ApiResponse => ({ code: ApiResultCode.ok, msg, data: data ?? null })
@@ -26,7 +28,7 @@ export const success = (data: unknown, msg: string): ApiResponse => ({ code: Api
 /** Finds out who calls, for which store, and whether he may: before a body is read that could be large. */
 export async function admit(service: Service, request: FastifyRequest, handler: AnyHandler) {
   if (handler.open) {
-    if (handler.tries) await limit(stepsOf(service, request, handler), `${request.routeOptions.url} ${request.ip}`, handler.tries, 10)
+    if (handler.tries) await limit(stepsOf(service, request, handler), `${pathOf(request)} ${request.ip}`, handler.tries, 10)
     return
   }
   const at = header(request, 'storeid')
@@ -52,9 +54,7 @@ export async function answer(
   const { signIn } = request
   const key = header(request, 'request-key')
   const post: Post | undefined =
-    handler.writes && signIn && key
-      ? { store: signIn.store, admin: signIn.admin.id, path: request.routeOptions.url!, key, sent }
-      : undefined
+    handler.writes && signIn && key ? { store: signIn.store, admin: signIn.admin.id, path: pathOf(request), key, sent } : undefined
 
   let reply: ApiResponse
   if (handler.steps) {
@@ -84,7 +84,7 @@ async function within<T>(service: Service, request: FastifyRequest, handler: Any
     if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
     throw error
   })
-  for (const run of after) run().catch(error => logError(`after ${request.routeOptions.url}`, error))
+  for (const run of after) run().catch(error => logError(`after ${pathOf(request)}`, error))
   return result
 }
 

@@ -126,8 +126,8 @@ test('a path with a blank at its end reaches the same call', async () => {
 test('people behind a proxy on this machine are told apart by the limits', async () => {
   for (const address of ['203.0.113.7', '203.0.113.8']) await shop.call('/captcha', undefined, { 'x-forwarded-for': address })
   expect(await shop.service.db.select({ key: attempts.key, count: attempts.count }).from(attempts)).toEqual([
-    { key: '/api/captcha 203.0.113.7', count: 1 },
-    { key: '/api/captcha 203.0.113.8', count: 1 },
+    { key: '/captcha 203.0.113.7', count: 1 },
+    { key: '/captcha 203.0.113.8', count: 1 },
   ])
 })
 

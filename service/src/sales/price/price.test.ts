@@ -140,82 +140,80 @@ function quote(bought: string, with_: string): Quote {
   return priceBill({ ...bill, lines: bought.split(', ').map(lineOf) }, facts)
 }
 
+// oxfmt-ignore
 test.each([
   // bought             by whom, and with what                                                      list    grade   stored  rest    due
-  ['4 H+', 'offer 100-10, 8 off', 108, 108, 0, 108, 90],
-  ['2 S', 'Y, offer 150-20', 200, 170, 0, 170, 150],
-  ['3 S', 'Y, offer 150-20', 300, 255, 0, 255, 235],
-  ['3 S', 'Y, offer 150-20, no offer', 300, 255, 0, 255, 255],
-  ['200.00', 'Y, offer 150-20', 200, 190, 0, 190, 170],
-  ['200.00', 'Y, offer 150-20, on the calculator', 200, 200, 0, 200, 180],
-  ['S, G, 2 H', 'X, reward 15, gift H, G for 120, 90% coupon, offer 230-20, 5.50 off', 300, 300, 0, 245, 180],
+  ['4 H+',              'offer 100-10, 8 off',                                                      108,    108,    0,      108,    90],
+  ['2 S',               'Y, offer 150-20',                                                          200,    170,    0,      170,    150],
+  ['3 S',               'Y, offer 150-20',                                                          300,    255,    0,      255,    235],
+  ['3 S',               'Y, offer 150-20, no offer',                                                300,    255,    0,      255,    255],
+  ['200.00',            'Y, offer 150-20',                                                          200,    190,    0,      190,    170],
+  ['200.00',            'Y, offer 150-20, on the calculator',                                       200,    200,    0,      200,    180],
+  ['S, G, 2 H',         'X, reward 15, gift H, G for 120, 90% coupon, offer 230-20, 5.50 off',      300,    300,    0,      245,    180],
 
   // What a unit costs
-  ['3 P', 'Y', 1.05, 0.96, 0, 0.96, 0.96],
-  ['2.5 P', 'X', 0.88, 0.88, 0, 0.88, 0.88],
-  ['S~85, S~100, S~90', 'Y', 300, 260, 0, 260, 260],
-  ['V', '8 off', 150, 150, 0, 150, 142],
-  ['V', 'X', 150, 130, 0, 130, 130],
-  ['V', 'Y', 150, 130, 0, 130, 130],
-  ['S, T, G, H+', 'W', 357, 259.3, 0, 259.3, 259.3],
-  ['S@90, G', 'Y', 250, 225, 0, 225, 225],
-  ['S, 200.00', 'Z', 300, 300, 0, 300, 300],
-  ['S, 200.00', 'Z, stored, balance 300', 300, 275, 275, 0, 0],
+  ['3 P',               'Y',                                                                        1.05,   0.96,   0,      0.96,   0.96],
+  ['2.5 P',             'X',                                                                        0.88,   0.88,   0,      0.88,   0.88],
+  ['S~85, S~100, S~90', 'Y',                                                                        300,    260,    0,      260,    260],
+  ['V',                 '8 off',                                                                    150,    150,    0,      150,    142],
+  ['V',                 'X',                                                                        150,    130,    0,      130,    130],
+  ['V',                 'Y',                                                                        150,    130,    0,      130,    130],
+  ['S, T, G, H+',       'W',                                                                        357,    259.3,  0,      259.3,  259.3],
+  ['S@90, G',           'Y',                                                                        250,    225,    0,      225,    225],
+  ['S, 200.00',         'Z',                                                                        300,    300,    0,      300,    300],
+  ['S, 200.00',         'Z, stored, balance 300',                                                   300,    275,    275,    0,      0],
 
   // Stored value pays first; the rest is what offers look at
-  ['G', 'X, stored, balance 100, offer 50-20, offer 100-50', 150, 150, 100, 50, 30],
-  ['S', 'Y, stored, balance 500, offer 50-20', 100, 85, 85, 0, 0],
-  ['T', 'X, stored, balance 50', 80, 80, 50, 30, 30],
-  ['S, V', 'Y, stored, 80% card 150, balance 900, pays with card 1', 250, 200, 150, 50, 50],
-  ['S@90', 'Y, stored, 80% card 150, pays with card 1', 100, 90, 90, 0, 0],
+  ['G',                 'X, stored, balance 100, offer 50-20, offer 100-50',                        150,    150,    100,    50,     30],
+  ['S',                 'Y, stored, balance 500, offer 50-20',                                      100,    85,     85,     0,      0],
+  ['T',                 'X, stored, balance 50',                                                    80,     80,     50,     30,     30],
+  ['S, V',              'Y, stored, 80% card 150, balance 900, pays with card 1',                   250,    200,    150,    50,     50],
+  ['S@90',              'Y, stored, 80% card 150, pays with card 1',                                100,    90,     90,     0,      0],
 
   // Coupons and offers
-  ['3 H', 'X, gift H, gift S', 75, 75, 0, 50, 50],
-  ['H, H+', 'X, gift H, H for 9.90', 52, 52, 0, 9.9, 9.9],
-  ['H', 'X, gift H, H for 9.90', 25, 25, 0, 0, 0],
-  ['H', 'X, H for 30', 25, 25, 0, 25, 25],
-  ['H', 'X, gift H, no gift', 25, 25, 0, 25, 25],
-  ['S', 'X, coupon 100-20, 85% coupon, offer 100-10, offer 90-5', 100, 100, 0, 100, 70],
-  ['S', 'X, coupon 101-20, 85% coupon, offer 100-10, offer 101-50', 100, 100, 0, 100, 75],
-  ['S, G', 'X, 80% coupon for G', 250, 250, 0, 250, 220],
-  ['S, G', 'X, 80% coupon for G, no coupon', 250, 250, 0, 250, 250],
-  ['S, G', 'X, stored, balance 200, 80% coupon for G', 250, 250, 200, 50, 40],
-  ['S', 'X, stored, balance 20, 50% coupon, coupons only for cash, offer 50-5', 100, 100, 20, 80, 75],
-  ['S', 'X, 50% coupon, coupons only for cash', 100, 100, 0, 100, 50],
+  ['3 H',               'X, gift H, gift S',                                                        75,     75,     0,      50,     50],
+  ['H, H+',             'X, gift H, H for 9.90',                                                    52,     52,     0,      9.9,    9.9],
+  ['H',                 'X, gift H, H for 9.90',                                                    25,     25,     0,      0,      0],
+  ['H',                 'X, H for 30',                                                              25,     25,     0,      25,     25],
+  ['H',                 'X, gift H, no gift',                                                       25,     25,     0,      25,     25],
+  ['S',                 'X, coupon 100-20, 85% coupon, offer 100-10, offer 90-5',                   100,    100,    0,      100,    70],
+  ['S',                 'X, coupon 101-20, 85% coupon, offer 100-10, offer 101-50',                 100,    100,    0,      100,    75],
+  ['S, G',              'X, 80% coupon for G',                                                      250,    250,    0,      250,    220],
+  ['S, G',              'X, 80% coupon for G, no coupon',                                           250,    250,    0,      250,    250],
+  ['S, G',              'X, stored, balance 200, 80% coupon for G',                                 250,    250,    200,    50,     40],
+  ['S',                 'X, stored, balance 20, 50% coupon, coupons only for cash, offer 50-5',     100,    100,    20,     80,     75],
+  ['S',                 'X, 50% coupon, coupons only for cash',                                     100,    100,    0,      100,    50],
 
   // Nothing takes off more than is left
-  ['H', 'X, coupon 20-30, offer 10-10, reward 40, 5 off', 25, 25, 0, 25, 0],
-  ['S', 'X, reward 40, 100 off', 100, 100, 0, 100, 0],
-  ['S', 'X, reward 40, no reward', 100, 100, 0, 100, 100],
+  ['H',                 'X, coupon 20-30, offer 10-10, reward 40, 5 off',                           25,     25,     0,      25,     0],
+  ['S',                 'X, reward 40, 100 off',                                                    100,    100,    0,      100,    0],
+  ['S',                 'X, reward 40, no reward',                                                  100,    100,    0,      100,    100],
 ])('%s for %s', (bought, given, list, level, used, rest, due) => {
   const quoted = quote(bought, given)
   expect([quoted.list, quoted.level, quoted.used, quoted.rest, quoted.due].map(Number)).toEqual([list, level, used, rest, due])
 })
 
+// oxfmt-ignore
 test.each([
   // bought             by whom, and with what                              each unit, and the card that pays it              due
-  ['2 T, H', 'X, room, 1 counts T, 5 off', 'T 80.00 card 1, T 80.00, H 25.00', '100.00'],
-  ['S', 'X, car, 80% card 500', 'S 80.00 card 1', '0.00'],
-  ['S@90', 'X, car, 80% card 500', 'S 90.00 card 1', '0.00'],
-  ['S', 'X, car, 80% card 500, no card', 'S 100.00', '100.00'],
-  ['2 S', 'Y, room, 80% card 100, 70% card 100, balance 90', 'S 70.00 card 2, S 80.00 card 1', '0.00'],
-  ['3 S', 'Y, room, 80% card 100, balance 100', 'S 80.00 card 1, S 85.00 card 2, S 85.00', '85.00'],
-  ['H, S', 'Y, room, balance 90, 90% coupon', 'H 22.50 card 1, S 85.00', '76.50'],
-  ['2 H, S', 'X, room, gift H, S for 9.90, balance 10', 'H 0.00, H 25.00, S 9.90 card 1', '25.00'],
-  ['S', 'X, room, S for 95, 80% card 500', 'S 80.00 card 1', '0.00'],
-  ['S', 'X, room, S for 75, 80% card 500', 'S 75.00 card 1', '0.00'],
-  ['4 T', 'X, batch, 9 counts of any ST, 1 counts T, 2 counts this month T', '2 T 80.00 card 3, T 80.00 card 2, T 80.00 card 1', '0.00'],
-  ['S, 2 T', 'X, room, 2 counts of any ST', 'S 100.00 card 1, T 80.00 card 1, T 80.00', '80.00'],
-  ['T', 'X, batch, balance 500', 'T 80.00', '80.00'],
-  ['H@20, H@20, G@60, 8@8', 'laundry, offer 50-10', 'H 20.00, H 20.00, G 60.00, 8.00', '108.00'],
-  ['S, 8@8', 'Y, laundry, 80% card 500, balance 10', 'S 80.00 card 1, 8.00 card 2', '0.00'],
-  ['300.00', 'Y, car, 50% card 200', '150.00 card 1', '0.00'],
+  ['2 T, H',            'X, room, 1 counts T, 5 off',                       'T 80.00 card 1, T 80.00, H 25.00',               '100.00'],
+  ['S',                 'X, car, 80% card 500',                             'S 80.00 card 1',                                 '0.00'],
+  ['S@90',              'X, car, 80% card 500',                             'S 90.00 card 1',                                 '0.00'],
+  ['S',                 'X, car, 80% card 500, no card',                    'S 100.00',                                       '100.00'],
+  ['2 S',               'Y, room, 80% card 100, 70% card 100, balance 90',  'S 70.00 card 2, S 80.00 card 1',                 '0.00'],
+  ['3 S',               'Y, room, 80% card 100, balance 100',               'S 80.00 card 1, S 85.00 card 2, S 85.00',        '85.00'],
+  ['H, S',              'Y, room, balance 90, 90% coupon',                  'H 22.50 card 1, S 85.00',                        '76.50'],
+  ['2 H, S',            'X, room, gift H, S for 9.90, balance 10',          'H 0.00, H 25.00, S 9.90 card 1',                 '25.00'],
+  ['S',                 'X, room, S for 95, 80% card 500',                  'S 80.00 card 1',                                 '0.00'],
+  ['S',                 'X, room, S for 75, 80% card 500',                  'S 75.00 card 1',                                 '0.00'],
+  ['4 T',               'X, batch, 9 counts of any ST, 1 counts T, 2 counts this month T', '2 T 80.00 card 3, T 80.00 card 2, T 80.00 card 1', '0.00'],
+  ['S, 2 T',            'X, room, 2 counts of any ST',                      'S 100.00 card 1, T 80.00 card 1, T 80.00',       '80.00'],
+  ['T',                 'X, batch, balance 500',                            'T 80.00',                                        '80.00'],
+  ['H@20, H@20, G@60, 8@8', 'laundry, offer 50-10',                         'H 20.00, H 20.00, G 60.00, 8.00',                '108.00'],
+  ['S, 8@8',            'Y, laundry, 80% card 500, balance 10',             'S 80.00 card 1, 8.00 card 2',                    '0.00'],
+  ['300.00',            'Y, car, 50% card 200',                             '150.00 card 1',                                  '0.00'],
 ])('%s for %s: %s', (bought, given, units, due) => {
   const quoted = quote(bought, given)
-  const told = quoted.lines.map(line =>
-    [line.number === '1' ? '' : line.number, line.item?.name, line.price, line.use_card && `card ${line.use_card.id}`]
-      .filter(Boolean)
-      .join(' '),
-  )
+  const told = quoted.lines.map(line => [line.number === '1' ? '' : line.number, line.item?.name, line.price, line.use_card && `card ${line.use_card.id}`].filter(Boolean).join(' '))
   expect([told.join(', '), quoted.due]).toEqual([units, due])
 })

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { person } from './person'
+
+const { page, screen, url, sandboxKey } = await person()
+const mobile = '13912345678'
+
+const sandbox = async (path: string) =>
+  (await page.request.get(`${url}/sandbox/${path}`, { headers: { 'sandbox-key': sandboxKey } })).json()
+
+/** Solves the picture riddle, reads the SMS and types its code. */
+async function enterCode() {
+  const riddle = page.waitForResponse(reply => reply.url().endsWith('/api/captcha'))
+  await screen.getByRole('button', { name: '获取验证码' }).tap()
+  const { key } = (await (await riddle).json()).data
+  await screen.getByPlaceholder('请输入图形验证码').fill((await sandbox(`captcha/${key}`)).answer)
+  await screen.getByPlaceholder('请输入图形验证码').press('Enter')
+  await screen.getByText('秒后重发').waitFor()
+  const [sms] = (await sandbox('messages')).list
+  expect(sms.to).toBe(mobile)
+  await screen.getByPlaceholder('验证码', { exact: true }).fill(sms.code)
+}
+
+test('opens a shop, and gets back into it with a new password', async () => {
+  await page.goto(url)
+  await screen.getByRole('button', { name: '立即注册' }).tap()
+  await screen.getByPlaceholder('店铺名').fill('花间美甲')
+  await screen.getByPlaceholder('各行业功能不同，请选择所属行业').tap()
+  await screen.getByRole('button', { name: '美甲美睫' }).tap()
+  await screen.getByRole('button', { name: '确 定' }).tap()
+  await screen.getByPlaceholder('手机号').fill(mobile)
+  await screen.getByPlaceholder('请输入密码').fill('flowers')
+  await enterCode()
+  await screen.getByText('勾选即表示同意').tap()
+  await screen.getByRole('button', { name: '注册并登录' }).tap()
+  await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
+
+  await page.evaluate(() => localStorage.removeItem('user_token'))
+  await page.reload()
+  await screen.getByRole('button', { name: '找回密码' }).tap()
+  await expect.poll(() => screen.getByPlaceholder('请输入手机号').inputValue()).toBe(mobile)
+  await enterCode()
+  await screen.getByPlaceholder('请输入密码').fill('gardens')
+  await screen.getByRole('button', { name: '确定' }).tap()
+  await screen.getByPlaceholder('账号/手机号').waitFor()
+  await screen.getByPlaceholder('密码').fill('gardens')
+  await screen.getByText('勾选即表示同意').tap()
+  await screen.getByRole('button', { name: '登 录' }).tap()
+  await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
+})
