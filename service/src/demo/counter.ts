@@ -14,7 +14,7 @@ import type { Bill, CardSale, Line, Pay, Staff } from '../sales/types'
 const scanned = 10
 const arrears = 5
 
-export const lineOf = (product_id: Id, staffs: Staff[], number = 1): Line => ({
+export const servedLine = (product_id: Id, staffs: Staff[], number = 1): Line => ({
   product_id,
   number: String(number),
   addons: [],

@@ -8,7 +8,7 @@ import { refund } from '../sales/settle/refund'
 import type { Staff } from '../sales/types'
 import { moveStock } from '../stock/ledger'
 import { minute } from './calendar'
-import { lineOf, pay, sell, spend, typedLine, useCount, type Purse } from './counter'
+import { servedLine, pay, sell, spend, typedLine, useCount, type Purse } from './counter'
 import type { Dice } from './dice'
 import type { Found } from './history'
 
@@ -64,13 +64,13 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
   /** Cheaper things are taken more often. */
   const cheaper = <Item extends { price: string }>(of: Item[]) => [one(of), one(of)].sort((a, b) => Number(a.price) - Number(b.price))[0]!
   const service = (craft: string, from = 0) => one(items.filter(({ kind, price }) => kind === craft && Number(price) >= from))
-  const serve = (item: Id, craft: string) => lineOf(item, by(crafts[craft]!.staff))
+  const serve = (item: Id, craft: string) => servedLine(item, by(crafts[craft]!.staff))
 
   const shelf = items.filter(({ type }) => type === 1).map(item => ({ ...item, usual: Number(item.stock), left: Number(item.stock) }))
   const goods = () => {
     const item = cheaper(shelf.filter(({ left }) => left > 2))
     item.left--
-    return lineOf(item.id, by(desk, 0))
+    return servedLine(item.id, by(desk, 0))
   }
 
   /** So that every kind of card is sold. */

@@ -3,6 +3,7 @@ import { and, asc, eq, isNull, ne } from 'drizzle-orm'
 import { levels, users } from '../members/schema'
 import { read, transact, type Tx } from '../platform/database/database'
 import { dateText } from '../platform/dates'
+import { logError } from '../platform/log'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
@@ -17,13 +18,23 @@ export const mailMembers: Job = {
       .from(store)
       .where(and(ne(store.email, ''), isNull(store.deleted_at)))
     for (const { id, nickname, email } of stores) {
-      const content = await read(db, tx => memberSheet(tx, id))
       const day = dateText(now())
-      const sent = await outside
-        .send({ kind: 'mail', to: email, text: `${nickname} ${day} 会员信息`, attachment: { name: `会员信息-${day}.csv`, content } })
-        .then(() => true)
-        .catch(() => false)
-      await transact(db, tx => saveSetting({ tx, store: id }, 'member_mail', { failed: !sent }))
+      const send = async () => {
+        const content = await read(db, tx => memberSheet(tx, id))
+        await outside.send({
+          kind: 'mail',
+          to: email,
+          text: `${nickname} ${day} 会员信息`,
+          attachment: { name: `会员信息-${day}.csv`, content },
+        })
+      }
+      const failed = await send().then(
+        () => false,
+        () => true,
+      )
+      await transact(db, tx => saveSetting({ tx, store: id }, 'member_mail', { failed })).catch(error =>
+        logError(`member list of store ${id}`, error),
+      )
     }
   },
 }

@@ -1,7 +1,7 @@
 import type { ProductCalls } from '@velmora/contract/items/products'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
-import { count, filled, flag, id, json, maybe, money, optionalId, orNull, page, signedMoney, text } from '../platform/input'
+import { count, days, filled, flag, id, json, maybe, money, optionalId, orNull, page, signedMoney, text } from '../platform/input'
 import { newBarcode } from './barcode'
 import { allProductIds, listProducts, productByCode, productInfo } from './catalogue'
 import { kind } from './kind'
@@ -37,9 +37,9 @@ const item = specification.extend({
   sort: orNull(count),
   wx_price_type: flag,
   freight_id: optionalId,
-  duration: count,
-  after_service: count,
-  nursing_cycle: count,
+  duration: days,
+  after_service: days,
+  nursing_cycle: days,
   is_taohe: flag,
   taohe_num: count,
   number_type: maybe(oneOrTwo),

@@ -34,6 +34,6 @@ export const pointsInput = z
     sell_money: yuan,
     sell_integral: one,
     exchange_min: whole,
-    expire_days: whole,
+    expire_days: whole.refine(days => Number(days) <= 36_500, wrongNumber),
   })
   .partial()

@@ -68,7 +68,7 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
   const notSince = sql`and not exists (
     select from ${record_product} as later join ${records} as next on next.id = later.record_id
     where later.product_id = item.id and later.id > line.id and next.users_id = bill.users_id and next.refund = 0)`
-  for (const select of [used(1, sql`item.after_service`, sql``), used(2, sql`item.nursing_cycle`, notSince)]) {
+  for (const select of [used(1, sql`least(item.after_service, 36500)`, sql``), used(2, sql`least(item.nursing_cycle, 36500)`, notSince)]) {
     await tx.execute(sql`
       insert into ${users_warning} (store_id, users_id, type, source_id, product_id, users_card_id, warning_time, created_at)
       ${select} on conflict do nothing`)

@@ -139,7 +139,7 @@ function asRecord({ record, user, grade, admin, card, card_type }: Found, parts:
     log: type === ConsumptionRecordType.storedValue ? { after: balanceAfter(parts) } : countsOf(record, parts.moved),
     send: giftsOf(parts),
     send_coupons: parts.coupons.map(({ name }) => ({ coupon: { name } })),
-    product: parts.lines.map(lineOf),
+    product: parts.lines.map(soldLine),
     integral: points ? { value: Number(points) } : null,
     send_money_reward: rebate ? { value: rebate } : null,
     commission: parts.earned.map(commissionOf),
@@ -156,7 +156,7 @@ const giftsOf = ({ moved, goods }: Parts): RecordCounts[] => [
   ...goods.map(({ num, item }) => entry(item, new Decimal(num).neg().toFixed(2), 0)),
 ]
 
-const lineOf = (line: Parts['lines'][number]): ConsumptionRecord['product'][number] => ({
+const soldLine = (line: Parts['lines'][number]): ConsumptionRecord['product'][number] => ({
   product_id: line.product_id ?? 0,
   product: { name: line.name, attr_name: line.attr_name, price: line.old_product_price },
   addons: line.addons,

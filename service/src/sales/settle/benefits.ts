@@ -27,7 +27,7 @@ export async function givePoints(
     points(spent.use_card, rules.use_card_money),
     points(spent.sell, rules.sell_money),
   ])
-  const days = Number(rules.expire_days)
+  const days = Math.min(Number(rules.expire_days), 36_500)
   const expire_time = days > 0 ? new Date(record.created_at.getTime() + days * day) : undefined
   await entries(shop, record)({ field: 'integral', value, expire_time })
 }
