@@ -16,6 +16,8 @@ export default defineConfig({
           include: ['contract/src/**/*.test.ts', 'service/src/**/*.test.ts'],
           globalSetup: './service/src/platform/testing-server.ts',
           isolate: false,
+          // Passwords are slow to hash on a busy machine.
+          testTimeout: 20_000,
           env,
         },
       },

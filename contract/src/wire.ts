@@ -23,7 +23,7 @@ export const ApiResultCode = {
   transport: -100001,
 } as const
 
-/** Why a call was refused, in `data.reason`, where the app goes on by it. */
+/** Why a call was refused, in `data.reason` with what else the app needs to go on. */
 export type RefusalReason =
   /** The bill costs something else by now. */
   | 'changed'

@@ -28,6 +28,8 @@ export function openMessage({ event, data }: PushMessage) {
 
 /** Makes messages of the current store come to this phone. */
 export async function getRegistrationID() {
+  addPushReceiveListener()
+  addPushOpenListener()
   const jpush_id = await pushId()
   if (!jpush_id) return followEvents(showMessage)
   stopEvents()

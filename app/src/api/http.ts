@@ -34,6 +34,12 @@ const withoutOrigin = (text: string) => (origin ? text.replaceAll(`${origin}/upl
 const unanswered = new Map<string, string>()
 const unknown: number[] = [ApiResultCode.transport, ApiResultCode.broken]
 
+/** Named posts without an answer, to be sent again as they were. */
+const open = new Map<string, () => Promise<Reply<unknown>>>()
+
+/** Sends a named post once more, if nobody knows what became of it. */
+export const sendAgain = (key: string) => open.get(key)?.()
+
 /** For `CallOptions.key`. */
 export const newKey = () =>
   `${storage.get('id')}-${Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')}`
@@ -42,15 +48,17 @@ export function post<T>(path: string, body: object = {}, { isLoadding, key }: Ca
   const text = withoutOrigin(JSON.stringify(body))
   const post = `${path} ${text}`
   const named = key ?? unanswered.get(post) ?? newKey()
-  return call<T>(
-    path,
-    { method: 'POST', body: text, headers: { 'Content-Type': 'application/json', 'Request-Key': named } },
-    isLoadding,
-  ).then(reply => {
-    if (reply && unknown.includes(reply.data.code) && !key) unanswered.set(post, named)
-    else unanswered.delete(post)
+  const send = async (): Promise<Reply<T>> => {
+    const headers = { 'Content-Type': 'application/json', 'Request-Key': named }
+    const reply = await call<T>(path, { method: 'POST', body: text, headers }, isLoadding)
+    const lost = reply && unknown.includes(reply.data.code)
+    unanswered.delete(post)
+    open.delete(named)
+    if (lost && key) open.set(key, send)
+    else if (lost) unanswered.set(post, named)
     return reply
-  })
+  }
+  return send()
 }
 
 export function get<T>(path: string, fields: Record<string, unknown> = {}): Promise<Reply<T>> {

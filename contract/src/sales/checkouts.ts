@@ -51,3 +51,9 @@ export interface SoldBill extends Omit<BillInfo, 'created_at'>, BillPayment {
 }
 
 export type Booked = { id: Id }
+
+/** What comes with a refusal because the bill costs something else by now: the price of one unit of each line. */
+export interface ChangedBill {
+  reason: 'changed'
+  prices: Money[]
+}

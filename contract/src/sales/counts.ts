@@ -1,4 +1,4 @@
-import type { Call, Id, JsonText, Money } from '../wire'
+import type { Call, Id, JsonText } from '../wire'
 import type { BillInfo, Booked, Counted, StaffArrRow } from './checkouts'
 
 export interface CountCalls {
@@ -7,7 +7,7 @@ export interface CountCalls {
     BillInfo & {
       users_id: Id
       users_card_id: Id
-      users_product: JsonText<(Counted & { price?: Money })[]>
+      users_product: JsonText<Counted[]>
       staff_arr?: JsonText<StaffArrRow[]>
     },
     Booked

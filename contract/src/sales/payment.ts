@@ -4,6 +4,8 @@ import type { Call, Flag, Id, Money } from '../wire'
 export interface PaymentLine {
   id: PaymentMethodId
   money: Money
+  /** Money from the code on the customer's phone: which charge brought it. */
+  charge_id?: Id
 }
 
 export interface PaymentMethodEntry {

@@ -15,12 +15,15 @@ export async function push(
   text: string,
 ) {
   await tellBrowsers(tx, store, { ...message, text })
-  const phones = await tx
-    .update(push_phone)
-    .set({ badge: sql`${push_phone.badge} + 1` })
-    .where(eq(push_phone.store_id, store))
-    .returning()
-  for (const { jpush_id, badge } of phones) after(() => outside.send({ kind: 'push', to: jpush_id, text, badge, extras: message }))
+  // On its own, or two tills would wait for each other with the phones of the store.
+  after(async db => {
+    const phones = await db
+      .update(push_phone)
+      .set({ badge: sql`${push_phone.badge} + 1` })
+      .where(eq(push_phone.store_id, store))
+      .returning()
+    await Promise.all(phones.map(({ jpush_id, badge }) => outside.send({ kind: 'push', to: jpush_id, text, badge, extras: message })))
+  })
 }
 
 /** A phone belongs to one sign-in and one store, the ones it was last used for. */

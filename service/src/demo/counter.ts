@@ -36,12 +36,13 @@ async function payment(shop: Shop, due: Money, { methods, owes = 0 }: Purse): Pr
   const [first, second] = methods
   // Whoever pays in two ways gives round notes first.
   const notes = second ? rest.div(2).div(10).floor().times(10) : rest
-  const lines = [
+  const lines: Pay['pay'] = [
     { id: first!, money: asMoney(notes) },
     { id: second!, money: asMoney(rest.minus(notes)) },
     { id: arrears, money: asMoney(owes) },
   ].filter(({ money }) => Number(money) > 0)
-  for (const { id, money } of lines) {
+  const scan = lines.find(({ id }) => id === scanned)
+  if (scan) {
     const steps = {
       transact: <T>(run: (shop: Shop) => Promise<T>) => run(shop),
       outside: shop.outside,
@@ -49,7 +50,7 @@ async function payment(shop: Shop, due: Money, { methods, owes = 0 }: Purse): Pr
       address: '',
       key: '',
     }
-    if (id === scanned) await charge(steps, { authCode: '134620260718245001', tradeAmt: money })
+    scan.charge_id = (await charge(steps, { authCode: '134620260718245001', tradeAmt: scan.money })).id
   }
   return lines
 }

@@ -74,7 +74,8 @@ export async function inside<T>({ db, now, outside }: Service, run: (shop: Shop)
       admin: who!,
       now,
       outside,
-      after: then => void then(),
+      // No phone is told of customers who never came.
+      after: () => {},
       can: () => true,
       passed: () => true,
       session: '',

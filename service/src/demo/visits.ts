@@ -1,6 +1,5 @@
 // What customers of the demo shop do when they come. Decided beforehand, so that each start of a day finds the same shop.
 import type { Id } from '@velmora/contract/wire'
-import { dateText } from '../platform/dates'
 import type { Shop } from '../platform/shop'
 import { exchange } from '../sales/checkouts/exchange'
 import { repay } from '../sales/checkouts/repayment'
@@ -51,15 +50,7 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
   const by = (names: string[], asked = 0.4): Staff[] => [{ staff_id: person(one(names)), is_zd: chance(asked) ? 1 : 0, self: 0 }]
   const voucher = coupons.find(({ type }) => type === 1)!.id
 
-  /** One customer a day shows his code: of two bills that are settled at once, one might take the charge of the other. */
-  let shown = ''
-  const method = (time: Date) => {
-    const chosen = one(methods)
-    if (chosen === 10 && shown === dateText(time)) return 1
-    if (chosen === 10) shown = dateText(time)
-    return chosen
-  }
-  const purse = (time: Date): Purse => ({ methods: chance(0.04) ? [4, 1] : [method(time)] })
+  const purse = (): Purse => ({ methods: chance(0.04) ? [4, 1] : [one(methods)] })
 
   /** Cheaper things are taken more often. */
   const cheaper = <Item extends { price: string }>(of: Item[]) => [one(of), one(of)].sort((a, b) => Number(a.price) - Number(b.price))[0]!
@@ -96,7 +87,7 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     const craft = one(Object.keys(crafts))
     const typed = [typedLine(`${20 + upTo(18) * 10}.00`, by(crafts[craft]!.staff))]
     const lines = chance(0.12) ? typed : chance(0.2) ? [goods()] : [serve(service(craft).id, craft), ...(chance(0.15) ? [goods()] : [])]
-    const bill = { lines, purse: purse(time), remark: chance(0.06) ? one(remarks) : undefined }
+    const bill = { lines, purse: purse(), remark: chance(0.06) ? one(remarks) : undefined }
     add(shop => pay(shop, bill))
     return deeds
   }
@@ -105,14 +96,14 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
   function atBranch(time: Date): Visit {
     const { deeds, add } = visit(time)
     const craft = one(Object.keys(crafts))
-    const bill = { lines: [serve(service(craft).id, craft)], purse: purse(time) }
+    const bill = { lines: [serve(service(craft).id, craft)], purse: purse() }
     add(shop => pay({ ...shop, store: branch }, bill))
     return deeds
   }
 
   /** Buys stored value, or a card for what he comes for. */
-  function buy(who: Customer, craft: string, time: Date) {
-    const about = { users_id: who.id, staffs: by(chance(0.5) ? desk : crafts[craft]!.staff, 0), purse: purse(time) }
+  function buy(who: Customer, craft: string) {
+    const about = { users_id: who.id, staffs: by(chance(0.5) ? desk : crafts[craft]!.staff, 0), purse: purse() }
     if (chance(0.1)) {
       const money = `${200 + upTo(4) * 100}.00`
       who.value += Number(money)
@@ -138,14 +129,14 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     const tempted = who.coupons > 0 && chance(0.5)
     const wish = service(craft, tempted ? 200 : 0)
     const price = Number(wish.price)
-    const bill = { users_id, lines: [serve(wish.id, craft)], purse: purse(time) }
+    const bill = { users_id, lines: [serve(wish.id, craft)], purse: purse() }
 
     if (who.owes && chance(0.6)) {
       const money = `${who.owes}.00`
       who.owes = 0
       add(shop => repay(shop, { users_id, money, pay: [{ id: 1, money }] }))
     }
-    if (chance(who.fresh ? 0.4 : who.points > 200 ? 0.2 : 0.1)) add(buy(who, craft, time))
+    if (chance(who.fresh ? 0.4 : who.points > 200 ? 0.2 : 0.1)) add(buy(who, craft))
 
     const held = who.cards.find(({ left }) => left > 0)
     if (tempted) {

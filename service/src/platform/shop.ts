@@ -1,7 +1,7 @@
 // What a call's handler works with.
 import type { Right } from '@velmora/contract/rights'
 import { ApiResultCode, type Id, type RefusalReason } from '@velmora/contract/wire'
-import type { Tx } from './database/database'
+import type { Database, Tx } from './database/database'
 import type { Outside } from './outside'
 
 /** Whoever signed in. */
@@ -19,7 +19,7 @@ export interface Desk {
   tx: Tx
   now(): Date
   /** Runs once the call's transaction has been committed. */
-  after(run: () => Promise<unknown>): void
+  after(run: (db: Database) => Promise<unknown>): void
   outside: Outside
 }
 
@@ -56,6 +56,8 @@ export type Reason = RefusalReason | 'too few counts'
 interface About {
   code?: number
   reason?: Reason
+  /** What goes back beside the reason. */
+  data?: object
   /** What is written all the same, once the call has been undone. */
   keep?: (tx: Tx) => Promise<unknown>
 }
@@ -63,12 +65,14 @@ interface About {
 export class Refusal extends Error {
   readonly code: number
   readonly reason: Reason | undefined
+  readonly data: object | undefined
   readonly keep: About['keep']
 
-  constructor(message: string, { code = ApiResultCode.refused, reason, keep }: About = {}) {
+  constructor(message: string, { code = ApiResultCode.refused, reason, data, keep }: About = {}) {
     super(message)
     this.code = code
     this.reason = reason
+    this.data = data
     this.keep = keep
   }
 }

@@ -131,7 +131,7 @@ export async function testShop(): Promise<TestShop> {
           store: home.store,
           admin: { id: home.id, store_id: home.store, name: '测试', is_admin: 1, staff_id: null },
           now: service.now,
-          after: then => void then(),
+          after: then => void then(db),
           outside: service.outside,
           can: () => true,
           passed: () => true,

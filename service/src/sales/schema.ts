@@ -159,6 +159,8 @@ export const scan_payments = pgTable(
     payment_status: integer().notNull().default(0),
     /** When the phone last asked. */
     polled_at: time().notNull(),
+    /** When the provider said that it was paid after all. */
+    reopened_at: time(),
     /** Since when nothing more is to be done with it: it was spent, refused, or the customer has his money back. */
     done_at: time(),
     created_at: createdAt(),

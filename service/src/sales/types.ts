@@ -91,11 +91,12 @@ export interface RecordInfo {
 }
 
 export interface Pay {
-  pay: { id: Id; money: Money }[]
+  pay: { id: Id; money: Money; charge_id?: Id }[]
   /** The member's balance pays what is left, and may go below zero. */
   use_balance: boolean
-  /** The amount due that the screen shows. */
+  /** The amount due that the screen shows, and what it is told if that has changed. */
   due?: Money
+  prices?: Money[]
   created_at: Date
   /** The orders and held bills that are settled by this. */
   sources: { source: string; id: Id }[]

@@ -75,6 +75,8 @@ export function useScanToCollect(collectionPayRef: Ref<{ open(): void; close(): 
     collect,
     cancel,
     paid,
+    /** Which charge brought the money. */
+    charge: () => charge?.id,
     /** The bill is booked: the next one has a charge of its own. */
     forget: () => void (charge = paid.value = undefined),
   }

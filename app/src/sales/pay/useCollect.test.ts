@@ -2,7 +2,9 @@ import type { PaymentLine } from '@velmora/contract/sales/payment'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
+import { post } from '@/api/http'
 import * as feedback from '@/platform/feedback'
+import * as scanner from '@/platform/phone/scanner'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import { useCollect, type Collect } from './useCollect'
@@ -82,4 +84,55 @@ test('a bill is posted once at a time, under one key, until it is booked', async
   expect(book).toHaveBeenCalledTimes(3)
   expect(new Set(book.mock.calls.map(([, { key }]) => key)).size).toBe(1)
   expect(booked).toHaveBeenCalledTimes(1)
+})
+
+/** A cashier at a bill of 100.00, with a service that answers what each call is given. */
+async function counter(replies: Record<string, unknown[]>, about: { changed?: (prices: string[]) => void } = {}) {
+  storage.set('payment_method_open', false)
+  vi.spyOn(feedback, 'toast').mockReset()
+  vi.spyOn(scanner, 'scanCode').mockResolvedValue('123')
+  const calls: string[] = []
+  vi.stubGlobal('fetch', async (url: string, { body, headers }: { body: string; headers: Record<string, string> }) => {
+    const path = url.replace('/api', '')
+    calls.push(`${path} ${body} ${headers['Request-Key']}`)
+    const reply = replies[path]!.shift()
+    if (!reply) throw new TypeError('offline')
+    return new Response(JSON.stringify(reply))
+  })
+  const booked = vi.fn()
+  let collect!: Collect
+  const setup = () => {
+    collect = useCollect({ due: () => '100.00', ready: () => true, book: (pay, options) => post('/sell', pay, options), booked, ...about })
+    return () => null
+  }
+  show({ setup })
+  await vi.waitFor(() => expect(collect.methods).not.toEqual([]))
+  return { collect, calls, booked }
+}
+const ok = (data: unknown = null) => ({ code: 0, msg: '', data })
+
+test('a sale whose reply was lost is sent again as it was before the bill is put aside, or anybody is charged', async () => {
+  const { collect, calls, booked } = await counter({ '/sell': [undefined, undefined, ok({ id: 7 })] })
+  collect.save()
+  await vi.waitFor(() => expect([calls.length, collect.busy]).toEqual([1, false]))
+  // Nobody knows yet.
+  expect(await collect.free()).toBe(false)
+  collect.scan()
+  await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
+  expect([calls.length, new Set(calls).size]).toEqual([3, 1])
+})
+
+test('a bill that costs something else by now shows it, and asks for the method where one is required since', async () => {
+  const changed = vi.fn()
+  const refusals = [
+    { code: -1, msg: '账单已变动，请重新结算', data: { reason: 'changed', prices: ['90.00'] } },
+    { code: -1, msg: '请选择支付方式', data: { reason: 'method' } },
+  ]
+  const { collect, calls } = await counter({ '/sell': refusals }, { changed })
+  collect.save()
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledWith(['90.00']))
+  collect.save()
+  await vi.waitFor(() => expect([calls.length, collect.choosing, collect.method]).toEqual([2, true, 1]))
+  collect.choose(1)
+  expect(collect.method).toBe(1)
 })

@@ -1,11 +1,11 @@
 import { PaymentMethodId } from '@velmora/contract/codes'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
-import type { BillPayment } from '@velmora/contract/sales/checkouts'
+import type { BillPayment, ChangedBill } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
-import { jsonText, type Money } from '@velmora/contract/wire'
+import { ApiResultCode, jsonText, type ApiResponse, type Money, type RefusalReason } from '@velmora/contract/wire'
 import { computed, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import { newKey, type CallOptions, type Reply } from '@/api/http'
+import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
 import { offer, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
@@ -20,15 +20,19 @@ interface Checkout<Booked> {
   ready: () => boolean
   book: (payment: Required<BillPayment>, options: CallOptions) => Promise<Reply<Booked>>
   booked: (data: Booked) => void
+  /** The bill costs something else by now: what one unit of each line does. The screen shows the new total. */
+  changed?: (prices: Money[]) => void
   /** Names the bill: it is booked once, however often it is posted. */
   key?: string
 }
 
+type Refused = { reason?: RefusalReason } | null
+
 /** Takes the money for a bill, whatever way it comes, and books it. Goes with `CollectMoney`. */
-export function useCollect<Booked>({ due, ready, book, booked, key = newKey() }: Checkout<Booked>) {
+export function useCollect<Booked>({ due, ready, book, booked, changed, key = newKey() }: Checkout<Booked>) {
   const ask = useAsk()
   /** Without it, money may be collected outside the app. */
-  const required = !!storage.get('payment_method_open')
+  const required = ref(!!storage.get('payment_method_open'))
 
   const methods = ref<PaymentMethodEntry[]>([])
   const method = ref<PaymentMethodId>()
@@ -67,23 +71,72 @@ export function useCollect<Booked>({ due, ready, book, booked, key = newKey() }:
 
   const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
 
-  async function settle(lines: PaymentLine[]) {
-    if (busy.value) return
-    if (required && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
+  async function post(sent: Promise<Reply<Booked>>) {
     busy.value = true
-    const { code, msg, data } = await ask(book({ payment_method: jsonText(lines), due: asMoney(due()) }, { key }))
-    if (code >= 0) {
+    const reply = await ask(sent)
+    if (reply.code < 0) busy.value = false
+    else {
       choosing.value = false
       scan.forget()
-      return booked(data)
+      booked(reply.data)
     }
-    busy.value = false
+    return reply
+  }
+
+  /**
+   * Whether the bill is free to be paid, changed or put aside. A post that nobody has answered is sent again first, as it was:
+   * if it had been booked, the sale ends here.
+   */
+  function free(): true | Promise<boolean> {
+    const again = sendAgain(key) as Promise<Reply<Booked>> | undefined
+    return !again || post(again).then(whatNow)
+  }
+
+  function whatNow({ code, msg, data }: ApiResponse<Booked>): boolean {
+    if (code >= 0) return false
+    const refused = data as Refused
+    if (code !== ApiResultCode.transport && code !== ApiResultCode.broken && !refused?.reason) return true
     toast(msg)
+    goOn(refused)
+    return false
+  }
+
+  async function settle(lines: PaymentLine[]) {
+    if (busy.value) return
+    if (required.value && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
+    const isFree = free()
+    if (isFree !== true && !(await isFree)) return
+    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: asMoney(due()) }, { key }))
+    if (code >= 0) return
+    toast(msg)
+    goOn(data as Refused)
+  }
+
+  /** What the cashier needs next after a refusal. */
+  function goOn(refused: Refused) {
+    if (refused?.reason === 'changed') {
+      // What the customer had paid for the old amount is on its way back to him.
+      scan.forget()
+      choosing.value = false
+      changed?.((refused as ChangedBill).prices)
+    }
+    if (refused?.reason === 'method') {
+      storage.set('payment_method_open', true)
+      required.value = true
+      askForMethod()
+    }
+  }
+
+  function askForMethod() {
+    method.value = methods.value[0]?.id
+    choosing.value = true
   }
 
   async function scanAndSettle() {
-    const lines = withDebt([{ id: scanned, money: rest.value }])
-    if (await scan.collect(rest.value)) await settle(lines)
+    // Before anybody is charged again.
+    if (!(await free())) return
+    if (!(await scan.collect(rest.value))) return
+    await settle(withDebt([{ id: scanned, money: rest.value, charge_id: scan.charge() }]))
   }
 
   function mayPay() {
@@ -106,6 +159,9 @@ export function useCollect<Booked>({ due, ready, book, booked, key = newKey() }:
     owed,
     popup,
     rest,
+    free,
+    /** A second tap on the marked method takes it back, unless one is required. */
+    choose: (id: PaymentMethodId) => void (method.value = method.value === id && !required.value ? undefined : id),
     /** What the customer has paid from his phone while the bill is not booked yet. */
     paid: scan.paid,
     cancelScan: scan.cancel,
@@ -114,9 +170,8 @@ export function useCollect<Booked>({ due, ready, book, booked, key = newKey() }:
     save() {
       if (!mayPay()) return
       if (scan.paid.value === rest.value) return void scanAndSettle()
-      if (!required || !Number(rest.value)) return void settle(withDebt([]))
-      method.value = methods.value[0]?.id
-      choosing.value = true
+      if (!required.value || !Number(rest.value)) return void settle(withDebt([]))
+      askForMethod()
     },
     pay() {
       if (!method.value) return toast('请选择支付方式')

@@ -114,12 +114,12 @@ interface Grade {
   id: Id
   level_id?: Id | null
   duration_type: 1 | 2
-  /** Left from now on. */
+  /** Left from now on; not sent: as before. */
   days?: number
 }
 
 /** The grade that a card gives, and how long. The member follows, unless his grade comes from elsewhere. */
-async function adjustGrade(shop: Shop, { id, level_id, duration_type, days = 0 }: Grade): Promise<null> {
+async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Grade): Promise<null> {
   const { tx, now } = shop
   const card = await lockCard(shop, id, [CardKind.equity])
   const about = { users_id: card.users_id, card: id, field: 'days' as const }
@@ -133,7 +133,8 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days = 0 }
     await moveMember(shop, { ...about, value: 0, type: 36, type_name: '改为永久' })
     await tx.update(users_card).set({ duration_type, end_time: null }).where(eq(users_card.id, id))
   }
-  const more = days - Math.floor(daysLeft(card, now()).toNumber())
+  const left = daysLeft(card, now())
+  const more = days === undefined && card.duration_type === 2 ? 0 : (days ?? 0) - left.floor().toNumber()
   if (duration_type === 2 && (card.duration_type !== 2 || more !== 0)) {
     await moveMember(shop, { ...about, value: more, type: 34, type_name: '调整时长' })
     await tx.update(users_card).set({ duration_type }).where(eq(users_card.id, id))

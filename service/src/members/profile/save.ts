@@ -63,7 +63,10 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
     ...plain,
     ...(number !== undefined && { mobile: number }),
     ...(password && { password_hash: await hashPassword(password) }),
-    ...(level_finishtime !== undefined && { level_finishtime: readTime(level_finishtime) }),
+    // Another grade does not end with the one before.
+    ...((level_finishtime !== undefined || (form.level_id !== undefined && form.level_id !== before?.level_id)) && {
+      level_finishtime: readTime(level_finishtime),
+    }),
     ...(insure_expire !== undefined && { insure_expire: readTime(insure_expire) }),
   }
 }

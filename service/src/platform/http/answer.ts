@@ -54,7 +54,16 @@ export async function answer(
   const { signIn } = request
   const key = header(request, 'request-key')
   const post: Post | undefined =
-    handler.writes && signIn && key ? { store: signIn.store, admin: signIn.admin.id, path: pathOf(request), key, sent } : undefined
+    handler.writes && signIn && key
+      ? {
+          store: signIn.store,
+          admin: signIn.admin.id,
+          path: pathOf(request),
+          key,
+          sent,
+          wasted: handler.wasted && (tx => handler.wasted!(tx, sent as never, signIn.admin.id)),
+        }
+      : undefined
 
   let reply: ApiResponse
   if (handler.steps) {
@@ -76,7 +85,7 @@ export async function answer(
 
 /** One transaction of a call. */
 async function within<T>(service: Service, request: FastifyRequest, handler: AnyHandler, run: (shop: Desk) => Promise<T>): Promise<T> {
-  let after: (() => Promise<unknown>)[] = []
+  let after: Parameters<Desk['after']>[0][] = []
   const result = await (handler.writes ? transact : read)(service.db, tx => {
     after = []
     return run(shopOf(service, request, tx, then => void after.push(then)))
@@ -84,7 +93,7 @@ async function within<T>(service: Service, request: FastifyRequest, handler: Any
     if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
     throw error
   })
-  for (const run of after) run().catch(error => logError(`after ${pathOf(request)}`, error))
+  for (const run of after) run(service.db).catch(error => logError(`after ${pathOf(request)}`, error))
   return result
 }
 
@@ -123,7 +132,8 @@ const unfit: Record<string, string> = {
 
 export function explain(error: unknown): ApiResponse {
   const refused = (msg: string) => ({ code: ApiResultCode.refused, msg, data: null })
-  if (error instanceof Refusal) return { code: error.code, msg: error.message, data: error.reason ? { reason: error.reason } : null }
+  if (error instanceof Refusal)
+    return { code: error.code, msg: error.message, data: error.reason ? { ...error.data, reason: error.reason } : null }
   if (error instanceof ZodError) {
     const issue = error.issues[0]
     // Our own texts are Chinese; the library's are for developers.

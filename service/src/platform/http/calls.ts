@@ -1,6 +1,7 @@
 import type { Right } from '@velmora/contract/rights'
-import type { Call, JsonText } from '@velmora/contract/wire'
+import type { Call, Id, JsonText } from '@velmora/contract/wire'
 import type { ZodType } from 'zod'
+import type { Tx } from '../database/database'
 import type { Act } from '../outside/acts'
 import type { Job } from '../schedule'
 import type { Desk, Shop, Steps } from '../shop'
@@ -19,6 +20,8 @@ interface Terms {
   writes?: true
   /** The reply's `msg`, where a screen shows it. */
   done?: string
+  /** What is written when a post with a used key is refused: it may have collected money in vain. */
+  wasted?(tx: Tx, sent: never, admin: Id): Promise<unknown>
   /** How often one address may call it within ten minutes, for those who have not signed in. */
   tries?: number
 }

@@ -13,6 +13,8 @@ export interface Post {
   path: string
   key: string
   sent: unknown
+  /** What becomes of what it brought, should it be refused. */
+  wasted?: (tx: Tx) => Promise<unknown>
 }
 
 /** Only digests are kept, and that of the body takes the key to make: from the rows nobody guesses what was posted. */
@@ -30,7 +32,8 @@ const row = (post: Post) =>
 export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined> {
   // It begins with the store in which the screen was opened.
   const store = Number.parseInt(post.key)
-  if (store && store !== post.store) refuse('门店已切换，请重新操作')
+  const { wasted: keep } = post
+  if (store && store !== post.store) refuse('门店已切换，请重新操作', { keep })
   const digests = digestsOf(post)
   const claimed = await tx
     .insert(request_keys)
@@ -42,9 +45,9 @@ export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined
   const [earlier] = await tx.select().from(request_keys).where(row(post))
   // Without a reply it was cut off, and runs again.
   if (earlier!.body === digests.body) return (earlier!.reply as ApiResponse | null) ?? undefined
-  if (!earlier!.reply) refuse('上次提交没有完成，请原样再提交一次')
+  if (!earlier!.reply) refuse('上次提交没有完成，请原样再提交一次', { keep })
   const time = earlier!.created_at.toTimeString().slice(0, 5)
-  refuse(`${time} 提交的内容已经保存成功，本次改动没有保存，请核对记录`)
+  refuse(`${time} 提交的内容已经保存成功，本次改动没有保存，请核对记录`, { keep })
 }
 
 export async function keepReply(tx: Tx, post: Post, reply: ApiResponse) {

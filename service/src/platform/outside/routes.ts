@@ -6,7 +6,7 @@ import { explain, success } from '../http/answer'
 import type { Service } from '../http/http'
 import { logError } from '../log'
 import { captcha, store } from '../schema'
-import type { Act } from './acts'
+import type { Act, Outsider } from './acts'
 import { noticePayment } from './in-app'
 import { sandboxPage } from './page'
 import { sandbox_charge, sandbox_message, sandbox_review } from './schema'
@@ -78,16 +78,16 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
       try {
         const { input, run } = acts[Number(params.place)]!
         const sent = input.parse(body.sent)
-        const after: (() => Promise<unknown>)[] = []
+        const after: Parameters<Outsider['after']>[0][] = []
         const outsider = {
           store: body.store,
           admin: { id: null },
           now,
           outside,
-          after: (then: () => Promise<unknown>) => void after.push(then),
+          after: (then: (typeof after)[0]) => void after.push(then),
         }
         const data = await transact(db, tx => run({ ...outsider, tx }, sent as never))
-        for (const then of after) then().catch(error => logError('after an act', error))
+        for (const then of after) then(db).catch(error => logError('after an act', error))
         return success(data, '')
       } catch (error) {
         return explain(error)

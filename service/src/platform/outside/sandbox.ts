@@ -1,6 +1,6 @@
 // Stands in for the outside world: nothing leaves the machine, and a tester plays the other side at /sandbox.
 import { randomBytes } from 'node:crypto'
-import { eq } from 'drizzle-orm'
+import { and, eq, ne } from 'drizzle-orm'
 import type { Database } from '../database/database'
 import type { Outside } from './index'
 import { sandbox_charge, sandbox_message, sandbox_review } from './schema'
@@ -30,7 +30,10 @@ export function sandbox(db: Database): Outside {
       noticed: notice => (notice as { reference?: string } | null)?.reference,
       status: statusOf,
       async giveBack(id) {
-        await db.update(sandbox_charge).set({ status: 'returned' }).where(eq(sandbox_charge.id, id))
+        await db
+          .update(sandbox_charge)
+          .set({ status: 'returned' })
+          .where(and(eq(sandbox_charge.id, id), ne(sandbox_charge.status, 'refused')))
         return statusOf(id)
       },
     },

@@ -141,6 +141,36 @@ test('a refunded top-up leaves neither its end nor its coupons to the member, ev
   expect(await coupons(users_id)).toEqual([])
 })
 
+test('refunded in whatever order, the latest sale that stands says which grade the member has and until when his money is good', async () => {
+  const [gold] = await db.insert(levels).values({ store_id, name: '金' }).returning()
+  const kinds = await db
+    .insert(card_types)
+    .values([level, gold!.id].map(level_id => ({ store_id, type: 2, name: '储值卡', price: '100', usable: '100', level_id })))
+    .returning()
+  for (const order of [
+    [0, 1],
+    [1, 0],
+  ]) {
+    const users_id = await member('X')
+    const sales: number[][] = []
+    for (const [place, { id: card_id }] of kinds.entries()) {
+      const card = await shop.call('/users/card/post', { users_id, card_id, real_collect: 100, level_type: 2 })
+      const valid_date = `204${place}-01-01 00:00:00`
+      const topUp = await shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, valid_date })
+      sales.push([card.id, topUp.id])
+    }
+    const standing = async () => {
+      const { level_id, valid_date } = await figures(users_id)
+      return [level_id, valid_date?.getFullYear()]
+    }
+    expect(await standing()).toEqual([gold!.id, 2041])
+    for (const id of sales[order[0]!]!) await shop.call('/log/refund', { id })
+    expect(await standing()).toEqual(order[0] ? [level, 2040] : [gold!.id, 2041])
+    for (const id of sales[order[1]!]!) await shop.call('/log/refund', { id })
+    expect(await standing()).toEqual([null, undefined])
+  }
+})
+
 test('a box leaves the shelf when it is sold, not with each of its services', async () => {
   const users_id = await member('X')
   const [box] = await db.insert(card_types).values({ store_id, type: 5, name: '套盒', price: '500' }).returning()

@@ -21,6 +21,7 @@ import { commissionSettings } from '../../staff/settings'
 import { moveStock } from '../../stock/ledger'
 import { finishSale } from '../settle/after-sale'
 import { currentGrade, giveGrade, givePoints } from '../settle/benefits'
+import { returnNamed } from '../settle/charge'
 import { bookEarnings, earnings } from '../settle/commissions'
 import { checkTime, entries, writeRecord, type RecordRow } from '../settle/write-record'
 import type { CardSale, Counted, Pay, Staff } from '../types'
@@ -238,9 +239,16 @@ const bill = {
 }
 
 export default calls<CardSaleCalls>({
-  '/users/card/post': { writes: true, right: 'addCard', input: z.object({ ...bill, card_id: id, level_type: count }), run: newCard },
+  '/users/card/post': {
+    writes: true,
+    wasted: returnNamed,
+    right: 'addCard',
+    input: z.object({ ...bill, card_id: id, level_type: count }),
+    run: newCard,
+  },
   '/users/card/post1': {
     writes: true,
+    wasted: returnNamed,
     right: ['addCount', 'addMoney'],
     input: z.object({ ...bill, type: z.coerce.number(), product: sentCounts, money, send_money: money, level_id: optionalId }),
     run: topUpBill,

@@ -8,20 +8,14 @@ import { lockCard } from '../../members/cards/cards'
 import { emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { users_card_product } from '../../members/schema'
 import { calls } from '../../platform/http/calls'
-import { id, json, lines, money, text, units } from '../../platform/input'
+import { id, json, lines, text, units } from '../../platform/input'
 import { Refusal, refuse, unknown, type Shop } from '../../platform/shop'
 import { records } from '../schema'
 import { settle } from '../settle/settle'
 import type { Line } from '../types'
 import { payOf, plain, sentInfo, sentStaff, withStaff, type Sent } from './input'
 
-const countedLine = (product_id: Id, number: number, price?: string): Line => ({
-  product_id,
-  number: String(number),
-  price,
-  addons: [],
-  staffs: [],
-})
+const countedLine = (product_id: Id, number: number): Line => ({ product_id, number: String(number), addons: [], staffs: [] })
 
 async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
   const { users_id, users_card_id, users_product, staff_arr = [] } = sent
@@ -29,7 +23,7 @@ async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
   const items = await shop.tx.select({ id, product_id }).from(users_card_product).where(eq(users_card_product.users_card_id, users_card_id))
   const lines = users_product
     .filter(({ number }) => number > 0)
-    .map(({ id, number, price }) => countedLine((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number, price))
+    .map(({ id, number }) => countedLine((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number))
   if (!lines.length) refuse('请选择扣次的项目')
   return settle(shop, { ...plain, ...payOf(shop, sent), from: 'count', users_id, card: users_card_id, lines: withStaff(lines, staff_arr) })
 }
@@ -88,7 +82,7 @@ export default calls<CountCalls>({
       ...sentInfo,
       users_id: id,
       users_card_id: id,
-      users_product: json(lines(z.object({ id, number: units, price: money.optional() })), []),
+      users_product: json(lines(z.object({ id, number: units })), []),
       staff_arr: sentStaff,
     }),
     run: deductCounts,

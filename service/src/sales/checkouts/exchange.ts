@@ -41,7 +41,8 @@ export async function exchange(shop: Shop, { users_id, products }: { users_id: I
 
   const points = sum(items.map(({ integral, number }) => integral * number))
   const { exchange_min } = await pointRules(shop)
-  if (points.gt(member.integral) || member.total_integral < Number(exchange_min)) refuse('积分不足')
+  if (member.total_integral < Number(exchange_min)) refuse(`累计获得${exchange_min}积分后才能兑换`)
+  if (points.gt(member.integral)) refuse('积分不足')
 
   const bill = { users_id, pay: [], use_balance: false, created_at: shop.now(), sources: [], info: {} }
   const record = await writeRecord(shop, bill, '0.00', { type: ConsumptionRecordType.exchange, type_name: '积分兑换' })

@@ -72,7 +72,13 @@ export function withStaff(lines: Line[], staff: StaffArrRow[]): Line[] {
 }
 
 export const sentPay = json(
-  lines(z.object({ id: z.coerce.number().refine((id): id is PaymentLine['id'] => id in methodNames, wrongNumber), money })),
+  lines(
+    z.object({
+      id: z.coerce.number().refine((id): id is PaymentLine['id'] => id in methodNames, wrongNumber),
+      money,
+      charge_id: id.optional(),
+    }),
+  ),
   [],
 )
 

@@ -6,6 +6,7 @@ import { serveMember } from '../../members/ledger'
 import { calls } from '../../platform/http/calls'
 import { id, money, text, wrongNumber } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
+import { returnNamed } from '../settle/charge'
 import { entries, writeRecord } from '../settle/write-record'
 import type { Pay } from '../types'
 import { sentPay } from './input'
@@ -26,6 +27,7 @@ export async function repay(
 export default calls<RepaymentCalls>({
   '/users/repayment': {
     writes: true,
+    wasted: returnNamed,
     right: 'returnMoney',
     input: z.object({ users_id: id, money, remark: text(500), payment_method: sentPay }),
     run: (shop, { payment_method = [], ...sent }) => repay(shop, { ...sent, pay: payment_method }),

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { calls } from '../../platform/http/calls'
 import { flag, id, json, lines, money, optionalId } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
+import { returnNamed } from '../settle/charge'
 import { settle } from '../settle/settle'
 import { chosen, linesOf, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
 
@@ -24,6 +25,7 @@ async function payFromStoredValue(shop: Shop, sent: Sent<'/users/record/consume/
 export default calls<StoredValueCalls>({
   '/users/record/consume/money': {
     writes: true,
+    wasted: returnNamed,
     right: 'deductCard',
     input: z.object({
       ...sentInfo,

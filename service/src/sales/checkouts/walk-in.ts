@@ -4,6 +4,7 @@ import { calls } from '../../platform/http/calls'
 import { id, json, lines, money, optionalId } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
 import { sentChoice, want } from '../price/choice'
+import { returnNamed } from '../settle/charge'
 import { settle } from '../settle/settle'
 import { chosen, linesOf, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
 
@@ -41,12 +42,14 @@ const bill = {
 export default calls<WalkInCalls>({
   '/users/record/consume/fast': {
     writes: true,
+    wasted: returnNamed,
     right: ['consume', 'cash'],
     input: z.object({ ...bill, full_minus_id: sentChoice }),
     run: sellForMoney,
   },
   '/users/record/consume/all': {
     writes: true,
+    wasted: returnNamed,
     right: ['consume', 'cash'],
     input: z.object({ ...bill, ...sentChoices, users_id: id, coupon_gift_ids: sentChoice, coupon_bargain_price_ids: sentChoice }),
     run: sellForMoney,

@@ -15,9 +15,9 @@ wait(0)
 const providerSays = (id: number) => shop.service.outside.payment.status(String(id))
 const customer = (id: number, status: string) =>
   shop.http.inject({ method: 'POST', url: `/sandbox/charge/${id}`, payload: { status }, headers: { 'sandbox-key': 'test' } })
-const spend = (amount: string) =>
+const spend = (money: string, charge_id?: number) =>
   shop.inside(async shop => {
-    const id = await findCharge(shop, amount)
+    const id = await findCharge(shop, { money, charge_id })
     await spendCharge(shop, id)
     return id
   })
@@ -37,6 +37,14 @@ test('a charge is polled until the customer has paid, and pays for one bill of i
   wait(48)
   await returnCharges.run(shop.service)
   expect(await providerSays(id)).toBe('paid')
+})
+
+test('of two customers who paid the same, each pays his own bill', async () => {
+  const scan = async () => (await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: 66 })).id
+  const [first, second] = [await scan(), await scan()]
+  await expect(spend('66.00')).rejects.toThrow('支付失败')
+  await expect(spend('65.99', second)).rejects.toThrow('支付失败')
+  expect([await spend('66.00', second), await spend('66.00', first)]).toEqual([second, first])
 })
 
 test('a charge whose reply was lost is not made twice', async () => {
@@ -85,6 +93,27 @@ test('who pays after his charge was given up gets his money back, though the pro
   expect(await providerSays(late)).toBe('paid')
   await returnCharges.run(shop.service)
   expect([await providerSays(other), await providerSays(late)]).toEqual(['returned', 'returned'])
+})
+
+test('a payment that comes after its refusal is booked if the phone asks again, and goes back otherwise', async () => {
+  const { payment } = shop.service.outside
+  /** The phone asks while the provider, slow today, has not heard of the charge. */
+  const slowly = async (tradeAmt: number) => {
+    const provider = vi.spyOn(payment, 'charge').mockImplementationOnce(async (...sent) => {
+      expect((await shop.reply('/payment/status', { id: Number(sent[0]) })).code).toBe(-1)
+      return payment.charge(...sent)
+    })
+    const { id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })
+    provider.mockRestore()
+    return id
+  }
+  const booked = await slowly(71)
+  expect(await shop.call('/payment/status', { id: booked })).toEqual({ payment_status: 1 })
+  await spend('71.00', booked)
+  const left = await slowly(72)
+  wait(73.1)
+  await returnCharges.run(shop.service)
+  expect([await providerSays(booked), await providerSays(left)]).toEqual(['paid', 'returned'])
 })
 
 test('points go when their time is over', async () => {

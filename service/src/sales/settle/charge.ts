@@ -23,21 +23,21 @@ const day = 86_400 * second
 /** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
 export async function charge(steps: Steps<Shop>, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
   if (!(Number(tradeAmt) > 0)) refuse(wrongNumber)
-  const { id, begun } = await steps.transact(async ({ tx, store, admin, now }) => {
+  const id = await steps.transact(async ({ tx, store, admin, now }) => {
     const key = steps.key || null
     const [made] = await tx
       .insert(scan_payments)
       .values({ store_id: store, admin_id: admin.id, tradeAmt, key, polled_at: now(), created_at: now() })
       .onConflictDoNothing()
       .returning({ id: scan_payments.id })
-    if (made) return { ...made, begun: false }
+    if (made) return made.id
+    // It was cut off: the provider knows the number, and charges nobody twice.
     const [earlier] = await tx
       .select({ id: scan_payments.id })
       .from(scan_payments)
       .where(and(eq(scan_payments.admin_id, admin.id), eq(scan_payments.key, key!)))
-    return { ...earlier!, begun: true }
+    return earlier!.id
   })
-  if (begun) return { id }
   const answer = await steps.outside.payment.charge(String(id), authCode, tradeAmt)
   if ((await learn(steps, id, answer)) > paid) refuse(failed)
   return { id }
@@ -57,39 +57,48 @@ export async function chargeStatus(steps: Steps<Shop>, { id }: { id: Id }): Prom
   return { payment_status: payment_status === paid ? 1 : 0 }
 }
 
-/** Notes the provider's answer. A charge that has been given up meanwhile goes back once more: the provider may not have known it then. */
+/**
+ * Notes the provider's answer. One that it was paid always counts, however late: a charge that was taken for refused is open again,
+ * and one that has been given up goes back once more, since the provider may not have known it then.
+ */
 function learn(steps: Steps<Shop>, id: Id, answer: ChargeStatus): Promise<number> {
   return steps.transact(async ({ tx, now }) => {
-    const over = codes[answer] > paid
-    const is = (status: number) => and(eq(scan_payments.id, id), eq(scan_payments.payment_status, status))
-    await tx
-      .update(scan_payments)
-      .set({ payment_status: codes[answer], done_at: over ? now() : null })
-      .where(is(waiting))
-    if (!over) await tx.update(scan_payments).set({ done_at: null }).where(is(returned))
-    const [row] = await tx.select().from(scan_payments).where(eq(scan_payments.id, id))
-    return row!.payment_status
+    const [row] = await tx.select().from(scan_payments).where(eq(scan_payments.id, id)).for('update')
+    const { payment_status: known } = row!
+    const set = (changes: Partial<typeof row>) => tx.update(scan_payments).set(changes!).where(eq(scan_payments.id, id))
+    if (known === waiting) await set({ payment_status: codes[answer] })
+    else if (known === refused && answer === 'paid') await set({ payment_status: paid, reopened_at: now() })
+    else if (known === returned && codes[answer] <= paid) await set({ done_at: null })
+    else return known
+    return known === returned ? known : codes[answer]
   })
 }
 
-/** A paid charge of this amount that no bill has used yet. */
-export async function findCharge({ tx, store, admin }: Shop, tradeAmt: Money): Promise<Id> {
-  const [found] = await tx
+/** The paid charge that a payment names, unless a bill has used it. Older phones name none: theirs must be the only one of its amount. */
+export async function findCharge({ tx, store, admin }: Shop, { charge_id, money }: { charge_id?: Id; money: Money }): Promise<Id> {
+  const found = await tx
     .select({ id: scan_payments.id })
     .from(scan_payments)
     .where(
       and(
+        charge_id ? eq(scan_payments.id, charge_id) : undefined,
         eq(scan_payments.store_id, store),
         eq(scan_payments.admin_id, admin.id),
-        eq(scan_payments.tradeAmt, tradeAmt),
+        eq(scan_payments.tradeAmt, money),
         eq(scan_payments.payment_status, paid),
         isNull(scan_payments.done_at),
       ),
     )
-    .orderBy(scan_payments.id)
-    .limit(1)
-    .for('update', { skipLocked: true })
-  return found?.id ?? refuse(failed)
+    .limit(2)
+    .for('update')
+  return found.length === 1 ? found[0]!.id : refuse(failed)
+}
+
+/** What was collected for a bill that had been booked before goes back at once. */
+export async function returnNamed(tx: Tx, { payment_method = [] }: { payment_method?: { charge_id?: Id }[] }, collector: Id) {
+  for (const { charge_id } of payment_method) {
+    if (charge_id) await returnUnspent(tx, charge_id, collector)
+  }
 }
 
 /** It pays for one bill. */
@@ -103,11 +112,11 @@ export async function returnCharge(tx: Tx, id: Id) {
 }
 
 /** The same for what he paid in vain, unless another bill has just used it. */
-export async function returnUnspent(tx: Tx, id: Id) {
+export async function returnUnspent(tx: Tx, id: Id, collector?: Id) {
   await tx
     .update(scan_payments)
     .set({ payment_status: returned })
-    .where(and(eq(scan_payments.id, id), isNull(scan_payments.done_at)))
+    .where(and(eq(scan_payments.id, id), collector ? eq(scan_payments.admin_id, collector) : undefined, isNull(scan_payments.done_at)))
 }
 
 /** Ends what no phone waits for any more, and returns what no bill has used. */
@@ -120,6 +129,10 @@ export const returnCharges: Job = {
     const abandoned = or(
       and(eq(scan_payments.payment_status, waiting), lt(scan_payments.polled_at, before(15 * second))),
       and(eq(scan_payments.payment_status, paid), lt(scan_payments.created_at, before(day))),
+      // The provider may have refused what it did not know yet.
+      and(eq(scan_payments.payment_status, refused), lt(scan_payments.created_at, before(120 * second))),
+      // The phone was told that it had failed: unless it asked again, the customer has paid in another way.
+      and(eq(scan_payments.payment_status, paid), lt(scan_payments.reopened_at, before(120 * second))),
     )
     // Marked first, so that no bill can use the money while it is on its way back.
     await db.update(scan_payments).set({ payment_status: returned }).where(and(open, abandoned))

@@ -14,6 +14,7 @@ import { giveCoupons } from '../../marketing/coupons'
 import { coupon, coupon_product, full_minus, users_coupon } from '../../marketing/schema'
 import { moveMember } from '../../members/ledger'
 import { users, users_card, users_card_product } from '../../members/schema'
+import { saveSetting } from '../../platform/settings'
 import { incomeOf } from '../../reports/income'
 import { commission, commission_rule, commission_rule_job } from '../../staff/schema'
 import { saveCommissionSettings } from '../../staff/settings'
@@ -244,7 +245,7 @@ async function use(users_id: Id, number: number) {
   return settle('/users/record/consume', {
     users_id,
     users_card_id: card.id,
-    users_product: list({ id: item.id, number, price: '80.00' }),
+    users_product: list({ id: item.id, number, price: '999.00' }),
     staff_arr: served(item.product_id, A),
   })
 }
@@ -416,7 +417,11 @@ test('18. X pays back the 10 that he owes, and gets 3 H for 30 of his 100 points
   await shop.call('/users/exchange', { users_id, products: list({ id: H, number: 3 }) })
   expect(await figures(users_id)).toMatchObject({ arrears: '0.00', integral: 10 })
   expect(await inStock(H)).toBe(7)
-  expect((await shop.reply('/users/exchange', { users_id, products: list({ id: H, number: 1 }) })).msg).toBe('积分不足')
+  const refusal = async () => (await shop.reply('/users/exchange', { users_id, products: list({ id: H, number: 1 }) })).msg
+  expect(await refusal()).toBe('积分不足')
+  await shop.inside(shop => saveSetting(shop, 'integral', { exchange_min: '500' }))
+  expect(await refusal()).toBe('累计获得500积分后才能兑换')
+  await shop.inside(shop => saveSetting(shop, 'integral', { exchange_min: '' }))
   expect((await shop.call('/log/list', { users_id })).total).toBe(0)
 })
 

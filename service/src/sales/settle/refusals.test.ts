@@ -4,6 +4,7 @@ import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_types } from '../../cards/schema'
 import { moveMember } from '../../members/ledger'
+import { sandbox_message } from '../../platform/outside/schema'
 import { saveSetting } from '../../platform/settings'
 import { record_pay, records } from '../schema'
 import { exampleShop } from '../testing'
@@ -111,32 +112,58 @@ test.each([
   expect([await booked(), (await shop.call('/stash/list')).list]).toEqual([before + 1, []])
 })
 
-test('a lost reply is answered again', async () => {
+const scan = async (tradeAmt: number) => (await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })).id
+const provider = async (id: Id) => {
+  await returnCharges.run(shop.service)
+  return shop.service.outside.payment.status(String(id))
+}
+
+test('a lost reply is answered again; what was collected for another try goes back at once', async () => {
   const key = { 'request-key': 'bill 1' }
   const replay = { products: aT, payment_method: pays([4, 80]) }
   const before = await booked()
   const first = await shop.reply(walkIn, replay, key)
   expect(await shop.reply(walkIn, replay, key)).toEqual(first)
-  expect(await booked()).toBe(before + 1)
+  const charge_id = await scan(80)
+  const again = { products: aT, payment_method: list({ id: 10, money: 80, charge_id }) }
+  const colleague = await shop.operator('consume')
+  await colleague.call(walkIn, replay, key)
+  expect((await colleague.reply(walkIn, again, key)).msg).toContain('已经保存成功')
+  expect(await provider(charge_id)).toBe('paid')
+  expect((await shop.reply(walkIn, again, key)).msg).toContain('已经保存成功')
+  expect([await provider(charge_id), await booked()]).toEqual(['returned', before + 2])
+})
+
+test('what a customer paid by phone is paid to the cent', async () => {
+  const charge_id = await scan(79.99)
+  await refused(
+    () => shop.reply(walkIn, { products: aT, payment_method: list({ id: 10, money: '79.99', charge_id }) }),
+    '当前支付金额小于应收金额',
+  )
+  expect(await provider(charge_id)).toBe('returned')
 })
 
 test('who has paid by phone for an amount that changed gets his money back; a refund returns it too', async () => {
-  const scan = async (tradeAmt: number) => (await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })).id
-  const provider = async (id: Id) => {
-    await returnCharges.run(shop.service)
-    return shop.service.outside.payment.status(String(id))
-  }
   const early = await scan(80)
-  await refused(
-    () => shop.reply(walkIn, { products: list({ id: G, number: 1 }), payment_method: pays([10, 80]), due: '80.00' }),
-    '账单已变动，请重新结算',
-  )
+  const changed = {
+    products: list({ id: G, number: 1, price: '80.00', typed: 0 }, { id: T, number: 2 }),
+    payment_method: pays([10, 80]),
+    due: '80.00',
+  }
+  expect(await shop.reply(walkIn, changed)).toEqual({
+    code: -1,
+    msg: '账单已变动，请重新结算',
+    data: { reason: 'changed', prices: ['150.00', '80.00'] },
+  })
   expect(await provider(early)).toBe('returned')
 
+  await shop.call('/setJPushId', { jpush_id: 'office' })
   const charge = await scan(80)
   const { id } = await shop.call(walkIn, { products: aT, payment_method: pays([10, 80]), due: '80.00' })
   expect(await db.select().from(record_pay).where(eq(record_pay.record_id, id))).toMatchObject([{ scan_payments_id: charge }])
   expect(await provider(charge)).toBe('paid')
+  const told = { event: 'scanPay', data: { id, type: 'amount', amount: '80.00' } }
+  await expect.poll(() => db.select().from(sandbox_message)).toMatchObject([{ to: 'office', text: '收款到账 80.00 元', extras: told }])
   await shop.call('/log/refund', { id })
   expect(await provider(charge)).toBe('returned')
 })

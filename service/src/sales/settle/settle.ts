@@ -39,7 +39,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   const type = rules.leaves
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card
-  const record = await writeRecord(shop, { ...bill, sources }, quoted.due, {
+  const record = await writeRecord(shop, { ...bill, sources, prices: pricesOf(quoted) }, quoted.due, {
     type,
     type_name: !cash ? '扣卡结账' : Number(quoted.used) > 0 ? '储值卡' : '零散收银',
     users_card_id: cash || payer?.card_type === CardKind.value ? undefined : payer?.id,
@@ -72,6 +72,10 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   await finishSale(shop, record)
   return { id: record.id, ...(await cardsUsed(shop, lines, quoted)) }
 }
+
+/** Of one unit of each line, for a phone that shows others. */
+const pricesOf = ({ lines }: Quote) =>
+  lines.filter(({ index }, place) => lines.findIndex(line => line.index === index) === place).map(line => line.price)
 
 const nameOf = ({ usable }: Quote, id: Id) => {
   const { name = '', type = 0 } = usable.find(coupon => coupon.id === id) ?? {}

@@ -20,17 +20,17 @@ export interface Payment {
 /** Checks how a bill is paid. Where the member's balance pays it all, there are no lines. */
 export async function takePayment(
   shop: Shop,
-  { pay, use_balance, due: shown }: Pick<Pay, 'pay' | 'use_balance' | 'due'>,
+  { pay, use_balance, due: shown, prices = [] }: Pick<Pay, 'pay' | 'use_balance' | 'due' | 'prices'>,
   due: Money,
 ): Promise<Payment> {
   const lines = use_balance ? [] : pay.filter(line => Number(line.money) > 0)
   const charge = lines.find(({ id }) => id === scanned)
-  const charged = charge ? await findCharge(shop, charge.money) : undefined
+  const charged = charge ? await findCharge(shop, charge) : undefined
   /** What was collected for another amount goes back to the customer. */
-  const refuseAmount = (text: string, reason?: Reason): never => {
-    throw new Refusal(text, { reason, keep: charged ? tx => returnUnspent(tx, charged) : undefined })
+  const refuseAmount = (text: string, about?: { reason: Reason; data: object }): never => {
+    throw new Refusal(text, { ...about, keep: charged ? tx => returnUnspent(tx, charged) : undefined })
   }
-  if (shown !== undefined && !new Decimal(shown).eq(due)) refuseAmount('账单已变动，请重新结算', 'changed')
+  if (shown !== undefined && !new Decimal(shown).eq(due)) refuseAmount('账单已变动，请重新结算', { reason: 'changed', data: { prices } })
   if (new Set(lines.map(({ id }) => id)).size < lines.length) refuse(wrong)
 
   const owed = (paid: { id: Id; money: Money }[]) => sum(paid.filter(({ id }) => id === arrears).map(line => line.money))
@@ -41,12 +41,14 @@ export async function takePayment(
     if (rest.gt(0) && !use_balance && (await methodRequired(shop))) refuse('请选择支付方式', { reason: 'method' })
     rest = new Decimal(0)
   }
-  // Parts that were rounded one by one may miss the sum by a cent: the last one takes it.
-  if (rest.gt('0.01')) refuseAmount('当前支付金额小于应收金额')
-  if (rest.lt('-0.01')) refuseAmount(wrong)
+  // Parts that were rounded one by one may miss the sum by a cent: the last one that was not collected already takes it.
+  const last = lines.findLast(({ id }) => id !== scanned)
+  const most = last ? '0.01' : '0'
+  if (rest.gt(most)) refuseAmount('当前支付金额小于应收金额')
+  if (rest.lt(`-${most}`)) refuseAmount(wrong)
 
   if (charged) await spendCharge(shop, charged)
-  const paid = lines.map((line, place) => (place === lines.length - 1 ? { ...line, money: asMoney(rest.plus(line.money)) } : line))
+  const paid = lines.map(line => (line === last ? { ...line, money: asMoney(rest.plus(line.money)) } : line))
   return {
     arrears: owed(paid),
     lines: paid.map(({ id, money }) => ({ payment_id: id, money, scan_payments_id: id === scanned ? charged : undefined })),

@@ -1,6 +1,7 @@
 // The record that every settled bill leaves.
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
+import { push } from '../../account/push'
 import { moveMember, type Movement } from '../../members/ledger'
 import { asMoney, Decimal } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
@@ -72,6 +73,11 @@ export async function writeRecord(
     .returning()
   const record_id = record!.id
   if (lines.length) await tx.insert(record_pay).values(lines.map(line => ({ ...own, ...line, record_id })))
+  const scanned = lines.find(line => line.scan_payments_id)
+  if (scanned) {
+    const { money: amount } = scanned
+    await push(shop, { event: 'scanPay', data: { id: record_id, type: 'amount', amount } }, `收款到账 ${amount} 元`)
+  }
   if (sources.length)
     await tx.insert(record_source).values(sources.map(({ source, id }) => ({ record_id, source, source_id: id, created_at })))
   if (arrears.gt(0)) await entries(shop, record!)({ field: 'arrears', value: arrears })

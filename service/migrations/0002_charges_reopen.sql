@@ -1,0 +1,1 @@
+ALTER TABLE "scan_payments" ADD COLUMN "reopened_at" timestamp with time zone;
