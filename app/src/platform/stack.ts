@@ -13,6 +13,8 @@ export interface Screen {
   state: object | undefined
   readonly onShow: Set<() => void>
   readonly onHide: Set<() => void>
+  /** Asked before the screen is left with "back". */
+  mayLeave?: () => true | Promise<boolean>
 }
 
 export const screens: Screen[] = shallowReactive([])
@@ -84,7 +86,12 @@ export function openLink(link: string): boolean {
 
 /** Goes back, at most to the first screen. */
 export function back(steps = 1) {
-  if (screens.length > 1) change(Math.max(screens.length - steps, 1))
+  if (screens.length < 2) return
+  const screen = topScreen()!
+  const go = () => change(Math.max(screens.length - steps, 1))
+  const may = screen.mayLeave?.() ?? true
+  if (may === true) go()
+  else void may.then(may => may && topScreen() === screen && go())
 }
 
 /** How many screens down the nearest screen of a path lies; 0 is the current one, -1 none. */

@@ -5,6 +5,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { post } from '@/api/http'
 import * as feedback from '@/platform/feedback'
 import * as scanner from '@/platform/phone/scanner'
+import { back, screens } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import { useCollect, type Collect } from './useCollect'
@@ -105,7 +106,7 @@ async function counter(replies: Record<string, unknown[]>, about: { changed?: (p
     collect = useCollect({ due: () => '100.00', ready: () => true, book: (pay, options) => post('/sell', pay, options), booked, ...about })
     return () => null
   }
-  show({ setup })
+  show({ setup }, {}, {})
   await vi.waitFor(() => expect(collect.methods).not.toEqual([]))
   return { collect, calls, booked }
 }
@@ -116,7 +117,8 @@ test('a sale whose reply was lost is sent again as it was before the bill is put
   collect.save()
   await vi.waitFor(() => expect([calls.length, collect.busy]).toEqual([1, false]))
   // Nobody knows yet.
-  expect(await collect.free()).toBe(false)
+  back()
+  await vi.waitFor(() => expect([calls.length, collect.busy, screens.length]).toEqual([2, false, 2]))
   collect.scan()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
   expect([calls.length, new Set(calls).size]).toEqual([3, 1])

@@ -6,8 +6,9 @@ import { ApiResultCode, jsonText, type ApiResponse, type Money, type RefusalReas
 import { computed, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
+import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
-import { offer, useAsk } from '@/platform/screen'
+import { offer, thisScreen, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { useScanToCollect } from './scanToCollect'
 
@@ -39,6 +40,7 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
   const choosing = ref(false)
   /** From the post until its refusal; once the bill is booked, until the screen closes. */
   const busy = ref(false)
+  let sold = false
   const arrears = ref(false)
   const owed = ref('')
   const popup = ref<{ open(): void; close(): void } | null>(null)
@@ -76,6 +78,7 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
     const reply = await ask(sent)
     if (reply.code < 0) busy.value = false
     else {
+      sold = true
       choosing.value = false
       scan.forget()
       booked(reply.data)
@@ -99,6 +102,13 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
     toast(msg)
     goOn(refused)
     return false
+  }
+
+  thisScreen().mayLeave = () => {
+    if (sold) return true
+    if (busy.value) return Promise.resolve(false)
+    if (!scan.paid.value) return free()
+    return confirmed(`已扫码收款￥${scan.paid.value}，账单还没有保存。离开后，款项将在一天内退还顾客。`, '顾客已付款', '离开')
   }
 
   async function settle(lines: PaymentLine[]) {
