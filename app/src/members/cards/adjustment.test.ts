@@ -26,11 +26,15 @@ test.each<[Partial<CardAdjustLogEntry>, string, string]>([
   [{ card_type: 6, type: 34, type_name: '调整时长', value: '-7.00' }, '调整时长:-7天', 'loss'],
   [{ card_type: 6, type: 35, type_name: '调整等级', field: '银卡' }, '调整等级-银卡', ''],
   [{ card_type: 6, type: 36, type_name: '改为永久' }, '改为永久', ''],
-  [{ card_type: 3, type_name: '卡项作废' }, '', ''],
+  [{ card_type: 1, type_name: '卡项作废' }, '卡项作废', 'loss'],
+  [{ card_type: 1, type_name: '卡项作废', before: '3', value: '-3' }, '-3次', 'loss'],
+  [{ type_name: '调整有效期', field: '永久' }, '调整有效期', ''],
 ])('%j reads %s', (more, text, tone) => expect(figureOf(entry(more))).toEqual({ text, tone }))
 
 test('counts name their item', () => {
-  expect([entry({ card_type: 1 }), entry({ card_type: 3 }), entry({ card_type: 3, type_name: '调节用户项目次数' })].map(hasDetail)).toEqual(
-    [true, false, true],
-  )
+  expect(
+    [entry({ card_type: 1, field: '理发' }), entry({ card_type: 3 }), entry({ card_type: 3, type_name: '调节用户项目次数' })].map(
+      hasDetail,
+    ),
+  ).toEqual([true, false, true])
 })

@@ -9,6 +9,8 @@ export interface Figure {
 }
 
 const itemCounts = '调节用户项目次数'
+const newEnd = '调整有效期'
+const voided = '卡项作废'
 const plus = (up: boolean) => (up ? '+' : '')
 
 const counted: number[] = [CardKind.count, CardKind.boxSet, CardKind.choice]
@@ -16,6 +18,7 @@ const counted: number[] = [CardKind.count, CardKind.boxSet, CardKind.choice]
 export function figureOf({ card_type, type, type_name, before, after, value, field }: CardAdjustLogEntry): Figure {
   const number = Number(value)
   const tone = number > 0 ? 'gain' : 'loss'
+  if (!number && [newEnd, voided].includes(type_name)) return { text: type_name, tone: type_name === voided ? 'loss' : '' }
   if (counted.includes(Number(card_type)) || (card_type === CardKind.duration && type_name === itemCounts)) {
     // Counts are compared as whole numbers.
     const up = parseInt(before) < parseInt(after)
@@ -30,6 +33,6 @@ export function figureOf({ card_type, type, type_name, before, after, value, fie
   return { text: card_type === CardKind.equity && type === 36 ? type_name : '', tone: '' }
 }
 
-/** Whether the entry names the item whose counts changed. */
-export const hasDetail = ({ card_type, type_name }: CardAdjustLogEntry) =>
-  card_type === CardKind.count || (card_type === CardKind.duration && type_name === itemCounts)
+/** Whether the entry names the item whose counts changed, or a new end. */
+export const hasDetail = ({ card_type, type_name, field }: CardAdjustLogEntry) =>
+  type_name === newEnd || (card_type === CardKind.count && !!field) || (card_type === CardKind.duration && type_name === itemCounts)
