@@ -82,12 +82,11 @@ test('a number gets only so many SMS in ten minutes, and in a day', async () => 
   const mobile = '13900000012'
   const ask = async (from: string) =>
     (await shop.reply('/send/sms', { ...(await riddle()), mobile, event: 'register' }, { 'x-forwarded-for': from })).msg
-  const often = '操作过于频繁，请稍后再试'
   for (const place of [1, 2, 3, 4]) {
     for (let n = 0; n < 5; n++) expect(await ask(`203.0.113.${place}`)).toBe('')
-    expect(await ask(`203.0.113.${place}`)).toBe(often)
+    expect(await ask(`203.0.113.${place}`)).toBe('操作过于频繁，请稍后再试')
   }
-  expect(await ask('203.0.113.9')).toBe(often)
+  expect(await ask('203.0.113.9')).toBe('今天获取验证码的次数过多，请明天再试')
   shop.setTime(new Date(Date.now() + 86_400_000).toISOString())
   expect(await ask('203.0.113.9')).toBe('')
   shop.setTime(new Date().toISOString())

@@ -33,7 +33,7 @@ const shades = 16
 
 const between = (low: number, high: number) => low + Math.random() * (high - low)
 
-/** Points along a stroke, close enough to be painted one by one. */
+/** Points along a stroke, close enough to be painted one by one; a round one is a spline through its points. */
 function along(stroke: string): Point[] {
   const points = stroke
     .replace('~', '')

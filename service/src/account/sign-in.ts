@@ -13,7 +13,7 @@ import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
 
 export async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
   const found = await steps.transact(({ tx }) => findAccount(tx, sent.account))
-  // One account may be tried ten times from here: only a script that goes through many comes so far.
+  // One account may be tried ten times from an address: only a script that goes through many comes so far.
   const notTooMany = () => limit(steps, `sign-in ${steps.address}`, 300, 10)
   if (!found) {
     await notTooMany()
@@ -31,10 +31,10 @@ async function testPassword(
   steps: Steps<Desk>,
   { id, password_hash }: { id: Id; password_hash: string },
   password: string,
-  first = async () => {},
+  before = async () => {},
 ) {
   await guarded(steps, passwordOf(id), { each: 10, all: 100, minutes: 10 }, async () => {
-    await first()
+    await before()
     if (!(await samePassword(password, password_hash))) refuse('密码错误')
   })
 }

@@ -13,7 +13,6 @@ import { sms_code } from './schema'
 import { findAccount } from './sign-in'
 
 const minutes = 5
-const day = 24 * 60
 const wrongCode = '验证码错误或已过期'
 export const numberTaken = '该手机号已有账号'
 
@@ -41,8 +40,13 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
   if (event !== 'resetpwd' && known) refuse(numberTaken)
   const { address } = steps
   await limit(steps, `sms ${address} ${mobile}`, 5, 10)
-  await limit(steps, `sms of the day ${address}`, 100, day)
-  await limit(steps, `sms of the day ${mobile}`, 20, day)
+  // One address alone does not use up what a number gets.
+  for (const [who, most] of [
+    [`${address} ${mobile}`, 10],
+    [address, 100],
+    [mobile, 20],
+  ] as const)
+    await limit(steps, `sms of the day ${who}`, most, 24 * 60, '今天获取验证码的次数过多，请明天再试')
 
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   await steps.transact(async ({ tx, now }) => {
@@ -67,7 +71,7 @@ const triesAt = ({ mobile, event }: Pick<Proof, 'mobile' | 'event'>) => `code ${
 
 /** Runs what a code allows, and refuses it when the code is wrong. After five wrong ones the right one is worth nothing either. */
 export const byCode = <T>(steps: Steps<Desk>, proof: Proof, run: () => Promise<T>): Promise<T> =>
-  guarded(steps, triesAt(proof), { each: 5, all: 20, minutes, over: '验证码已失效，请重新获取' }, run)
+  guarded(steps, triesAt(proof), { each: 5, all: 20, minutes, refusal: '验证码已失效，请重新获取' }, run)
 
 const right = (proof: Proof, now: Date) =>
   and(eq(sms_code.mobile, proof.mobile), eq(sms_code.event, proof.event), eq(sms_code.code_hash, hash(proof)), gt(sms_code.expires_at, now))

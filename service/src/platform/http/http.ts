@@ -108,6 +108,7 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
       prefix: '/',
       decorateReply: false,
       preCompressed: true,
+      cacheControl: false,
       setHeaders: (reply, path) =>
         void reply.setHeader('Cache-Control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache'),
     })

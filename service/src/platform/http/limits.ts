@@ -5,7 +5,7 @@ import { refuse, type Desk, type Steps } from '../shop'
 const minute = 60_000
 
 /** Counts a try, in a transaction of its own so that a refusal keeps it, and refuses the one too many. */
-export async function limit(steps: Steps<Desk>, key: string, most: number, minutes: number, over = '操作过于频繁，请稍后再试') {
+export async function limit(steps: Steps<Desk>, key: string, most: number, minutes: number, refusal = '操作过于频繁，请稍后再试') {
   const count = await steps.transact(async ({ tx, now }) => {
     const until = new Date(now().getTime() + minutes * minute)
     const over = sql`${attempts.until} <= ${now().toISOString()}::timestamptz`
@@ -22,7 +22,7 @@ export async function limit(steps: Steps<Desk>, key: string, most: number, minut
       .returning({ count: attempts.count })
     return row!.count
   })
-  if (count > most) refuse(over)
+  if (count > most) refuse(refusal)
 }
 
 interface Guard {
@@ -30,21 +30,28 @@ interface Guard {
   each: number
   all: number
   minutes: number
-  /** What whoever tries again is told. */
-  over?: string
+  refusal?: string
 }
 
 const from = (address: string, what: string) => `${address} ${what}`
 
-/** For a test of something that can be guessed. Whoever guesses too often shuts out his own address, and nobody else; a success starts anew. */
+/** Whom the limits take for one: a line has 2^64 addresses of the newer kind. */
+export function lineOf(address: string): string {
+  if (address.includes('.')) return address.replace(/.*:/, '')
+  const [head = [], tail = []] = address.split('::').map(part => part.split(':').filter(Boolean))
+  const zeros = Array.from({ length: 8 - head.length - tail.length }, () => '0')
+  return [...head, ...zeros, ...tail].slice(0, 4).join(':')
+}
+
+/** Runs a test of what can be guessed. Whoever guesses too often shuts out his own address and nobody else; a success starts anew. */
 export async function guarded<T>(
   steps: Steps<Desk>,
   what: string,
-  { each, all, minutes, over }: Guard,
+  { each, all, minutes, refusal }: Guard,
   test: () => Promise<T>,
 ): Promise<T> {
-  await limit(steps, from(steps.address, what), each, minutes, over)
-  await limit(steps, what, all, minutes, over)
+  await limit(steps, from(steps.address, what), each, minutes, refusal)
+  await limit(steps, what, all, minutes, refusal)
   const result = await test()
   await forgive(steps, what)
   return result

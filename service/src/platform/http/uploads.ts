@@ -63,7 +63,7 @@ export const removeUploads: Job = {
   name: 'uploads',
   every: 'minute',
   async run({ db, dataDir }) {
-    const left = await db.select({ name: upload.name }).from(upload).where(isNotNull(upload.deleted_at))
+    const left = await db.select({ name: upload.name }).from(upload).where(isNotNull(upload.deleted_at)).limit(10_000)
     if (!left.length) return
     const shown = await shownUploads(db)
     const [kept, gone] = [true, false].map(stays => left.flatMap(({ name }) => (shown.has(name) === stays ? name : [])))
