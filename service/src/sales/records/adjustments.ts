@@ -25,7 +25,13 @@ export async function adjustments(
     eq(member_log.refund, 0),
   )
   const rows = await shop.tx
-    .select({ log: member_log, card: users_card, name: card_types.name, item: product.name, admin })
+    .select({
+      log: member_log,
+      card: users_card,
+      name: card_types.name,
+      item: product.name,
+      admin: { name: admin.name, is_admin: admin.is_admin },
+    })
     .from(member_log)
     .leftJoin(admin, eq(admin.id, member_log.admin_id))
     .leftJoin(users_card, eq(users_card.id, member_log.users_card_id))
