@@ -1,17 +1,12 @@
 // What a date wheel offers, and the texts that its dates travel as.
+import { momentOf, type Moment } from '@/common/time'
 
 /** 1 day, 2 month, 3 year, 4 to the second. */
 export type DateMode = 1 | 2 | 3 | 4
-/** Year, month, day, hour, minute, second. */
-export type Moment = number[]
 
 const columnsOf = { 1: 3, 2: 2, 3: 1, 4: 6 }
 const signs = ['年', '月', '日', '时', '分', '秒']
 const lowest = [0, 1, 1, 0, 0, 0]
-
-export function momentOf(date: Date): Moment {
-  return [date.getFullYear(), date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()]
-}
 
 /** The moment that a text names; what it leaves out comes from another. */
 export function readDate(text: string, otherwise: Moment = lowest): Moment {
@@ -26,11 +21,11 @@ export function writeDate(moment: Moment, mode: DateMode = 1): string {
   return time.length ? `${date} ${time.join(':')}` : date
 }
 
-export const today = (mode: DateMode = 1) => writeDate(momentOf(new Date()), mode)
+export const today = (mode: DateMode = 1) => writeDate(momentOf(), mode)
 
 /** From ten years back to ten years ahead. */
-export const earliest = () => [new Date().getFullYear() - 10, 1, 1, 0, 0, 0]
-export const latest = () => [new Date().getFullYear() + 10, 12, 31, 0, 0, 0]
+export const earliest = () => [momentOf()[0]! - 10, 1, 1, 0, 0, 0]
+export const latest = () => [momentOf()[0]! + 10, 12, 31, 0, 0, 0]
 
 const highest = ([year, month]: Moment) => [Infinity, 12, new Date(year!, month!, 0).getDate(), 23, 59, 59]
 
