@@ -52,7 +52,7 @@ test('a referrer is saved before the member’s page, which reads him anew, is s
   expect(post).toHaveBeenCalledWith({ id: 9, parent_id: 7 })
 
   let save = () => {}
-  post.mockImplementation(() => new Promise(resolve => (save = () => void answer(null).then(resolve))))
+  post.mockImplementation(() => new Promise(resolve => (save = () => resolve(answer(null)))))
   expect(await choose(Membermanagement, { type: 4, parentId: 9 }, {})).toHaveLength(2)
   save()
   await vi.waitFor(() => expect(screens).toHaveLength(1))
