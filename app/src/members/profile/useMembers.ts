@@ -65,8 +65,8 @@ export function useMembers(fixed: MemberQuery = {}) {
       chosen.value = result.data
       void list.reload()
     },
-    showDeleted() {
-      is_delete.value = true
+    showDeleted(deleted = true) {
+      is_delete.value = deleted
       void list.reload()
     },
   })
