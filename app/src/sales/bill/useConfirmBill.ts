@@ -40,7 +40,7 @@ export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
     /** Who served the whole bill. */
     PerformanceList: JSON.parse((query.proType && query.PerformanceList) || '[]') as LineStaff[],
     images: [] as { url: string }[],
-    /** Empty is now: what is typed stands for another time than that at which the bill is paid. */
+    /** Empty until somebody chooses another time than that at which the bill is paid. */
     created_at: '',
     order_no: query.order_no ?? '',
     remark: query.remark ?? '',
