@@ -8,6 +8,8 @@ import { events } from './printer/events'
 
 /** For so long the user waits for the first printer. */
 const searchTime = 6000
+/** And for so long one that is known may be found before others are offered. */
+const knownTime = 2000
 
 /** Whether Bluetooth is on; says so if it is not. */
 export async function getopen(): Promise<boolean> {
@@ -28,7 +30,7 @@ export function usePrinterSearch() {
   })
   /** The chooser opens at the next printer that is found. */
   let awaited = false
-  /** A printer that is known may connect by itself first. */
+  /** A printer that is known gets the time to connect by itself. */
   let quiet = false
   let searching: ReturnType<typeof setTimeout> | undefined
 
@@ -47,13 +49,16 @@ export function usePrinterSearch() {
 
   const listening = [
     events.on('search_bluetooth', () => {
+      if (!awaited) return
       showLoading('搜索中~~~')
       stop(searching)
       searching = after(searchTime, () => (ended(), show()))
     }),
     events.on('onBluetooth', device => {
       state.printerList = notRepetitionArrayList(state.printerList, device)
-      if (!device.chosen && !(quiet && printer.isConnecting())) show()
+      if (device.chosen || !awaited) return
+      if (quiet) after(knownTime, () => printer.isConnecting() || show())
+      else show()
     }),
     events.on('onBluetoothChange', ({ connected }) => connected && forget()),
     events.on('onBluetoothConnect', forget),
@@ -82,7 +87,7 @@ export function usePrinterSearch() {
       state.printerList = []
       state.bound = printer.getBlueProp().id
       awaited = true
-      quiet = waitForKnown
+      quiet = waitForKnown && printer.isKnown()
       if (state.bound) await printerManage.closeBluetooth()
       await printer.printerStart(name)
     },

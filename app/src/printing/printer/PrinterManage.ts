@@ -1,5 +1,4 @@
-import type { Bluetooth, Characteristic } from '@/platform/phone/bluetooth'
-import type { PrinterDevice } from '@/platform/phone/bluetooth'
+import type { Bluetooth, Characteristic, PrinterDevice } from '@/platform/phone/bluetooth'
 import { Printer58Command, PrinterCommand, type CommandSet } from '../paper/commands'
 import { createRenderer } from '../paper/renderer'
 import { events } from './events'

@@ -3,8 +3,7 @@ import { Capacitor } from '@capacitor/core'
 import type { PrintSettings } from '@velmora/contract/printing/settings'
 import { ApiCatalogue } from '@/api/catalogue'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
-import { phoneBluetooth, switchedOff, type Bluetooth, type FoundDevice } from '@/platform/phone/bluetooth'
-import type { PrinterDevice } from '@/platform/phone/bluetooth'
+import { phoneBluetooth, switchedOff, type Bluetooth, type FoundDevice, type PrinterDevice } from '@/platform/phone/bluetooth'
 import { onPageNotFound } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { PrinterService } from '../paper/PrinterService'
@@ -43,6 +42,7 @@ async function link(device: PrinterDevice) {
   // Why it failed, the manager tells by itself.
   const linked = await printerManage.connect(device.id).catch(() => undefined)
   if (connecting === device.id) connecting = ''
+  hideLoading()
   if (!linked) return
   bound = device
   events.emit('onBluetoothChange', { deviceId: device.id, connected: true })
@@ -115,7 +115,6 @@ export const printer = {
     storage.set('bluetoothList', historyConnect)
     bound = device
     await link(device)
-    hideLoading()
   },
 
   /** Whether the receipt was printed. One that comes while another prints is dropped. */
@@ -147,10 +146,13 @@ export const printer = {
 
   getBlueProp: () => bound,
   getIsBlueToothSign: (deviceId: string) => !!printerManage.isReadyDevice(deviceId),
-  /** Whether a printer that is known is being connected. */
+  /** Whether a printer was connected before, which will connect by itself. */
+  isKnown: () => historyConnect.length > 0,
   isConnecting: () => !!connecting,
 
-  closeBlue: (deviceId = bound.id) => printerManage.deconnect(deviceId).catch(() => {}),
+  closeBlue: async (deviceId = bound.id) => {
+    if (deviceId) await printerManage.deconnect(deviceId).catch(() => {})
+  },
   async printerClose() {
     const ready = historyConnect.filter(({ id }) => id !== bound.id && printerManage.isReadyDevice(id))
     for (const { id } of [...(bound.id ? [bound] : []), ...ready]) await printer.closeBlue(id)

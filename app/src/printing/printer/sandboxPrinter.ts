@@ -20,6 +20,8 @@ export function sandboxPrinter(address: string): Bluetooth {
     return reply.ok ? ((await reply.json()) as { state: string }).state : 'silent'
   }
 
+  const showPaper = () => showImagePreview({ images: [`${url}/paper?${Date.now()}`], showIndex: false, closeable: true })
+
   return {
     async open() {
       if ((await state()) === 'silent') throw Object.assign(new Error('Bluetooth is off'), { code: switchedOff })
@@ -50,11 +52,10 @@ export function sandboxPrinter(address: string): Bluetooth {
       clearTimeout(tearing)
       const body = { width: paperWidth(deviceId), bytes: Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('') }
       const reply = await fetch(url, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) })
-      tearing = setTimeout(
-        () => showImagePreview({ images: [`${url}/paper?${Date.now()}`], showIndex: false, closeable: true }),
-        tearsAfter,
-      )
-      if (reply.ok) return
+      if (reply.ok) {
+        tearing = setTimeout(showPaper, tearsAfter)
+        return
+      }
       const dropped = connected.get(deviceId)
       connected.delete(deviceId)
       dropped?.()

@@ -1,7 +1,8 @@
 import type { PrintSettings } from '@velmora/contract/printing/settings'
 import type { PrintElement } from '../paper/renderer'
 import { ReceiptTemplateElements as elements } from './elements'
-import type { FieldName, Receipt } from './getPrint'
+import type { FieldName } from './fields'
+import type { Receipt } from './getPrint'
 
 /** The receipt from top to bottom, as the store wants it. Lines without a value are left out. */
 export const LogTemplate = (settings: PrintSettings, { list, tem }: Receipt) => ({
@@ -24,12 +25,11 @@ export const LogTemplate = (settings: PrintSettings, { list, tem }: Receipt) => 
       tem.coupon.flatMap(({ toProp, data }) => row(elements.coupon[toProp], data)),
     ]
     const title = settings.title ? [{ ...logTitle, text: settings.title }] : row(logTitle.text, tem.title.prop, logTitle)
-    return [
-      ...title,
-      hr,
-      ...sections.filter(section => section.length).flatMap(section => [...section, line]),
+    const foot: PrintElement[] = [
       ...(settings.endnote ? [{ ...logTitle, size: 1, text: settings.endnote }] : []),
       ...(settings.qrcode_switch === 1 && list.qr ? [{ ...qr, qrstr: String(list.qr) }] : []),
     ]
+    const below = [...sections, foot].filter(section => section.length)
+    return [...title, ...below.flatMap((section, place) => [place ? line : hr, ...section])]
   },
 })

@@ -39,7 +39,8 @@ export function drawPaper(bytes: Uint8Array, width: number): string {
   function print(text: string, wide: number) {
     // A printer goes on in the next line, wherever that is.
     if (used + wide * scale.x > dots) feed()
-    line.push({ text, x: used })
+    // Every character has its place, so that blanks need not be drawn.
+    if (text !== ' ') line.push({ text, x: used })
     used += wide * scale.x
   }
 
@@ -90,7 +91,7 @@ export function drawPaper(bytes: Uint8Array, width: number): string {
   const size = { width: dots + 48, height: y + 24 }
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size.width}" height="${size.height}" viewBox="-24 0 ${size.width} ${size.height}">
 <rect x="-24" width="100%" height="100%" fill="#fff"/>
-<g fill="#222" font-size="22" font-family="'Noto Sans Mono CJK SC', 'Sarasa Mono SC', 'PingFang SC', 'Noto Sans CJK SC', monospace" xml:space="preserve">
+<g fill="#222" font-size="22" font-family="'Noto Sans Mono CJK SC', 'Sarasa Mono SC', 'PingFang SC', 'Noto Sans CJK SC', monospace">
 ${drawn.join('\n')}
 </g></svg>`
 }
