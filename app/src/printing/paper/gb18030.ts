@@ -1,43 +1,37 @@
-// The characters of receipt printers. A browser only reads GB18030, so the table for writing is made by reading all of it once.
+// The characters of receipt printers. A browser only reads GB18030, so the tables for writing are made by reading all of it once.
 
-/** Of two bytes: the second one skips 0x7f. */
-const pairs = () => {
-  const codes: number[] = []
-  for (let first = 0x81; first <= 0xfe; first++) {
-    for (let second = 0x40; second <= 0xfe; second++) if (second !== 0x7f) codes.push(first, second)
-  }
-  return codes
+/** Codes of two bytes, by their number: the second byte skips 0x7f. */
+const two = (place: number) => {
+  const second = place % 190
+  return [0x81 + Math.floor(place / 190), 0x40 + second + (second < 0x3f ? 0 : 1)]
 }
+const twos = 23_940
 
-/** Of four bytes, by their number. */
+/** Codes of four bytes. Up to `rare` they stand for what two bytes leave out, from `beyond` on for what lies above U+FFFF. */
 const four = (place: number) => [
   0x81 + Math.floor(place / 12_600),
   0x30 + (Math.floor(place / 1260) % 10),
   0x81 + (Math.floor(place / 10) % 126),
   0x30 + (place % 10),
 ]
-/** Up to here they stand for what two bytes leave out; from the second number on for what lies beyond U+FFFF. */
-const rareCodes = 39_420
+const rare = 39_420
 const beyond = 189_000
 
-function read(table: Map<string, number[]>, codes: number[], length: number) {
-  // A line end after each, so that a code without a character cannot swallow the next one.
-  const bytes = codes.flatMap((byte, place) => (place % length === length - 1 ? [byte, 0x0a] : [byte]))
-  const characters = new TextDecoder('gb18030').decode(new Uint8Array(bytes)).split('\n')
-  characters.forEach((character, place) => {
-    if (character && !table.has(character)) table.set(character, codes.slice(place * length, (place + 1) * length))
-  })
+/** Finds the number of a character's code. The table is made when it is first needed. */
+function finder(count: number, code: (place: number) => number[], length: number) {
+  let table: Map<string, number> | undefined
+  const make = () => {
+    // A line end after each, so that a code without a character cannot swallow the next one.
+    const bytes = new Uint8Array(count * (length + 1)).fill(0x0a)
+    for (let place = 0; place < count; place++) bytes.set(code(place), place * (length + 1))
+    const characters = new TextDecoder('gb18030').decode(bytes).split('\n')
+    // Of two codes for one character the first is the common one.
+    return new Map(characters.map((character, place) => [character, place] as const).reverse())
+  }
+  return (character: string) => (table ??= make()).get(character)
 }
-
-let table: Map<string, number[]> | undefined
-
-function makeTable() {
-  const made = new Map<string, number[]>()
-  read(made, pairs(), 2)
-  const rare = Array.from({ length: rareCodes }, (_, place) => four(place))
-  read(made, rare.flat(), 4)
-  return made
-}
+const findTwo = finder(twos, two, 2)
+const findRare = finder(rare, four, 4)
 
 /** The text as a printer takes it. Characters that would command the printer are left out. */
 export function gb18030(text: string): number[] {
@@ -45,6 +39,9 @@ export function gb18030(text: string): number[] {
     const code = character.codePointAt(0)!
     if (code < 0x80) return code < 0x20 || code === 0x7f ? [] : [code]
     if (code > 0xffff) return four(beyond + code - 0x10000)
-    return (table ??= makeTable()).get(character) ?? [0x3f]
+    const place = findTwo(character)
+    if (place !== undefined) return two(place)
+    const rarely = findRare(character)
+    return rarely === undefined ? [0x3f] : four(rarely)
   })
 }

@@ -3,22 +3,23 @@
 /** In columns: whatever is not plain Latin takes two. */
 export const widthOf = (text: string) => Array.from(text).reduce((sum, character) => sum + (character < '\x80' ? 1 : 2), 0)
 
-/** What stays together on a line: an amount, a word, and the mark that follows. */
+/** What stays together on a line where there is room: an amount with what it is; else the amount, a word, and the mark that follows. */
+const named = /(?:[^\s\d]{0,6}\d[\d.]*元?|[a-z]+|.)[、，。:：)）]*/giu
 const unit = /(?:-?[\d.]+元?|[a-z]+|.)[、，。:：)）]*/giu
 
 /** The lines of a text that may be this wide. */
 export function wrap(text: string, columns: number): string[] {
   return text.split('\n').flatMap(paragraph => {
     const lines = ['']
-    const add = (part: string) => {
-      const line = lines.length - 1
-      if (widthOf(lines[line]! + part) <= columns) lines[line] += part
-      else lines.push(part.trimStart())
+    const add = (text: string, [parts, ...smaller]: RegExp[]) => {
+      for (const part of text.match(parts!) ?? []) {
+        const line = lines.length - 1
+        if (widthOf(lines[line]! + part) <= columns) lines[line] += part
+        else if (widthOf(part) > columns && smaller.length) add(part, smaller)
+        else lines.push(part.trimStart())
+      }
     }
-    for (const part of paragraph.match(unit) ?? []) {
-      if (widthOf(part) <= columns) add(part)
-      else for (const character of part) add(character)
-    }
+    add(paragraph, [named, unit, /./gu])
     return lines.map(line => line.trimEnd())
   })
 }
