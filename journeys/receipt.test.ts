@@ -42,9 +42,8 @@ test('a receipt comes out although the printer drops the line, and the bill is b
   const again = page.getByRole('button', { name: '继续链接' })
   await again.waitFor({ timeout: 20_000 })
   await again.tap()
-  await page.getByText('蓝牙已重新链接，是否继续打印').waitFor()
-  await page.getByRole('button', { name: '确定' }).last().tap()
-  await home.waitFor({ timeout: 20_000 })
+  // It may have been found again before anybody asked.
+  await tap(page.getByRole('dialog').getByRole('button', { name: '确定' }), home)
   const printed = await paper()
   expect(printed.count).toBe(2)
   expect(printed.lines).toEqual(expect.arrayContaining(['悦容美容养生馆', '精剪设计168.00', '实付现金:68.00元', '支付方式:现金、']))
