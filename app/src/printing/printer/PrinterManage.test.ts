@@ -46,6 +46,7 @@ async function end(work: Promise<unknown>) {
 
 test('a printer gets 20 bytes at a time, 30 ms apart', async () => {
   const { manage, written } = counter()
+  await manage.openBluetooth()
   await end(manage.sendData(new Uint8Array(20)))
   await end(manage.sendData(new Uint8Array(41)))
   expect(written).toEqual([
@@ -65,6 +66,7 @@ test('a receipt survives 50 failed writes in all, not 51', async () => {
       if (writes++ % 2 === 0) throw new Error('busy')
     })
   }
+  await manage.openBluetooth()
   halting()
   expect([await end(manage.sendData(new Uint8Array(50 * 20))), told]).toEqual([undefined, []])
   halting()

@@ -18,8 +18,8 @@ const serviceReads = 25
 
 /** Connects one printer at a time and writes to it. It says nothing to the user. `find` is asked once, when Bluetooth is first wanted. */
 export function PrinterManage(find: () => Promise<Bluetooth>) {
-  let found: Bluetooth | undefined
-  const bluetooth = async () => (found ??= await find())
+  let bluetooth: Bluetooth | undefined
+  const open = async () => (bluetooth ??= await find()).open()
   const ready = new Map<string, boolean>()
   const bus = new Map<string, Handler[]>()
 
@@ -48,17 +48,15 @@ export function PrinterManage(find: () => Promise<Bluetooth>) {
 
     /** Whether Bluetooth is on. Connections stay. */
     isOn: () =>
-      bluetooth()
-        .then(bluetooth => bluetooth.open())
-        .then(
-          () => true,
-          () => false,
-        ),
+      open().then(
+        () => true,
+        () => false,
+      ),
     /** Begins anew: whatever was connected is not any more. */
     async openBluetooth() {
       await manage.closeBluetooth()
       try {
-        await (await bluetooth()).open()
+        await open()
         manage.isOpenBluetooth = true
       } catch (error) {
         manage.isOpenBluetooth = undefined
@@ -73,7 +71,7 @@ export function PrinterManage(find: () => Promise<Bluetooth>) {
     /** Whether Bluetooth could be closed. */
     async closeBluetooth(): Promise<boolean> {
       try {
-        await (await bluetooth()).close()
+        await bluetooth?.close()
         ready.clear()
         manage.isOpenBluetooth = undefined
         return true
@@ -86,16 +84,13 @@ export function PrinterManage(find: () => Promise<Bluetooth>) {
       try {
         await manage.executeBleFunc(async () => {
           events.emit('search_bluetooth', {})
-          await (await bluetooth()).search(device => manage.emit('onBluetoothDeviceFound', { devices: [device] }))
+          await bluetooth!.search(device => manage.emit('onBluetoothDeviceFound', { devices: [device] }))
         })
       } catch (error) {
         manage.emit('onBluetoothDevicesDiscoveryFail', error)
       }
     },
-    stopScan: () =>
-      bluetooth()
-        .then(bluetooth => bluetooth.stopSearch())
-        .catch(() => {}),
+    stopScan: async () => bluetooth?.stopSearch().catch(() => {}),
 
     /** The printer is ready once this resolves. */
     async connect(deviceId: string): Promise<'ok' | 'already'> {
@@ -111,9 +106,7 @@ export function PrinterManage(find: () => Promise<Bluetooth>) {
         await manage.executeBleFunc(async () => {
           await manage.deconnect(deviceId).catch(() => {})
           await pause(200)
-          await (
-            await bluetooth()
-          ).connect(deviceId, 3000, () => {
+          await bluetooth!.connect(deviceId, 3000, () => {
             manage.setReadyDevice(deviceId, false)
             manage.emit('onBLEConnectionStateChange', { deviceId, connected: false })
           })
@@ -134,7 +127,7 @@ export function PrinterManage(find: () => Promise<Bluetooth>) {
     },
     async deconnect(deviceId: string) {
       manage.setReadyDevice(deviceId, false)
-      await (await bluetooth()).disconnect(deviceId)
+      await bluetooth?.disconnect(deviceId)
     },
 
     async sendData(bytes: Uint8Array) {
@@ -142,7 +135,7 @@ export function PrinterManage(find: () => Promise<Bluetooth>) {
       for (let start = 0; start < bytes.length;) {
         if (start || failures) await pause(sliceGap)
         try {
-          await (await bluetooth()).write(manage.deviceId, manage.characteristics.write!, bytes.slice(start, start + sliceLength))
+          await bluetooth!.write(manage.deviceId, manage.characteristics.write!, bytes.slice(start, start + sliceLength))
           start += sliceLength
         } catch (error) {
           if (++failures <= toleratedFailures) continue
@@ -159,7 +152,7 @@ export function PrinterManage(find: () => Promise<Bluetooth>) {
 
   async function allCharacteristics(deviceId: string): Promise<Characteristic[]> {
     for (let reads = 1; reads <= serviceReads; reads++) {
-      const found = await (await bluetooth()).characteristics(deviceId)
+      const found = await bluetooth!.characteristics(deviceId)
       if (found.length) return found
       await pause(200)
     }

@@ -44,7 +44,7 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, print, k
   /** From the post until its refusal; once the bill is booked, until the screen closes. */
   const busy = ref(false)
   let sold = false
-  /** Whether Bluetooth is on. */
+  /** Bluetooth is being asked whether it is on. */
   let testing = false
   const arrears = ref(false)
   const owed = ref('')

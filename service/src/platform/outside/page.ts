@@ -63,6 +63,8 @@ export const sandboxPage = `<!doctype html>
   ask('acts').then(found => {
     fill(stores, found.stores.map(({ id, name }) => el('option', name + ' ' + id, { value: id })))
     fill(acts, found.list.map(form))
+    stores.onchange = showPrinter
+    showPrinter()
   })
   show(); setInterval(show, 2000)
 </script>
