@@ -67,6 +67,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** The latest version of the app, as it is written. */
   version_code: string
   openAdShow: boolean
+  /** The service's: how far it is ahead of the phone's, in ms, and its time zone. */
+  clock: { ahead: number; zone: string | undefined }
   /** 1 while a card deduction that began on a member's page is under way: it goes back there. */
   userTypeSkip: Flag
   /** The calendar of the member that was saved last: 0 solar, 1 lunar. */
