@@ -18,6 +18,8 @@ export interface Config {
   demoPassword: string
   /** Who sends messages and takes payments: "sandbox" keeps everything on this machine. */
   outside: string
+  /** The web pages for customers, to which QR codes lead. */
+  customers: string
   /** A day begins at midnight here, for the service, its SQL and its tests. */
   timeZone: string
 }
@@ -26,8 +28,9 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
   const databaseUrl = env.DATABASE_URL ?? ''
   const port = Number(env.PORT || 8080)
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT must be a number up to 65535, not "${env.PORT}"`)
+  const host = env.HOST || '127.0.0.1'
   return {
-    host: env.HOST || '127.0.0.1',
+    host,
     port,
     dataDir: env.DATA_DIR ? resolve(env.DATA_DIR) : defaultDataDir(),
     databaseUrl,
@@ -35,6 +38,7 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
     demo: env.DEMO ? env.DEMO === '1' : !databaseUrl,
     demoPassword: env.DEMO_PASSWORD ?? '',
     outside: env.OUTSIDE || 'sandbox',
+    customers: env.CUSTOMERS || `http://${host}:${port}`,
     timeZone: env.TIME_ZONE || 'Asia/Shanghai',
   }
 }
