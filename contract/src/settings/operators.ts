@@ -46,10 +46,7 @@ export interface OperatorForm {
 export interface OperatorCalls {
   '/store/admin': Call<PageQuery, PagedList<OperatorRow>>
   '/store/admin/getUsername': Call<undefined, { username: string }>
-  '/store/admin/info': Call<
-    { id: Id },
-    { info: OperatorAccount; store_info: { id: Id; nickname: string } | null; allMenus: TickedMenu[] }
-  >
+  '/store/admin/info': Call<{ id: Id }, { info: OperatorAccount; store_info: { id: Id; nickname: string } | null; allMenus: TickedMenu[] }>
   '/store/admin/post': Call<OperatorForm, { username?: string }>
   '/store/admin/del': Call<{ id: Id }>
 }

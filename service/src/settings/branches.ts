@@ -46,7 +46,10 @@ async function branchInfo(shop: Shop, sent: { id: Id }): Promise<BranchInfo> {
   }
 }
 
-async function saveBranch(shop: Shop, { id, admin_id, username: proposed, password, name, status = 1, jurisdictionList, ...fields }: BranchForm) {
+async function saveBranch(
+  shop: Shop,
+  { id, admin_id, username: proposed, password, name, status = 1, jurisdictionList, ...fields }: BranchForm,
+) {
   // The stores beside it may see other members now.
   countAnew(shop)
   if (!id) {

@@ -11,7 +11,8 @@ const account = { name: '周敏', password: 'secret1', status: 1, jurisdictionLi
 const profile = { nickname: '滨江店', number: '0123', contacts: '周敏', contacts_mobile: '', avatar: '', region: '请选择', address: '' }
 const alone = { users_switch: 0, product_switch: 0, card_switch: 0, commission_switch: 0 }
 
-const signIn = (account: string, password = 'secret1') => shop.reply('/login/password', { account, password }, { apitoken: '', storeid: '' })
+const signIn = (account: string, password = 'secret1') =>
+  shop.reply('/login/password', { account, password }, { apitoken: '', storeid: '' })
 /** What an account that signs in with this password meets. */
 async function works(username: string, password?: string) {
   const { code, data, msg } = await signIn(username, password)
@@ -90,7 +91,9 @@ test('an employee is bound to an account of his store, and proposed there', asyn
   const staff_id = (await shop.call('/staff/all')).all[0]!.id
   const { id } = await shop.operator()
   const form = { id, name: '许念', status: 1, menus: rights.join(), staff_id }
-  expect((await shop.reply('/store/admin/post', { ...form, store_id: await idOf('滨江店') })).msg).toBe('该员工不在所选店铺，请重新选择')
+  expect((await shop.reply('/store/admin/post', { ...form, store_id: await idOf('滨江店') })).msg).toBe(
+    '只能绑定所选店铺的员工，请切换到该店铺后再绑定',
+  )
   await shop.call('/store/admin/post', { ...form, store_id: shop.store })
   expect((await shop.call('/store/admin/info', { id })).info.staff).toEqual({ id: staff_id, name: '许念' })
   await shop.call('/store/admin/post', { ...form, id: shop.id, store_id: shop.store })
@@ -119,7 +122,10 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   expect((await shop.reply('/store/del', { id })).msg).toBe('请验证登录密码')
 
   const password = 'flowers'
-  await shop.service.db.update(admin).set({ password_hash: await hashPassword(password) }).where(eq(admin.id, shop.id))
+  await shop.service.db
+    .update(admin)
+    .set({ password_hash: await hashPassword(password) })
+    .where(eq(admin.id, shop.id))
   await shop.call('/checkPassword', { password })
   expect((await shop.reply('/store/del', { id }, { storeid: String(id) })).msg).toBe('不能删除当前店铺，请先切换到其他店铺')
   expect((await shop.reply('/store/del', { id: shop.store }, { storeid: String(id) })).msg).toBe('数据不存在')

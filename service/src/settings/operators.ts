@@ -1,6 +1,13 @@
 // The accounts by which a chain's people sign in, each with what it may do in one store.
 import { menuTree } from '@velmora/contract/rights'
-import type { OperatorAccount, OperatorCalls, OperatorForm, OperatorRow, OperatorStatus, TickedMenu } from '@velmora/contract/settings/operators'
+import type {
+  OperatorAccount,
+  OperatorCalls,
+  OperatorForm,
+  OperatorRow,
+  OperatorStatus,
+  TickedMenu,
+} from '@velmora/contract/settings/operators'
 import type { Flag, Id, PagedList } from '@velmora/contract/wire'
 import { and, asc, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
@@ -25,7 +32,11 @@ const at = { id: store.id, nickname: store.nickname }
 
 async function listOperators(shop: Shop, sent: { page?: number; limit?: number }) {
   const { id, name, username, status, is_admin } = admin
-  const rows = shop.tx.select({ id, name, username, status, is_admin, store: at }).from(admin).leftJoin(store, workplace).where(ofChain(shop))
+  const rows = shop.tx
+    .select({ id, name, username, status, is_admin, store: at })
+    .from(admin)
+    .leftJoin(store, workplace)
+    .where(ofChain(shop))
   const list = await pageOf(rows.$dynamic(), shop.tx.$count(admin, ofChain(shop)), [desc(is_admin), asc(id)], sent)
   return list as PagedList<OperatorRow>
 }
@@ -101,7 +112,7 @@ async function checkPlace(shop: Shop, store_id: Id, staff_id: Id | null) {
   const { tx } = shop
   if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at), inChain(shop))))) refuse(unknown)
   const here = and(eq(staff.id, staff_id ?? 0), eq(staff.store_id, store_id), isNull(staff.deleted_at))
-  if (staff_id && !(await tx.$count(staff, here))) refuse('该员工不在所选店铺，请重新选择')
+  if (staff_id && !(await tx.$count(staff, here))) refuse('只能绑定所选店铺的员工，请切换到该店铺后再绑定')
 }
 
 async function saveOperator(shop: Shop, { id, username: proposed, menus, ...form }: OperatorForm) {

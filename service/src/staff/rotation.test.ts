@@ -22,7 +22,12 @@ test('early and late change places once for each day that was due, also after th
   await shop.call('/staff/setWorkDateRotation', plan)
   expect([await on('2027-01-03'), await on('2027-01-09')]).toEqual(['123', '123'])
   // The first change, again on the same day, two missed ones, and three.
-  expect([await on('2027-01-10'), await on('2027-01-10'), await on('2027-01-25'), await on('2027-02-15')]).toEqual(['321', '321', '321', '123'])
+  expect([await on('2027-01-10'), await on('2027-01-10'), await on('2027-01-25'), await on('2027-02-15')]).toEqual([
+    '321',
+    '321',
+    '321',
+    '123',
+  ])
 
   await shifts(2)
   expect(await on('2027-02-21')).toBe('123')

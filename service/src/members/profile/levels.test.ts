@@ -33,7 +33,9 @@ test('a grade keeps the overrides that were sent and have a value', async () => 
   // An item that is not sold any more keeps its price for the day that it comes back.
   await shop.call('/product/del', { uuid: (await shop.call('/product', { name: '香皂' })).list[0]!.uuid })
   await save({ level_id }, [price(soap, '45.5'), price(cut, '')])
-  expect((await shop.call('/levelSet/info', { id: level_id })).products).toEqual([{ product_id: soap, type: 1, price: '45.50', radio: null }])
+  expect((await shop.call('/levelSet/info', { id: level_id })).products).toEqual([
+    { product_id: soap, type: 1, price: '45.50', radio: null },
+  ])
 })
 
 test.each([
@@ -47,7 +49,7 @@ test.each([
 test('members get a grade when they are chosen, keep it when they are not, and lose it with the grade', async () => {
   const people = []
   for (const name of ['王芳', '李娜']) people.push((await shop.call('/users/post', { name })).users_id)
-  const [{ id: level_id }] = (await levels()) as [{ id: Id }]
+  const level_id = (await levels())[0]!.id
   const grades = async () => (await shop.call('/levelSet/usersList', { limit: 50 })).list.data.map(({ level }) => level.name)
   await save({ level_id, users_ids: people.join() })
   await save({ level_id, users_ids: '' })
@@ -62,7 +64,8 @@ test('members get a grade when they are chosen, keep it when they are not, and l
 
 test('a deduction password: an empty one keeps what there is, switching off asks for nothing', async () => {
   const { users_id } = await shop.call('/users/post', { name: '赵敏' })
-  const set = async (password: string, password_open: 1 | 2) => (await shop.reply('/users/password', { users_id, password, password_open })).msg
+  const set = async (password: string, password_open: 1 | 2) =>
+    (await shop.reply('/users/password', { users_id, password, password_open })).msg
   expect([await set('', 2), await set('12345', 2), await set('123456', 2), await set('123', 1), await set('', 2)]).toEqual([
     '密码不能为空',
     '密码格式不正确',

@@ -1,6 +1,6 @@
 // The grades of members: general rates, and items that have a rate or a price of their own.
-import type { LevelCalls, LevelForm, LevelItem, LevelItemOverride, MemberLevel } from '@velmora/contract/members/levels'
 import type { ProductQuery } from '@velmora/contract/items/products'
+import type { LevelCalls, LevelForm, LevelItem, LevelItemOverride, MemberLevel } from '@velmora/contract/members/levels'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
@@ -68,7 +68,13 @@ async function saveLevel(shop: Shop, { level_id, product_ids, users_ids = '', ..
 async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverride[]) {
   const { tx, store: store_id } = shop
   const before = await tx.delete(level_items).where(eq(level_items.level_id, level_id)).returning({ id: level_items.product_id })
-  const known = new Set([...(await soldHere(shop, sent.map(row => row.product_id))), ...before.map(row => row.id)])
+  const known = new Set([
+    ...(await soldHere(
+      shop,
+      sent.map(row => row.product_id),
+    )),
+    ...before.map(row => row.id),
+  ])
   const rows = new Map(
     sent
       .filter(({ product_id, type, price, radio }) => known.has(product_id) && Number(type ? price : radio) > 0)
@@ -134,7 +140,10 @@ export default calls<LevelCalls>({
       self_advance: flag,
       money,
       product_ids: json(lines(z.object({ product_id: id, type: flag, price: orNull(money), radio: orNull(rate) }), 100_000), []),
-      users_ids: z.string().regex(/^[\d,]*$/).optional(),
+      users_ids: z
+        .string()
+        .regex(/^[\d,]*$/)
+        .optional(),
     }),
     run: saveLevel,
   },

@@ -134,7 +134,10 @@ async function deleteMember(steps: Steps<Shop>, { id, password }: { id: Id; pass
 }
 
 /** To switch it off needs no password. */
-async function setPassword(shop: Shop, { users_id: id, password, password_open }: { users_id: Id; password: string; password_open: OnOff }) {
+async function setPassword(
+  shop: Shop,
+  { users_id: id, password, password_open }: { users_id: Id; password: string; password_open: OnOff },
+) {
   const on = password_open === 2
   if (on && !password && !(await readMember(shop, id)).password_hash) refuse('密码不能为空')
   await saveMember(shop, { id, password_open, ...(on && { password }) })

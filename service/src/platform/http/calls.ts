@@ -29,8 +29,9 @@ type Answer<Data> = Promise<Data> | Data
 /** The reply's `msg`, where a screen shows it. */
 type Told<Data> = string | ((data: Data) => string)
 
-type Handler<Sent, Data> = Terms & { done?: Told<Data> } &
-  ([Sent] extends [undefined] ? { input?: undefined } : { input: ZodType<Read<Sent>> }) &
+type Handler<Sent, Data> = Terms & { done?: Told<Data> } & ([Sent] extends [undefined]
+    ? { input?: undefined }
+    : { input: ZodType<Read<Sent>> }) &
   (
     | { open?: undefined; steps?: undefined; run(shop: Shop, sent: Read<Sent>): Answer<Data> }
     /** Several transactions, because the outside world is asked between them. It may be run again under the same `key`. */
