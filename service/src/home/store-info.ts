@@ -83,7 +83,8 @@ async function currentStore(shop: Shop): Promise<StoreInfo> {
     industry_name: tradeName(info.industry_id),
     coupon_scope: (await couponScope(shop)) ? 1 : 0,
     show_shop: (await supplyMallOpen(shop)) ? 1 : 0,
-    first: now.getTime() - opened.getTime() < day && !(await hasSold(shop)) ? 1 : 0,
+    // Whoever opens a branch knows the app.
+    first: !info.parent_id && now.getTime() - opened.getTime() < day && !(await hasSold(shop)) ? 1 : 0,
     ...(await inviteReward(shop)),
   }
 }
