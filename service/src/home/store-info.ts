@@ -95,12 +95,12 @@ const hasSold = async ({ tx, store }: Shop) =>
 /** Whose account it is counts in his own store only: others do not know him. */
 async function signedIn({ tx, admin: who, store: at }: Shop): Promise<StoreInfoReply['tokenInfo']> {
   const [row] = await tx
-    .select({ menus: admin.menus, id: staff.id, name: staff.name })
+    .select({ menus: admin.menus, id: staff.id, name: staff.name, job_id: staff.job_id })
     .from(admin)
     .leftJoin(staff, and(eq(staff.id, admin.staff_id), eq(staff.store_id, at), isNull(staff.deleted_at)))
     .where(eq(admin.id, who.id))
-  const { menus, id, name } = row!
-  return { is_admin: who.is_admin === 1 ? 1 : 0, allMenus: menuTree, menus, staff: id && name ? { id, name } : '' }
+  const { menus, id, name, job_id } = row!
+  return { is_admin: who.is_admin === 1 ? 1 : 0, allMenus: menuTree, menus, staff: id && name ? { id, name, job_id } : '' }
 }
 
 /** A time of today in Unix seconds, 0 while unset. */
