@@ -55,6 +55,7 @@ test('saving a branch touches its first operator only; an empty password and abs
     expect((await shop.reply('/store/sub', { ...info, admin_id: other.id, password: 'hijacked' })).code).toBe(-1)
 
   const signedIn = await works(username)
+  await Promise.all(Array.from({ length: 11 }, () => signIn(username, 'forgotten')))
   await shop.call('/store/sub', { ...info, admin_id, name: '周敏敏', password: '', status: 1 })
   expect(await (signedIn as () => Promise<number>)()).toBe(0)
   await shop.call('/store/sub', { ...info, admin_id, name: '周敏敏', password: 'secret2', status: 1 })
@@ -121,6 +122,7 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   const phone = (await works(username, 'secret2')) as () => Promise<number>
   expect((await shop.reply('/store/del', { id })).msg).toBe('请验证登录密码')
 
+  await shop.call('/users/post', { name: '李娜' }, { storeid: String(id) })
   const password = 'flowers'
   await shop.service.db
     .update(admin)
@@ -133,5 +135,6 @@ test('a branch is deleted by whoever has just proved his password; its people ar
 
   expect([await phone(), await works(username, 'secret2')]).toEqual([-999, '该账号所属的店铺已删除，请联系管理员'])
   expect(await stores()).toEqual(['测试店'])
+  expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['李娜', '王芳'])
   expect((await shop.call('/store/admin', { limit: 999 })).list.find(row => row.username === username)!.store).toBeNull()
 })

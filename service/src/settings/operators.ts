@@ -12,8 +12,10 @@ import type { Flag, Id, PagedList } from '@velmora/contract/wire'
 import { and, asc, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { newPassword } from '../account/accounts'
+import { passwordOf } from '../account/sign-in'
 import { pageOf } from '../platform/database/lists'
 import { calls } from '../platform/http/calls'
+import { forgiveAll } from '../platform/http/limits'
 import { endSessions, hashPassword } from '../platform/http/session'
 import { id, lines, maybe, optionalId, page, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
@@ -41,7 +43,7 @@ async function listOperators(shop: Shop, sent: { page?: number; limit?: number }
   return list as PagedList<OperatorRow>
 }
 
-export async function findOperator(shop: Shop, id: Id) {
+async function findOperator(shop: Shop, id: Id) {
   const [found] = await shop.tx
     .select({ account: admin, store: at, staff: { id: staff.id, name: staff.name } })
     .from(admin)
@@ -105,6 +107,8 @@ export async function changeOperator(shop: Shop, id: Id, { password, menus, ...c
     .set({ ...changes, ...(password_hash && { password_hash }), ...(menus && { menus: menus.map(String) }) })
     .where(eq(admin.id, id))
   if (password_hash || changes.status === 2) await endSessions(shop.tx, id)
+  // Whoever forgot the old one may have tried too often.
+  if (password_hash) await forgiveAll(shop.tx, passwordOf(id))
 }
 
 /** He works with the employees of his own store, so there whoever he is must be found. */
