@@ -8,6 +8,10 @@ export const projectDir = resolve(dirname(fileURLToPath(import.meta.url)), '../.
 export interface Config {
   host: string
   port: number
+  /** Where people reach the app, if not where this service listens. */
+  address: string
+  /** The web pages for customers, if not there. */
+  customers: string
   /** Uploads, and the service's own database unless `databaseUrl` names another. */
   dataDir: string
   databaseUrl: string
@@ -18,8 +22,6 @@ export interface Config {
   demoPassword: string
   /** Who sends messages and takes payments: "sandbox" keeps everything on this machine. */
   outside: string
-  /** The web pages for customers, to which QR codes lead. */
-  customers: string
   /** A day begins at midnight here, for the service, its SQL and its tests. */
   timeZone: string
 }
@@ -28,17 +30,17 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
   const databaseUrl = env.DATABASE_URL ?? ''
   const port = Number(env.PORT || 8080)
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT must be a number up to 65535, not "${env.PORT}"`)
-  const host = env.HOST || '127.0.0.1'
   return {
-    host,
+    host: env.HOST || '127.0.0.1',
     port,
+    address: (env.ADDRESS ?? '').replace(/\/+$/, ''),
+    customers: (env.CUSTOMERS ?? '').replace(/\/+$/, ''),
     dataDir: env.DATA_DIR ? resolve(env.DATA_DIR) : defaultDataDir(),
     databaseUrl,
     appDir: env.APP_DIR && resolve(projectDir, env.APP_DIR),
     demo: env.DEMO ? env.DEMO === '1' : !databaseUrl,
     demoPassword: env.DEMO_PASSWORD ?? '',
     outside: env.OUTSIDE || 'sandbox',
-    customers: env.CUSTOMERS || `http://${host}:${port}`,
     timeZone: env.TIME_ZONE || 'Asia/Shanghai',
   }
 }

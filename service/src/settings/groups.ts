@@ -30,6 +30,7 @@ const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
     input: z.object({ shift: z.literal([0, 1, 2]), enable: z.literal([1, 2]) }).partial(),
     right: 'clockSetting',
   },
+  guide: { read: shop => readSetting(shop, 'guide', { seen: 0 }), input: z.object({ seen: flag }) },
 }
 
 /** Part of it is saved with the print settings and with the commission settings. */

@@ -4,7 +4,6 @@ import { jsonText, type Id } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { soldHere } from '../items/catalogue'
 import { kind } from '../items/kind'
-import { readConfig } from '../platform/config'
 import { calls, type Read } from '../platform/http/calls'
 import { chosenIds, id, json, maybe, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
@@ -29,7 +28,7 @@ async function selfService(shop: Shop) {
     product_name: `已选择${sold.length}个商品`,
     select_type,
     filters: jsonText(filters),
-    qrcode: codePicture(`${readConfig().customers}/self-service?storeId=${shop.store}`),
+    qrcode: codePicture(`self-service/${shop.store}`),
   }
 }
 
