@@ -36,8 +36,7 @@ async function codeOf(shop: Shop, { id }: { id: number }) {
 }
 
 async function saveStaff(shop: Shop, { id, entry_time: entry_date, birthday: birthday_date, ...fields }: StaffForm) {
-  const clocksOnly = id && Object.keys(fields).every(field => field === 'is_attendance' || field === 'work_type')
-  if (!(clocksOnly && shop.can('clockStaff'))) need(shop, id ? 'editStuff' : 'addStuff')
+  need(shop, id ? 'editStuff' : 'addStuff')
   if (!id && !(fields.name && fields.mobile && fields.job_id)) refuse('请填写姓名、手机和岗位')
   await checkRow(shop, job, fields.job_id, 'commission')
   await saveRow(shop, staff, id, { ...fields, entry_date, birthday_date })
@@ -81,7 +80,7 @@ export default calls<EmployeeCalls>({
   '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
   // With pay and identity card.
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
-  '/staff/qrcode': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: codeOf },
+  '/staff/qrcode': { right: staffRights, input: z.object({ id }), run: codeOf },
   '/staff/post': { writes: true, input: form, run: saveStaff },
   '/staff/del': { writes: true, right: 'deleteStuff', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, staff, id) },
 })

@@ -1,5 +1,6 @@
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
+import { card_types } from '../../cards/schema'
 import { testShop } from '../../platform/testing'
 
 const shop = await testShop()
@@ -60,6 +61,19 @@ test('members get a grade when they are chosen, keep it when they are not, and l
   expect((await (await shop.stranger()).reply('/levelSet/del', { id: level_id })).msg).toBe('数据不存在')
   await shop.call('/levelSet/del', { id: level_id })
   expect([await grades(), await levels()]).toEqual([[undefined, undefined], []])
+})
+
+test('a card whose grade has been deleted takes nobody’s away', async () => {
+  for (const name of ['旧卡', '银卡']) await save({ name })
+  const [old, silver] = (await levels()).map(({ id }) => id) as [Id, Id]
+  const [type] = await shop.service.db
+    .insert(card_types)
+    .values({ store_id: shop.store, type: 2, name: '储值卡', price: '100', usable: '100', level_id: old })
+    .returning()
+  await shop.call('/levelSet/del', { id: old })
+  const { users_id } = await shop.call('/users/post', { name: '孙怡', level_id: silver })
+  await shop.call('/users/card/post', { users_id, card_id: type!.id, real_collect: 100, level_type: 2 })
+  expect((await shop.call('/users/info', { id: users_id })).user.level_id).toBe(silver)
 })
 
 test('a deduction password: an empty one keeps what there is, switching off asks for nothing', async () => {
