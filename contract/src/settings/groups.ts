@@ -37,6 +37,8 @@ export interface SettingGroups {
     }
   }
   integral: PointsSetting
+  /** When employees clock in; never saved, it is an empty list. */
+  attendance: { shift: 0 | 1 | 2; enable: 1 | 2 } | []
   /** Whether a new store has been shown around. */
   guide: { seen: Flag }
 }

@@ -15,6 +15,8 @@ export interface StaffRow {
   /** Whether he clocks in, and for which shift: 1 early or only, 2 middle, 3 evening, 0 any. */
   is_attendance: Flag
   work_type: 0 | 1 | 2 | 3
+  /** His own account, once he has scanned his code; empty before. */
+  openid: string
 }
 
 export interface StaffRecord extends StaffRow, OldRates {

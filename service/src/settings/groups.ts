@@ -22,6 +22,14 @@ const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
     input: z.object({ payment_method_open: flag.optional(), product_commission_open: flag.optional() }),
   },
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
+  attendance: {
+    read: async shop => {
+      const rules = await readSetting<{ shift?: 0 | 1 | 2 }>(shop, 'attendance', {})
+      return rules.shift === undefined ? [] : { enable: 2, ...rules, shift: rules.shift }
+    },
+    input: z.object({ shift: z.literal([0, 1, 2]), enable: z.literal([1, 2]) }).partial(),
+    right: 'clockSetting',
+  },
   guide: { read: shop => readSetting(shop, 'guide', { seen: 0 }), input: z.object({ seen: flag }) },
 }
 
