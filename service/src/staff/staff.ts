@@ -10,13 +10,15 @@ import { calls } from '../platform/http/calls'
 import { day, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { codeText } from './attendance/clock'
+import { faultsOf } from './attendance/month'
 import { job, staff } from './schema'
 
 const { store_id: _, created_at: __, deleted_at: ___, ...record } = getTableColumns(staff)
-const { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type } = record
+const { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid } = record
 const held = { id: job.id, name: job.name }
 /** Pay, identity cards and the like are for the employee's own page. */
-const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, job: held }
+const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid, job: held }
 
 const rowsOf = (shop: Shop) =>
   shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff)).$dynamic()
@@ -27,12 +29,13 @@ async function staffInfo(shop: Shop, sent: { id: number }) {
     .from(staff)
     .leftJoin(job, eq(job.id, staff.job_id))
     .where(and(ownRows(shop, staff), eq(staff.id, sent.id)))
-  return { staff: (found ?? refuse(unknown)) as StaffRecord }
+  if (!found) refuse(unknown)
+  return { staff: { ...found, attendance: await faultsOf(shop, sent.id) } as StaffRecord }
 }
 
 async function codeOf(shop: Shop, { id }: { id: number }) {
   await checkRow(shop, staff, id)
-  return { url: codePicture(`staff/${shop.store}/${id}`) }
+  return { url: codePicture(codeText(shop.store, id)) }
 }
 
 async function saveStaff(shop: Shop, { id, entry_time: entry_date, birthday: birthday_date, ...fields }: StaffForm) {
