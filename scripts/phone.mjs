@@ -27,9 +27,19 @@ const reasons = {
   NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片',
   NSPhotoLibraryUsageDescription: '用于选择要上传的图片',
   NSPhotoLibraryAddUsageDescription: '用于保存海报',
+  NSLocationWhenInUseUsageDescription: '用于设置员工打卡位置',
 }
 let plist = readFileSync(info, 'utf8')
 for (const [key, reason] of Object.entries(reasons)) {
   if (!plist.includes(key)) plist = plist.replace(/<\/dict>\s*<\/plist>/, `\t<key>${key}</key>\n\t<string>${reason}</string>\n$&`)
 }
 writeFileSync(info, plist)
+
+// Android asks only for what its app has named.
+const manifest = 'app/android/app/src/main/AndroidManifest.xml'
+let named = readFileSync(manifest, 'utf8')
+for (const permission of ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION']) {
+  const line = `<uses-permission android:name="android.permission.${permission}" />`
+  if (!named.includes(line)) named = named.replace('</manifest>', `    ${line}\n</manifest>`)
+}
+writeFileSync(manifest, named)

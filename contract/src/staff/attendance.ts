@@ -2,12 +2,16 @@
 import type { AttendanceStatus } from '../codes'
 import type { Call, Flag, Id } from '../wire'
 
-type Shift = 'morning' | 'middle' | 'evening'
+export type Shift = 'morning' | 'middle' | 'evening'
 
-/** The rules by which clock-ins are judged. Times are "HH:mm"; whatever has not been set is empty. */
-export interface AttendanceSetting extends Record<`${Shift}_${'start' | 'end'}`, string>, Record<`${Shift}_over_day`, Flag> {
+/** Times are "HH:mm", and empty until they are set. `over_day`: the shift ends on the next day. */
+export interface ShiftTimes extends Record<`${Shift}_${'start' | 'end'}`, string>, Record<`${Shift}_over_day`, Flag> {
   /** How many shifts a day has, less one. The only shift has the times of the morning. */
   shift: 0 | 1 | 2
+}
+
+/** The rules by which clock-ins are judged; whatever has not been set is empty. */
+export interface AttendanceSetting extends ShiftTimes {
   /** 1: a picture taken in the shop is wanted too. */
   clock_in: Flag
   /** 1 off, 2 on. */
@@ -25,7 +29,7 @@ export interface AttendanceSetting extends Record<`${Shift}_${'start' | 'end'}`,
 }
 
 const shifts: Record<0 | 1 | 2, Shift[]> = { 0: ['morning'], 1: ['morning', 'evening'], 2: ['morning', 'middle', 'evening'] }
-export const shiftsOf = ({ shift }: Pick<AttendanceSetting, 'shift'>) => shifts[shift]
+export const shiftsOf = ({ shift }: Pick<ShiftTimes, 'shift'>) => shifts[shift]
 
 export const shiftNames: Record<Shift, string> = { morning: '早班', middle: '中班', evening: '晚班' }
 
@@ -35,7 +39,7 @@ export function dealDateToUnix(time: string): number {
 }
 
 /** Seconds from the start of a shift to its end; over midnight a minute is missing. */
-function spanOf(rules: AttendanceSetting, shift: Shift): number {
+function spanOf(rules: ShiftTimes, shift: Shift): number {
   const [start, end] = [dealDateToUnix(rules[`${shift}_start`]), dealDateToUnix(rules[`${shift}_end`])]
   return rules[`${shift}_over_day`] ? dealDateToUnix('23:59') - start + end : end - start
 }
@@ -44,7 +48,7 @@ const shortest = 2 * 3600
 const longest = 16 * 3600
 
 /** What is wrong with the times of the shifts, empty when nothing is. */
-export function shiftFault(rules: AttendanceSetting): string {
+export function shiftFault(rules: ShiftTimes): string {
   const name = (shift: Shift) => (rules.shift ? shiftNames[shift] : '')
   const used = shiftsOf(rules)
   const unset = used.find(shift => !rules[`${shift}_start`] || !rules[`${shift}_end`])
