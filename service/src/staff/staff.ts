@@ -38,8 +38,13 @@ async function codeOf(shop: Shop, { id }: { id: number }) {
   return { url: codePicture(codeText(shop.store, id)) }
 }
 
-async function saveStaff(shop: Shop, { id, entry_time: entry_date, birthday: birthday_date, ...fields }: StaffForm) {
-  need(shop, id ? 'editStuff' : 'addStuff')
+/** Whoever keeps the clock-in list may say who is on it, and nothing else of anybody. */
+const onlyClocking = ({ id: _, is_attendance: __, work_type: ___, ...others }: StaffForm) =>
+  Object.values(others).every(value => value === undefined)
+
+async function saveStaff(shop: Shop, form: StaffForm) {
+  const { id, entry_time: entry_date, birthday: birthday_date, ...fields } = form
+  if (!(id && shop.can('clockStaff') && onlyClocking(form))) need(shop, id ? 'editStuff' : 'addStuff')
   if (!id && !(fields.name && fields.mobile && fields.job_id)) refuse('请填写姓名、手机和岗位')
   await checkRow(shop, job, fields.job_id, 'commission')
   await saveRow(shop, staff, id, { ...fields, entry_date, birthday_date })
@@ -83,7 +88,7 @@ export default calls<EmployeeCalls>({
   '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
   // With pay and identity card.
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
-  '/staff/qrcode': { right: staffRights, input: z.object({ id }), run: codeOf },
+  '/staff/qrcode': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: codeOf },
   '/staff/post': { writes: true, input: form, run: saveStaff },
   '/staff/del': { writes: true, right: 'deleteStuff', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, staff, id) },
 })

@@ -5,7 +5,7 @@ import { and, eq, isNull, lt, or, sql } from 'drizzle-orm'
 import { transact, type Tx } from '../../platform/database/database'
 import { dateText } from '../../platform/dates'
 import type { Job } from '../../platform/schedule'
-import { settings } from '../../platform/schema'
+import { settings, store } from '../../platform/schema'
 import { attendance, staff } from '../schema'
 import { clockWindow, shiftOn } from './shift'
 
@@ -27,6 +27,7 @@ async function openDays(tx: Tx, now: Date) {
     const found = await tx
       .select({ id: staff.id, store_id: staff.store_id, work_type: staff.work_type, rules: settings.value })
       .from(staff)
+      .innerJoin(store, and(eq(store.id, staff.store_id), isNull(store.deleted_at)))
       .innerJoin(settings, and(eq(settings.store_id, staff.store_id), eq(settings.key, 'attendance')))
       .leftJoin(attendance, and(eq(attendance.staff_id, staff.id), eq(attendance.day, day)))
       .where(
