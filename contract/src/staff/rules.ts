@@ -60,7 +60,7 @@ export interface RuledCard {
   set: boolean
 }
 
-/** The ids of everything that can have a rule, when no name was searched. */
+/** The ids of everything that can have a rule, with the first page of a list that was not searched. */
 interface AllIds {
   all_ids?: Id[]
 }

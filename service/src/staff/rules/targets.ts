@@ -50,7 +50,9 @@ async function items(shop: Shop, { type_data, name, ...paging }: { type_data: 1 
   const { list, ...rest } = await pageOf(rows, shop.tx.$count(product, which), order, paging)
   return {
     list: { data: list as RuledItem[], ...rest },
-    ...(!name && { all_ids: (await shop.tx.select({ id: product.id }).from(product).where(all)).map(({ id }) => id) }),
+    // Once is enough: there may be many.
+    ...(!name &&
+      rest.current_page === 1 && { all_ids: (await shop.tx.select({ id: product.id }).from(product).where(all)).map(({ id }) => id) }),
   }
 }
 
