@@ -21,13 +21,14 @@ for (const platform of ['android', 'ios']) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-// iOS ends an app that opens the camera without having said why.
+// iOS ends an app that opens the camera or Bluetooth without having said why.
 const info = 'app/ios/App/App/Info.plist'
 const reasons = {
   NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片',
   NSPhotoLibraryUsageDescription: '用于选择要上传的图片',
   NSPhotoLibraryAddUsageDescription: '用于保存海报',
   NSLocationWhenInUseUsageDescription: '用于设置员工打卡位置',
+  NSBluetoothAlwaysUsageDescription: '用于连接小票打印机',
 }
 let plist = readFileSync(info, 'utf8')
 for (const [key, reason] of Object.entries(reasons)) {
@@ -35,11 +36,16 @@ for (const [key, reason] of Object.entries(reasons)) {
 }
 writeFileSync(info, plist)
 
-// Android asks only for what its app has named.
+// The phone's whereabouts are for the place where employees clock in: a search for printers does not ask for them.
 const manifest = 'app/android/app/src/main/AndroidManifest.xml'
-let named = readFileSync(manifest, 'utf8')
-for (const permission of ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION']) {
-  const line = `<uses-permission android:name="android.permission.${permission}" />`
-  if (!named.includes(line)) named = named.replace('</manifest>', `    ${line}\n</manifest>`)
+const permissions = {
+  BLUETOOTH_SCAN: 'android:usesPermissionFlags="neverForLocation"',
+  ACCESS_COARSE_LOCATION: '',
+  ACCESS_FINE_LOCATION: '',
 }
-writeFileSync(manifest, named)
+let android = readFileSync(manifest, 'utf8')
+for (const [name, terms] of Object.entries(permissions)) {
+  const permission = `<uses-permission android:name="android.permission.${name}" ${terms} />`
+  if (!android.includes(permission)) android = android.replace('</manifest>', `    ${permission}\n</manifest>`)
+}
+writeFileSync(manifest, android)

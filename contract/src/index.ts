@@ -4,6 +4,7 @@ import type { HomeCalls } from './home'
 import type { ItemsCalls } from './items'
 import type { MallCalls } from './mall'
 import type { MembersCalls } from './members'
+import type { PrintingCalls } from './printing'
 import type { ReportsCalls } from './reports'
 import type { SalesCalls } from './sales'
 import type { SettingsCalls } from './settings'
@@ -11,4 +12,15 @@ import type { StaffCalls } from './staff'
 
 /** Every call that app and service know by type: each area's. */
 export interface Calls
-  extends AccountCalls, FinanceCalls, HomeCalls, ItemsCalls, MallCalls, MembersCalls, ReportsCalls, SalesCalls, SettingsCalls, StaffCalls {}
+  extends
+    AccountCalls,
+    FinanceCalls,
+    HomeCalls,
+    ItemsCalls,
+    MallCalls,
+    MembersCalls,
+    PrintingCalls,
+    ReportsCalls,
+    SalesCalls,
+    SettingsCalls,
+    StaffCalls {}

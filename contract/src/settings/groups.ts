@@ -40,6 +40,8 @@ export interface SettingGroups {
   integral: PointsSetting
   /** Nothing was saved: an empty list. */
   attendance: AttendanceSetting | []
+  /** Whether a new store has been shown around. */
+  guide: { seen: Flag }
 }
 
 export interface SettingGroupCalls {

@@ -26,6 +26,7 @@ const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
   },
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
   attendance: { read: savedRules, input: attendanceInput, save: saveRules },
+  guide: { read: shop => readSetting(shop, 'guide', { seen: 0 }), input: z.object({ seen: flag }) },
 }
 
 /** Part of it is saved with the print settings and with the commission settings. */

@@ -10,6 +10,7 @@ import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { offer, thisScreen, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import type { PrintReceipt } from '@/printing/printReceipt'
 import { useScanToCollect } from './scanToCollect'
 
 const { arrears: owing, scanned } = PaymentMethodId
@@ -23,6 +24,8 @@ interface Checkout<Booked> {
   booked: (data: Booked) => void
   /** The bill costs something else by now: what one unit of each line does. The screen shows the new total. */
   changed?: (prices: Money[]) => void
+  /** The receipt that the bill may get. */
+  print?: PrintReceipt
   /** Names the bill: it is booked once, however often it is posted. */
   key?: string
 }
@@ -30,7 +33,7 @@ interface Checkout<Booked> {
 type Refused = { reason?: RefusalReason } | null
 
 /** Takes the money for a bill, whatever way it comes, and books it. Goes with `CollectMoney`. */
-export function useCollect<Booked>({ due, ready, book, booked, changed, key = newKey() }: Checkout<Booked>) {
+export function useCollect<Booked>({ due, ready, book, booked, changed, print, key = newKey() }: Checkout<Booked>) {
   const ask = useAsk()
   /** Without it, money may be collected outside the app. */
   const required = ref(!!storage.get('payment_method_open'))
@@ -41,6 +44,8 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
   /** From the post until its refusal; once the bill is booked, until the screen closes. */
   const busy = ref(false)
   let sold = false
+  /** Bluetooth is being asked whether it is on. */
+  let testing = false
   const arrears = ref(false)
   const owed = ref('')
   const popup = ref<{ open(): void; close(): void } | null>(null)
@@ -91,6 +96,7 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
    * if it had been booked, the sale ends here.
    */
   function free(): true | Promise<boolean> {
+    if (busy.value) return Promise.resolve(false)
     const again = sendAgain(key) as Promise<Reply<Booked>> | undefined
     return !again || post(again).then(whatNow)
   }
@@ -150,11 +156,20 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
   }
 
   function mayPay() {
-    if (busy.value || !ready()) return false
+    if (busy.value || testing || !ready()) return false
     // The amount due may have fallen since the debt was entered.
     if (Number(rest.value) >= 0) return true
     toast(tooMuch)
     return false
+  }
+
+  /** Goes on once there is Bluetooth for the receipt. Whoever has paid gets his bill without it, too. */
+  async function withPrinter(run: () => void) {
+    if (!print?.print_ticket || scan.paid.value) return run()
+    testing = true
+    const on = await print.getopen()
+    testing = false
+    if (on && mayPay()) run()
   }
 
   /** The combined payment says here how the amount was split. */
@@ -168,6 +183,7 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
     arrears,
     owed,
     popup,
+    print,
     rest,
     free,
     /** A second tap on the marked method takes it back, unless one is required. */
@@ -179,9 +195,11 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
     /** The main button: asks for the method where one is required. */
     save() {
       if (!mayPay()) return
-      if (scan.paid.value === rest.value) return void scanAndSettle()
-      if (!required.value || !Number(rest.value)) return void settle(withDebt([]))
-      askForMethod()
+      void withPrinter(() => {
+        if (scan.paid.value === rest.value) return void scanAndSettle()
+        if (!required.value || !Number(rest.value)) return void settle(withDebt([]))
+        askForMethod()
+      })
     },
     pay() {
       if (!method.value) return toast('请选择支付方式')
@@ -192,7 +210,7 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, key = ne
       if (!mayPay()) return
       if (!Number(due())) return toast('无需扫码收款')
       if (!Number(rest.value)) return toast('欠款金额大于等于实收金额 不能扫码收款', 1500)
-      void scanAndSettle()
+      void withPrinter(() => void scanAndSettle())
     },
   })
 }
