@@ -94,8 +94,8 @@ export interface Leave {
   type_end: LeaveHalf
 }
 
-/** What keeps a leave from being one, empty when nothing does. */
-export function leaveFault({ date_start, date_end, type_start, type_end }: Leave, today: string): string {
+/** What keeps a leave from being one, empty when nothing does. Which day it is the service knows, not a phone on its travels. */
+export function leaveFault({ date_start, date_end, type_start, type_end }: Leave, today = ''): string {
   if (!date_start) return '请选择开始时间'
   if (!date_end) return '请选择结束时间'
   if (date_end < today) return '结束时间不可小于当前时间'

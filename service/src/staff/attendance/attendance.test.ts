@@ -105,6 +105,10 @@ test('changed rules hold from the next day; a correction replaces both sides', a
     kg: 0,
     remark: '补卡',
   })
+  // The phone read A's day before he had clocked in.
+  const [latest] = (await shop.call('/staff/attendance', { staff_id: A, date: '2024-3' })).list
+  await shop.call('/staff/attendance/dealStatus', { id: latest!.id, status_start: 0, status_end: 1, remark: '' })
+  expect((await month(A, '2024-3'))[0]).toMatch(/^6: 21,/)
 })
 
 test('a leave makes its days, in halves, and those ahead wait for the rest of the day', async () => {

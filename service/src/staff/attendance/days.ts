@@ -7,6 +7,7 @@ import { dateText } from '../../platform/dates'
 import type { Job } from '../../platform/schedule'
 import { settings, store } from '../../platform/schema'
 import { attendance, staff } from '../schema'
+import { noRules } from './rules'
 import { clockWindow, shiftOn } from './shift'
 
 const { waiting, normal, absent } = AttendanceStatus
@@ -36,11 +37,11 @@ async function openDays(tx: Tx, now: Date) {
           isNull(staff.deleted_at),
           // A leave may have been there first.
           isNull(attendance.start_at),
-          sql`${settings.value} ->> 'since' <= ${day} and ${settings.value} ->> 'enable' = '2'`,
+          sql`${settings.value} ->> 'since' <= ${day} and ${settings.value} ->> 'enable' is distinct from '1'`,
         ),
       )
     const rows = found.flatMap(({ id, store_id, work_type, rules: saved }) => {
-      const rules = saved as unknown as AttendanceSetting
+      const rules: AttendanceSetting = { ...noRules, ...saved }
       const shift = shiftOn(day, rules, work_type as 0 | 1 | 2 | 3)
       if (!shift || (day !== dateText(now) && shift.start_at > last) || shift.end_at.getTime() + clockWindow < now.getTime()) return []
       // Nobody is blamed for a time at which he could not clock in yet.

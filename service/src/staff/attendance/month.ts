@@ -65,10 +65,15 @@ const asDay = ({ id, day, ...row }: typeof attendance.$inferSelect): AttendanceD
 
 type Correction = Pick<AttendanceDay, 'id' | 'status_start' | 'status_end' | 'remark'>
 
-async function correct({ tx, store }: Shop, { id, ...changes }: Correction) {
+async function correct({ tx, store }: Shop, { id, remark, ...sent }: Correction) {
+  // He may have clocked in or out since the phone read the day: then he waits no more.
+  const state = (side: 'start' | 'end') =>
+    sent[`status_${side}`] === waiting
+      ? sql`case when ${attendance[`work_${side}`]} is null then ${waiting} else ${attendance[`status_${side}`]} end`
+      : sent[`status_${side}`]
   const changed = await tx
     .update(attendance)
-    .set(changes)
+    .set({ status_start: state('start'), status_end: state('end'), remark })
     .where(and(eq(attendance.id, id), eq(attendance.store_id, store)))
     .returning({ id: attendance.id })
   if (!changed.length) refuse(unknown)

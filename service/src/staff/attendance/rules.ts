@@ -11,7 +11,7 @@ interface Since {
   since: string
 }
 
-const none: AttendanceSetting & Since = {
+export const noRules: AttendanceSetting & Since = {
   shift: 0,
   morning_start: '',
   morning_end: '',
@@ -35,12 +35,12 @@ const none: AttendanceSetting & Since = {
   since: '',
 }
 
-export const attendanceRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'attendance', none)
+export const attendanceRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'attendance', noRules)
 
 /** Nothing while it has never been saved. */
 export async function savedRules(shop: Shop): Promise<AttendanceSetting | []> {
   const { since: _, ...rules } = await readSetting<Partial<AttendanceSetting & Since>>(shop, 'attendance', {})
-  return Object.keys(rules).length ? { ...none, ...rules } : []
+  return Object.keys(rules).length ? { ...noRules, ...rules } : []
 }
 
 /** Nothing typed and 0 are the same. */
@@ -76,16 +76,18 @@ export const attendanceInput = z.object({ ...fines, ...clocking }).partial()
 export async function saveRules(shop: Shop, sent: z.infer<typeof attendanceInput>) {
   if (!shop.can('prizeSetting') && !shop.can('clockSetting')) refuse(noRight)
   const before = await attendanceRules(shop)
-  const own = Object.entries(sent).filter(([field]) => shop.can(field in fines ? 'prizeSetting' : 'clockSetting'))
-  const rules = { ...before, ...(Object.fromEntries(own) as typeof sent) }
+  const own: Partial<typeof before> = Object.fromEntries(
+    Object.entries(sent).filter(([field]) => shop.can(field in fines ? 'prizeSetting' : 'clockSetting')),
+  )
+  const rules = { ...before, ...own }
   const changed = Object.keys(clocking).some(field => rules[field as keyof typeof clocking] !== before[field as keyof typeof clocking])
   if (changed) {
     const fault = shiftFault(rules)
     if (fault) refuse(fault)
     if (!rules.sign_address || !rules.sign_longitude || !rules.sign_latitude) refuse('请选择打卡位置')
-    rules.since = dateText(before.morning_start ? tomorrow(shop.now()) : shop.now())
+    own.since = dateText(before.morning_start ? tomorrow(shop.now()) : shop.now())
   }
-  await saveSetting(shop, 'attendance', rules)
+  await saveSetting(shop, 'attendance', own)
 }
 
 export const tomorrow = (now: Date) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
