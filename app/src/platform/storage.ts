@@ -63,6 +63,7 @@ export interface Stored extends Record<Tutorial, boolean> {
   commission_staff_open: Flag | boolean
   royalty_method: number
   goods_number_switch: Flag
+  fkk_switch: Flag
   /** Whether the home tab shows amounts. */
   openEyes: boolean
   is_close_service: boolean
