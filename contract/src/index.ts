@@ -1,4 +1,5 @@
 import type { AccountCalls } from './account'
+import type { CardsCalls } from './cards'
 import type { FinanceCalls } from './finance'
 import type { HomeCalls } from './home'
 import type { ItemsCalls } from './items'
@@ -11,4 +12,4 @@ import type { StaffCalls } from './staff'
 
 /** Every call that app and service know by type: each area's. */
 export interface Calls
-  extends AccountCalls, FinanceCalls, HomeCalls, ItemsCalls, MallCalls, MembersCalls, ReportsCalls, SalesCalls, SettingsCalls, StaffCalls {}
+  extends AccountCalls, CardsCalls, FinanceCalls, HomeCalls, ItemsCalls, MallCalls, MembersCalls, ReportsCalls, SalesCalls, SettingsCalls, StaffCalls {}

@@ -37,6 +37,8 @@ export interface Counted {
 
 export interface SoldBill extends Omit<BillInfo, 'created_at'>, BillPayment {
   users_id: Id
+  /** Of a member whose number was not known yet. */
+  mobile?: string
   /** What was agreed on, arrears included. */
   real_collect: Money
   /** The member's balance pays. */

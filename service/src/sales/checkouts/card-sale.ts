@@ -11,10 +11,11 @@ import { giveCoupons } from '../../marketing/coupons'
 import { cardFor } from '../../members/cards/new-card'
 import { checkBalance, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
 import { levels, unlimited } from '../../members/schema'
+import { learnMobile } from '../../members/profile/save'
 import { countCardSale, setStanding } from '../../members/standing'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
-import { count, flag, id, json, moment, money, optionalId } from '../../platform/input'
+import { count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { commissionSettings } from '../../staff/settings'
@@ -92,6 +93,7 @@ const ruleOf = { 1: 3, 2: 4, 3: 5 } as const
 const blank = {
   discount: 100,
   product_set: [],
+  apply_product: 1,
   job_set: [],
   compute_mode: 1,
   number: 0,
@@ -186,7 +188,8 @@ async function handOver(shop: Shop, { id: source_id, created_at }: RecordRow, ty
 
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
 
-function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+  await learnMobile(shop, sent.users_id, sent.mobile)
   return sellCard(shop, {
     ...payOf(shop, { ...sent, created_at: sent.open_time }),
     users_id: sent.users_id,
@@ -229,6 +232,7 @@ const bill = {
   ...sentInfo,
   ...sentPayment,
   users_id: id,
+  mobile: text(20),
   real_collect: money,
   use_balance: flag,
   open_time: moment,
