@@ -12,4 +12,15 @@ import type { StaffCalls } from './staff'
 
 /** Every call that app and service know by type: each area's. */
 export interface Calls
-  extends AccountCalls, CardsCalls, FinanceCalls, HomeCalls, ItemsCalls, MallCalls, MembersCalls, ReportsCalls, SalesCalls, SettingsCalls, StaffCalls {}
+  extends
+    AccountCalls,
+    CardsCalls,
+    FinanceCalls,
+    HomeCalls,
+    ItemsCalls,
+    MallCalls,
+    MembersCalls,
+    ReportsCalls,
+    SalesCalls,
+    SettingsCalls,
+    StaffCalls {}

@@ -51,7 +51,8 @@ test('a card that nobody could use is refused, and so is whoever may not make on
     [{ type: 2, usable: 1, name: ' ' },                                 '请输入卡项名称'],
     [{ type: 2, usable: 1, price: '' },                                 '请输入充值金额'],
   ]
-  for (const [card, msg] of cases) expect(await shop.reply('/card/post', { name: '卡', price: '100', ...card })).toMatchObject({ code: -1, msg })
+  for (const [card, msg] of cases)
+    expect(await shop.reply('/card/post', { name: '卡', price: '100', ...card })).toMatchObject({ code: -1, msg })
   expect(await stranger.reply('/card/post', { type: 1, name: '卡', price: 1, product: rows({ product_id: S, number: 1 }) })).toMatchObject({
     msg: '该项目商品已删除',
   })
@@ -78,6 +79,11 @@ test('a discount for some items leaves the others at their price', async () => {
   await shop.call('/users/card/post', { users_id, card_id, real_collect: 100 })
   const [held] = (await shop.call('/users/card', { users_id })).list
   const products = rows({ id: S, number: 1 }, { id: T, number: 1 })
-  await shop.call('/users/record/consume/money', { users_id, users_card_id: held!.id, products, staff_arr: rows({ product_id: S, staff_id: A }) })
+  await shop.call('/users/record/consume/money', {
+    users_id,
+    users_card_id: held!.id,
+    products,
+    staff_arr: rows({ product_id: S, staff_id: A }),
+  })
   expect((await shop.call('/users/card', { users_id })).list).toMatchObject([{ use_money: '370.00' }])
 })

@@ -63,7 +63,10 @@ async function itemsOf({ tx }: Shop, cards: Id[]): Promise<(card: Id) => CardIte
   return card => rows.filter(row => row.card_id === card).map(({ card_id: _, ...row }) => row as CardItem)
 }
 
-async function listCards(shop: Shop, { type, name, ...page }: PageQuery & { type?: CardKind; name?: string }): Promise<PagedList<CardType>> {
+async function listCards(
+  shop: Shop,
+  { type, name, ...page }: PageQuery & { type?: CardKind; name?: string },
+): Promise<PagedList<CardType>> {
   const where = and(
     inCatalogue(shop),
     type && eq(card_types.type, type),
@@ -211,7 +214,8 @@ async function saveCoupons(shop: Shop, card_id: Id, sent: NonNullable<Form['coup
 
 async function checkItems(shop: Shop, items: { product_id: Id }[]) {
   const ids = items.map(row => row.product_id)
-  if (ids.length && (await shop.tx.$count(product, and(inArray(product.id, ids), await onSale(shop)))) < ids.length) refuse('该项目商品已删除')
+  if (ids.length && (await shop.tx.$count(product, and(inArray(product.id, ids), await onSale(shop)))) < ids.length)
+    refuse('该项目商品已删除')
 }
 
 async function deleteCard(shop: Shop, { id }: { id: Id }): Promise<null> {
