@@ -21,6 +21,12 @@ const rpx: PostcssPlugin = {
   },
 }
 
+/** The controls bring their font along, and name another server that has it too: nobody is to be asked there. */
+const ownFonts: PostcssPlugin = {
+  postcssPlugin: 'own-fonts',
+  Declaration: { src: source => void (source.value = source.value.replace(/,\s*url\(["']?(https?:)?\/\/[^)]*\)\s*format\([^)]*\)/g, '')) },
+}
+
 /** Leaves compressed copies beside the files, which the service sends as they are. */
 const compress: Plugin = {
   name: 'compress',
@@ -40,7 +46,7 @@ export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
   plugins: [vue(), Components({ dirs: [], resolvers: [VantResolver()], dts: false }), Icons({ compiler: 'vue3' }), compress],
   resolve: { alias: { '@': fileURLToPath(new URL('src', import.meta.url)) } },
-  css: { postcss: { plugins: [rpx] } },
+  css: { postcss: { plugins: [rpx, ownFonts] } },
   // Discovering it later would reload the page at the first start.
   optimizeDeps: { exclude: ['vant'] },
   build: { target: 'es2020', chunkSizeWarningLimit: 1000 },

@@ -28,6 +28,6 @@ test('what the service refuses, or never hears of, changes nothing', async () =>
   await screen.getByPlaceholder('将作为今后的登录账号').fill('13987654321')
   await screen.getByPlaceholder('请输入验证码').fill('000000')
   await screen.getByRole('button', { name: '确定' }).tap()
-  await page.getByText('验证码错误或已过期').waitFor()
+  await page.getByText('该账号已绑定手机号').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('account'))).toBe('"demo"')
 })

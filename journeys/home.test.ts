@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { page, screen, signIn } = await person()
+const { page, screen, url, signIn } = await person()
 
 const home = page.locator('[data-path="/pages/tabbar/home/index"]')
 const tab = (name: string) => home.getByRole('button', { name }).last()
@@ -32,10 +32,13 @@ test('sees the takings, opens and leaves every function, and signs out remembere
   await tab('商城').tap()
   await home.getByText('美容院毛巾').first().waitFor()
 
+  const ApiToken = await page.evaluate(() => JSON.parse(localStorage.user_token))
   await tab('我的').tap()
   await home.getByText('退出登录').tap()
   await page.getByRole('button', { name: '确定' }).tap()
   await page.locator('[data-path="/pages/login/login"]').waitFor()
   expect(await screen.getByPlaceholder('账号/手机号').inputValue()).toBe('demo')
   expect(await page.evaluate(() => Object.keys(localStorage).toSorted())).toEqual(['account', 'pass'])
+  const ask = async () => (await page.request.post(`${url}/api/menu/tree`, { headers: { ApiToken } })).json()
+  await expect.poll(ask).toMatchObject({ code: -999 })
 })

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Calls } from '@velmora/contract'
 import { chromium, type Page } from 'playwright-core'
-import { afterAll, inject } from 'vitest'
+import { afterAll, afterEach, expect, inject } from 'vitest'
 import { readConfig } from '../service/src/platform/config'
 import { copyDatabase } from '../service/src/platform/testing'
 import { startService } from '../service/src/service'
@@ -48,6 +48,10 @@ export async function person(): Promise<Person> {
   })
   const page = await context.newPage()
   page.setDefaultTimeout(10_000)
+  // Its own policy keeps nothing from a page that it needs; the handlers in foreign texts are another matter.
+  const blocked: string[] = []
+  page.on('console', said => void (/^(?!Executing inline event).*Content Security Policy/.test(said.text()) && blocked.push(said.text())))
+  afterEach(() => expect(blocked).toEqual([]))
   const screen = page.locator('.screen:visible')
   return {
     page,

@@ -12,6 +12,8 @@ async function enterCode() {
   const riddle = page.waitForResponse(reply => reply.url().endsWith('/api/captcha'))
   await screen.getByRole('button', { name: '获取验证码' }).tap()
   const { key } = (await (await riddle).json()).data
+  const picture = screen.getByAltText('图形验证码')
+  await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(300)
   await screen.getByPlaceholder('请输入图形验证码').fill((await sandbox(`captcha/${key}`)).answer)
   await screen.getByPlaceholder('请输入图形验证码').press('Enter')
   await screen.getByText('秒后重发').waitFor()

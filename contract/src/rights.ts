@@ -153,6 +153,9 @@ const tree = [
 
 export type Right = (typeof tree)[number][2][number][1]
 
+/** Either changes the categories, units and labels that the editors of items offer. */
+export const itemRights: Right[] = ['addProduct', 'editProduct']
+
 /** Any of them opens the staff management. */
 export const staffRights: Right[] = [
   'rewardRecords',

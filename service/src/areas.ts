@@ -8,6 +8,7 @@ import items from './items'
 import mall from './mall'
 import members from './members'
 import type { AnyHandler } from './platform/http/calls'
+import { removeUploads } from './platform/http/uploads'
 import type { Act } from './platform/outside/acts'
 import { followPayments } from './platform/outside/in-app'
 import type { Job } from './platform/schedule'
@@ -27,7 +28,7 @@ type Complete<Handlers> = [Exclude<keyof Calls, Answered<(typeof areas)[number]>
 export const handlers: Complete<Record<string, AnyHandler>> = Object.assign({}, ...areas.map(({ calls }) => calls))
 
 /** Whatever areas do by the clock. */
-export const jobs: Job[] = [tidy, followPayments, ...areas.flatMap(area => ('jobs' in area ? area.jobs : []))]
+export const jobs: Job[] = [tidy, removeUploads, followPayments, ...areas.flatMap(area => ('jobs' in area ? area.jobs : []))]
 
 /** What people outside do there, for testers. */
 export const acts: Act[] = areas.flatMap(area => ('acts' in area ? area.acts : []))

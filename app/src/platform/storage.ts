@@ -38,7 +38,7 @@ export interface Stored extends Record<Tutorial, boolean> {
   pass: '0' | '1'
   userinfo: StoreInfo
   /** The employee who is signed in, where he is one. */
-  tokenInfoStaffId: { id: Id; name: string }
+  tokenInfoStaffId: { id: Id; name: string; job_id: Id | null }
   /** Where the member list is mailed. */
   email: string
   /** Rows of the member form that stand in the open. */

@@ -24,6 +24,7 @@ export interface SignInReply {
 
 export interface SignInCalls {
   '/login/password': Call<{ account: string; password: string }, SignInReply>
+  '/login/out': Call
   '/menu/tree': Call<undefined, { menu: MenuTreeNode[] }>
   '/checkPassword': Call<{ password: string }>
 }

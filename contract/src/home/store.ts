@@ -40,7 +40,7 @@ export interface StoreInfoReply {
     is_admin: Flag
     allMenus: MenuTreeNode[]
     menus: string[]
-    staff: { id: Id; name: string } | ''
+    staff: { id: Id; name: string; job_id: Id | null } | ''
   }
   column_sort: string[]
   /** The app that belongs to this service. */

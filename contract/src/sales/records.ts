@@ -126,6 +126,8 @@ export interface CardAdjustLogEntry {
   /** The item, or whatever else it was about. */
   field: string
   remark: string
+  /** Whoever made it; none where the clock did. */
+  store_admin: { name: string; is_admin: Flag } | null
   created_at: string
 }
 

@@ -57,22 +57,63 @@ test('a code serves one phone, one purpose, once, for five minutes', async () =>
   expect((await shop.reply('/check/verification', { mobile, code, scene: 'register' })).msg).toBe(wrong)
 })
 
-test('a picture riddle is good for one SMS, and a code cannot be guessed by trying', async () => {
+test('a picture riddle is good for one SMS', async () => {
   const mobile = '13900000004'
   const solved = await riddle()
   await shop.call('/send/sms', { ...solved, mobile, event: 'register' })
   expect((await shop.reply('/send/sms', { ...solved, mobile, event: 'register' })).msg).toBe('图形验证码不正确，请重新输入')
+})
 
-  const tries = []
-  for (let n = 0; n < 11; n++) tries.push((await shop.reply('/check/verification', { mobile, code: 'wrong', scene: 'register' })).msg)
-  expect(new Set(tries.slice(0, 10))).toEqual(new Set(['验证码错误或已过期']))
-  expect(tries[10]).toBe('操作过于频繁，请稍后再试')
+test('five wrong tries end a code, and shut nobody out who asks for the next or sits elsewhere', async () => {
+  const mobile = '13900000011'
+  const check = async (code: string, from = '203.0.113.7') =>
+    (await shop.reply('/check/verification', { mobile, code, scene: 'register' }, { 'x-forwarded-for': from })).msg
+  const code = await codeFor(mobile, 'register')
+  for (let n = 0; n < 5; n++) expect(await check('wrong')).toBe('验证码错误或已过期')
+  expect(await check(code)).toBe('验证码已失效，请重新获取')
+  expect(await check(code, '203.0.113.8')).toBe('')
+
+  for (let n = 0; n < 5; n++) await check('wrong')
+  await shop.call('/send/sms', { ...(await riddle()), mobile, event: 'register' }, { 'x-forwarded-for': '203.0.113.7' })
+  expect(await check('wrong')).toBe('验证码错误或已过期')
+})
+
+test('a number gets only so many SMS in ten minutes, and in a day', async () => {
+  const mobile = '13900000012'
+  const ask = async (from: string) =>
+    (await shop.reply('/send/sms', { ...(await riddle()), mobile, event: 'register' }, { 'x-forwarded-for': from })).msg
+  for (const place of [1, 2, 3, 4]) {
+    for (let n = 0; n < 5; n++) expect(await ask(`203.0.113.${place}`)).toBe('')
+    expect(await ask(`203.0.113.${place}`)).toBe('操作过于频繁，请稍后再试')
+  }
+  expect(await ask('203.0.113.9')).toBe('今天获取验证码的次数过多，请明天再试')
+  shop.setTime(new Date(Date.now() + 86_400_000).toISOString())
+  expect(await ask('203.0.113.9')).toBe('')
+  shop.setTime(new Date().toISOString())
+})
+
+test('who guesses at a password locks out himself, not its owner, nor others beside him', async () => {
+  const owner = '13900000013'
+  const colleague = '13900000014'
+  await Promise.all([owner, colleague].map(register))
+  const from = (place: number) => async (account: string, password: string) =>
+    (await shop.reply('/login/password', { account, password }, { ...asNobody, 'x-forwarded-for': `203.0.113.${place}` })).msg
+  const script = from(21)
+  await Promise.all(Array.from({ length: 12 }, () => script(owner, 'guess')))
+  expect(await script(owner, 'flowers')).toBe('操作过于频繁，请稍后再试')
+  expect([await script(colleague, 'flowers'), await from(22)(owner, 'flowers')]).toEqual(['', ''])
+})
+
+test('signing out ends the token', async () => {
+  const { token } = await register('13900000015')
+  await shop.call('/login/out', undefined, { apitoken: token, storeid: '' })
+  expect(await signedIn(token)).toBe(false)
 })
 
 test('a forgotten password is replaced, and whoever used it is signed out', async () => {
   const mobile = '13900000005'
   const { token } = await register(mobile)
-  for (let n = 0; n < 11; n++) await signIn(mobile, 'forgotten')
+  await Promise.all(Array.from({ length: 11 }, () => signIn(mobile, 'forgotten')))
   const sent = { mobile, code: await codeFor(mobile, 'resetpwd'), password: 'renewed' }
   expect((await shop.reply('/retrieve/password', { ...sent, confirm_password: 'other' }, asNobody)).msg).toBe('两次输入不一致')
   await shop.call('/retrieve/password', { ...sent, confirm_password: 'renewed' }, asNobody)
@@ -110,6 +151,10 @@ test('binding a phone names the store for its administrator; an operator changes
   await shop.call('/check/verification', { mobile: '13900000009', code, scene: 'bind' })
   await shop.call('/bind/mobile', { ...sent, mobile: '13900000009', code })
   expect(await storeNow()).toMatchObject({ nickname: '新名字', mobile: '13900000009' })
+
+  // From now on it takes the password.
+  const next = { ...sent, mobile: '13900000016', code: await codeFor('13900000016', 'bind') }
+  expect((await shop.reply('/bind/mobile', next)).msg).toContain('已绑定手机号')
 })
 
 test('a new password ends every sign-in but this one', async () => {

@@ -11,8 +11,8 @@ import { endSessions, hashPassword } from '../platform/http/session'
 import { id, mobile, password, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
 import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
-import { confirmPassword, findAccount, welcome } from './sign-in'
-import { limitCodes, numberTaken, takeCode, type Proof } from './sms-code'
+import { confirmPassword, findAccount, passwordOf, welcome } from './sign-in'
+import { byCode, checkCode, numberTaken, takeCode, type Proof } from './sms-code'
 import { knownTrade } from './trades'
 
 /** Refuses a number, or a name, by which somebody else signs in. */
@@ -25,20 +25,26 @@ export async function needFree(tx: Tx, account: string, except: Id = 0) {
   if (taken) refuse(numberTaken)
 }
 
+/** Sets a password by a code. The code is tested first: to digest a password takes long, and anybody may post one. */
+const setPassword = <T>(steps: Steps<Desk>, proof: Proof, password: string, set: (desk: Desk, password_hash: string) => Promise<T>) =>
+  byCode(steps, proof, async () => {
+    await steps.transact(desk => checkCode(desk, proof))
+    const password_hash = await hashPassword(password)
+    return steps.transact(async desk => {
+      await takeCode(desk, proof)
+      return set(desk, password_hash)
+    })
+  })
+
 /** Opens a shop: its first store and its administrator, who is signed in at once. */
 export async function register(
   steps: Steps<Desk>,
   sent: { mobile: string; password: string; code: string; nickname: string; industry_id: number },
 ): Promise<SignInReply> {
   const { mobile, nickname, industry_id } = sent
-  const proof: Proof = { mobile, event: 'register', code: sent.code }
-  await limitCodes(steps, proof)
   knownTrade(industry_id)
-  const password_hash = await hashPassword(sent.password)
-  return steps.transact(async desk => {
-    const { tx, now } = desk
-    await needFree(tx, mobile)
-    await takeCode(desk, proof)
+  await steps.transact(({ tx }) => needFree(tx, mobile))
+  return setPassword(steps, { mobile, event: 'register', code: sent.code }, sent.password, async ({ tx, now }, password_hash) => {
     const [opened] = await tx.insert(store).values({ nickname, industry_id, mobile, number: '0001', contacts_mobile: mobile }).returning()
     const [owner] = await tx
       .insert(admin)
@@ -50,27 +56,27 @@ export async function register(
 
 /** A new password for whoever holds the phone; nobody stays signed in with the old one. */
 export async function retrievePassword(steps: Steps<Desk>, sent: { mobile: string; password: string; code: string }): Promise<null> {
-  const proof: Proof = { mobile: sent.mobile, event: 'resetpwd', code: sent.code }
-  await limitCodes(steps, proof)
-  const password_hash = await hashPassword(sent.password)
-  await steps.transact(async desk => {
-    await takeCode(desk, proof)
-    const who = (await findAccount(desk.tx, sent.mobile)) ?? refuse('用户不存在')
-    await desk.tx.update(admin).set({ password_hash }).where(eq(admin.id, who.id))
-    await endSessions(desk.tx, who.id)
+  const { mobile, code } = sent
+  const id = await setPassword(steps, { mobile, event: 'resetpwd', code }, sent.password, async ({ tx }, password_hash) => {
+    const { id } = (await findAccount(tx, mobile)) ?? refuse('用户不存在')
+    await tx.update(admin).set({ password_hash }).where(eq(admin.id, id))
+    await endSessions(tx, id)
+    return id
   })
   // Whoever forgot it may have tried too often.
-  await forgive(steps, `sign-in ${sent.mobile}`)
+  await forgive(steps, passwordOf(id))
   return null
 }
 
 /** Makes a number the one by which the caller signs in; an administrator's is his store's number too. */
-async function takeNumber(shop: Shop, proof: Proof) {
+async function takeNumber(shop: Shop, proof: Proof, first = false) {
   const { tx } = shop
   const { mobile } = proof
   const [who] = await tx.select().from(admin).where(eq(admin.id, shop.admin.id))
   // The same post may come again, because its reply was lost.
   if (who!.mobile === mobile) return
+  // To replace one takes the password.
+  if (first && who!.mobile) refuse('该账号已绑定手机号，请在“修改手机号”中更换')
   await needFree(tx, mobile, who!.id)
   await takeCode(shop, proof)
   await tx
@@ -85,24 +91,23 @@ export async function bindMobile(
   sent: { mobile: string; code: string; nickname: string; avatar: string },
 ): Promise<null> {
   const proof: Proof = { mobile: sent.mobile, event: 'bind', code: sent.code }
-  await limitCodes(steps, proof)
-  await steps.transact(async shop => {
-    await takeNumber(shop, proof)
+  const bind = async (shop: Shop) => {
+    await takeNumber(shop, proof, true)
     const { nickname, avatar } = sent
     if (shop.admin.is_admin)
       await shop.tx
         .update(store)
         .set({ nickname, ...(avatar && { avatar }) })
         .where(eq(store.id, shop.admin.store_id))
-  })
+  }
+  await byCode(steps, proof, () => steps.transact(bind))
   return null
 }
 
 export async function editMobile(steps: Steps<Shop>, sent: { password: string; mobile: string; code: string }): Promise<null> {
   const proof: Proof = { mobile: sent.mobile, event: 'changemobile', code: sent.code }
   await confirmPassword(steps, sent)
-  await limitCodes(steps, proof)
-  await steps.transact(shop => takeNumber(shop, proof))
+  await byCode(steps, proof, () => steps.transact(shop => takeNumber(shop, proof)))
   return null
 }
 

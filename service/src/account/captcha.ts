@@ -1,21 +1,19 @@
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import { eq, lt } from 'drizzle-orm'
-import svgCaptcha from 'svg-captcha'
 import { captcha } from '../platform/schema'
 import type { Desk, Steps } from '../platform/shop'
+import { drawRiddle, riddleLetters } from './riddle'
 
 const minutes = 5
-/** Those that nobody takes for another one. */
-const letters = 'ACDEFGHJKLMNPQRTUVWXY34679'
 
 export async function newCaptcha(steps: Steps<Desk>) {
-  const { data, text } = svgCaptcha.create({ size: 4, noise: 1, charPreset: letters, width: 150, height: 40, fontSize: 56 })
+  const text = Array.from({ length: 4 }, () => riddleLetters[randomInt(riddleLetters.length)]).join('')
   const key = randomBytes(12).toString('hex')
   await steps.transact(async ({ tx, now }) => {
     await tx.delete(captcha).where(lt(captcha.expires_at, now()))
     await tx.insert(captcha).values({ key, answer: text, expires_at: new Date(now().getTime() + minutes * 60_000) })
   })
-  return { img: `data:image/svg+xml;base64,${Buffer.from(data).toString('base64')}`, key }
+  return { img: `data:image/png;base64,${drawRiddle(text).toString('base64')}`, key }
 }
 
 /** Whether the riddle was solved. Each one is good for a single try, right or wrong. */

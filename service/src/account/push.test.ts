@@ -3,7 +3,6 @@ import { asc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { handlers } from '../areas'
 import { openHttp } from '../platform/http/http'
-import { endSessions } from '../platform/http/session'
 import { sandbox_message } from '../platform/outside/schema'
 import { testShop } from '../platform/testing'
 import { push } from './push'
@@ -31,9 +30,9 @@ test('a message reaches the phones that are used for the store, each once', asyn
     { to: 'till', extras: paid },
   ])
 
-  // The office phone is taken to the branch, the cashier's sign-in ends, and the manager gets a new phone.
+  // The office phone is taken to the branch, the cashier signs out, and the manager gets a new phone.
   await branch.call('/setJPushId', { jpush_id: 'office' })
-  await shop.service.db.transaction(tx => endSessions(tx, cashier.id))
+  await cashier.call('/login/out')
   await manager.call('/setJPushId', { jpush_id: 'new' })
   await pay()
   await expect.poll(received).toEqual(['new', 'office', 'till'].map(to => ({ to, extras: paid })))

@@ -5,24 +5,38 @@ import { and, eq, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
 import type { Tx } from '../platform/database/database'
 import { calls } from '../platform/http/calls'
-import { forgive, limit } from '../platform/http/limits'
-import { hashPassword, samePassword, startSession } from '../platform/http/session'
+import { guarded, limit } from '../platform/http/limits'
+import { endSession, samePassword, startSession } from '../platform/http/session'
 import { password, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
 import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
 
-/** Compared with when an account does not exist, so that the answer takes as long. */
-const nobody = hashPassword('')
-
 export async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
-  await limit(steps, `sign-in ${sent.account}`, 10, 10)
   const found = await steps.transact(({ tx }) => findAccount(tx, sent.account))
-  const right = await samePassword(sent.password, found?.password_hash ?? (await nobody))
-  if (!found) refuse('用户不存在')
-  if (!right) refuse('密码错误')
+  // One account may be tried ten times from an address: only a script that goes through many comes so far.
+  const notTooMany = () => limit(steps, `sign-in ${steps.address}`, 300, 10)
+  if (!found) {
+    await notTooMany()
+    refuse('用户不存在')
+  }
+  await testPassword(steps, found, sent.password, notTooMany)
   if (found.status !== 1) refuse('该账号已停用，请联系管理员')
-  await forgive(steps, `sign-in ${sent.account}`)
   return steps.transact(({ tx, now }) => welcome(tx, found.id, now()))
+}
+
+/** Names the count of wrong passwords. */
+export const passwordOf = (admin_id: Id) => `password ${admin_id}`
+
+async function testPassword(
+  steps: Steps<Desk>,
+  { id, password_hash }: { id: Id; password_hash: string },
+  password: string,
+  before = async () => {},
+) {
+  await guarded(steps, passwordOf(id), { each: 10, all: 100, minutes: 10 }, async () => {
+    await before()
+    if (!(await samePassword(password, password_hash))) refuse('密码错误')
+  })
 }
 
 /** Whoever signs in with this name or phone number. */
@@ -68,14 +82,19 @@ export async function storeRow(tx: Tx, id: Id): Promise<StoreRow> {
 /** Refuses unless this is the password of whoever signed in. */
 export async function confirmPassword(steps: Steps<Shop>, { password }: { password: string }): Promise<null> {
   const who = await steps.transact(async ({ tx, admin: { id } }) => (await tx.select().from(admin).where(eq(admin.id, id)))[0]!)
-  await limit(steps, `password ${who.id}`, 10, 10)
-  if (!(await samePassword(password, who.password_hash))) refuse('密码错误')
-  await forgive(steps, `password ${who.id}`)
+  await testPassword(steps, who, password)
+  return null
+}
+
+/** The phone's push messages end with the sign-in. */
+async function signOut({ tx, session }: Shop): Promise<null> {
+  await endSession(tx, session)
   return null
 }
 
 export default calls<SignInCalls>({
-  '/login/password': { open: true, tries: 100, writes: true, input: z.object({ account: text(100), password }), steps: signIn },
+  '/login/password': { open: true, writes: true, input: z.object({ account: text(100), password }), steps: signIn },
+  '/login/out': { writes: true, run: signOut },
   '/menu/tree': { run: () => ({ menu: menuTree }) },
   '/checkPassword': { writes: true, input: z.object({ password }), steps: confirmPassword },
 })

@@ -4,7 +4,7 @@ import type { SmsCodeCalls, SmsEvent } from '@velmora/contract/account/sms-code'
 import { and, eq, gt, lt } from 'drizzle-orm'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
-import { limit } from '../platform/http/limits'
+import { forgive, guarded, limit } from '../platform/http/limits'
 import { digest } from '../platform/http/session'
 import { mobile, text } from '../platform/input'
 import { refuse, type Desk, type Steps } from '../platform/shop'
@@ -38,7 +38,15 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
   const known = !!(await steps.transact(({ tx }) => findAccount(tx, mobile)))
   if (event === 'resetpwd' && !known) refuse('该手机号尚未注册')
   if (event !== 'resetpwd' && known) refuse(numberTaken)
-  await limit(steps, `sms ${mobile}`, 5, 10)
+  const { address } = steps
+  await limit(steps, `sms ${address} ${mobile}`, 5, 10)
+  // One address alone does not use up what a number gets.
+  for (const [who, most] of [
+    [`${address} ${mobile}`, 10],
+    [address, 100],
+    [mobile, 20],
+  ] as const)
+    await limit(steps, `sms of the day ${who}`, most, 24 * 60, '今天获取验证码的次数过多，请明天再试')
 
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   await steps.transact(async ({ tx, now }) => {
@@ -49,6 +57,7 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
       .values({ mobile, event, ...row })
       .onConflictDoUpdate({ target: [sms_code.mobile, sms_code.event], set: row })
   })
+  await forgive(steps, triesAt(sent))
   await steps.outside.send({
     kind: 'sms',
     to: mobile,
@@ -58,20 +67,19 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
   return null
 }
 
-/** Counts a try at a code: six figures are soon guessed by whoever may try for ever. */
-export async function limitCodes(steps: Steps<Desk>, { mobile, event }: Proof) {
-  await limit(steps, `code ${event} ${mobile}`, 10, minutes)
-}
+const triesAt = ({ mobile, event }: Pick<Proof, 'mobile' | 'event'>) => `code ${event} ${mobile}`
+
+/** Runs what a code allows, and refuses it when the code is wrong. After five wrong ones the right one is worth nothing either. */
+export const byCode = <T>(steps: Steps<Desk>, proof: Proof, run: () => Promise<T>): Promise<T> =>
+  guarded(steps, triesAt(proof), { each: 5, all: 20, minutes, refusal: '验证码已失效，请重新获取' }, run)
 
 const right = (proof: Proof, now: Date) =>
   and(eq(sms_code.mobile, proof.mobile), eq(sms_code.event, proof.event), eq(sms_code.code_hash, hash(proof)), gt(sms_code.expires_at, now))
 
 /** Refuses unless the code is right, and leaves it for the call that uses it. */
-export async function checkCode(steps: Steps<Desk>, proof: Proof): Promise<null> {
-  await limitCodes(steps, proof)
-  const found = await steps.transact(({ tx, now }) => tx.select().from(sms_code).where(right(proof, now())))
-  if (!found.length) refuse(wrongCode)
-  return null
+export async function checkCode({ tx, now }: Desk, proof: Proof): Promise<null> {
+  const found = await tx.select().from(sms_code).where(right(proof, now()))
+  return found.length ? null : refuse(wrongCode)
 }
 
 /** Refuses unless the code is right, and uses it up. */
@@ -92,6 +100,9 @@ export default calls<SmsCodeCalls>({
   '/check/verification': {
     writes: true,
     input: z.object({ mobile, code: text(6), scene: z.enum(smsEvents) }),
-    steps: (steps, { scene, ...sent }) => checkCode(steps, { ...sent, event: scene }),
+    steps(steps, { scene, ...sent }) {
+      const proof = { ...sent, event: scene }
+      return byCode(steps, proof, () => steps.transact(desk => checkCode(desk, proof)))
+    },
   },
 })

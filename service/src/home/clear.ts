@@ -2,9 +2,10 @@
 import type { Id } from '@velmora/contract/wire'
 import { sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
+import { leaveUploads } from '../platform/http/uploads'
 
 /** Accounts and settings stay, and so does money that others still have to settle. */
-const kept = ['admin', 'push_phone', 'request_keys', 'settings', 'scan_payments', 'invite', 'app_suggestion']
+const kept = ['admin', 'push_phone', 'request_keys', 'settings', 'scan_payments', 'invite', 'app_suggestion', 'upload']
 
 /** A column that names rows of another table. */
 interface Link {
@@ -59,6 +60,7 @@ export async function clearStore(tx: Tx, store: Id, now: Date) {
       await tx.execute(sql`update ${name(table)} set deleted_at = ${now.toISOString()} where ${own(table)} and deleted_at is null`)
   }
   await checks('origin')
+  await leaveUploads(tx, store, now)
 }
 
 /** Whatever names another row goes before it. */

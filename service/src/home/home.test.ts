@@ -1,7 +1,8 @@
 import { eq } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
-import { store } from '../platform/schema'
+import { admin, store } from '../platform/schema'
 import { testShop } from '../platform/testing'
+import { job, staff } from '../staff/schema'
 import { mailMembers } from './member-mail'
 import { news, suggestion } from './schema'
 
@@ -49,6 +50,15 @@ test('notices count until they are read', async () => {
   expect(notice!.title).toBe('新年放假')
   expect((await shop.call('/news/info', { id: notice!.id })).info.content).toBe('<p>初八恢复服务</p>')
   expect(await waiting()).toBe(0)
+})
+
+test('whoever signs in as an employee is known with his job', async () => {
+  const [position] = await db.insert(job).values({ store_id: shop.store, name: '美容师' }).returning()
+  const [employee] = await db.insert(staff).values({ store_id: shop.store, name: '陈静', job_id: position!.id }).returning()
+  const operator = await shop.operator()
+  expect((await operator.call('/store/info')).tokenInfo.staff).toBe('')
+  await db.update(admin).set({ staff_id: employee!.id }).where(eq(admin.id, operator.id))
+  expect((await operator.call('/store/info')).tokenInfo.staff).toEqual({ id: employee!.id, name: '陈静', job_id: position!.id })
 })
 
 test("a member's feedback is settled with a remark, by his store alone", async () => {

@@ -93,12 +93,12 @@ const hasSold = async ({ tx, store }: Shop) =>
 
 async function signedIn({ tx, admin: who }: Shop): Promise<StoreInfoReply['tokenInfo']> {
   const [row] = await tx
-    .select({ menus: admin.menus, id: staff.id, name: staff.name })
+    .select({ menus: admin.menus, id: staff.id, name: staff.name, job_id: staff.job_id })
     .from(admin)
     .leftJoin(staff, eq(staff.id, admin.staff_id))
     .where(eq(admin.id, who.id))
-  const { menus, id, name } = row!
-  return { is_admin: who.is_admin === 1 ? 1 : 0, allMenus: menuTree, menus, staff: id && name ? { id, name } : '' }
+  const { menus, id, name, job_id } = row!
+  return { is_admin: who.is_admin === 1 ? 1 : 0, allMenus: menuTree, menus, staff: id && name ? { id, name, job_id } : '' }
 }
 
 /** A time of today in Unix seconds, 0 while unset. */

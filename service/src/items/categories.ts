@@ -1,6 +1,7 @@
 // The categories by which items are listed.
 import type { ProductKind } from '@velmora/contract/codes'
 import type { CategoryCalls, ProductCategory } from '@velmora/contract/items/categories'
+import { itemRights } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq } from 'drizzle-orm'
 import { z } from 'zod'
@@ -30,8 +31,14 @@ export default calls<CategoryCalls>({
   '/class/all': { input: z.object({ type: maybe(kind) }), run: categoriesOf },
   '/class/post': {
     writes: true,
+    right: itemRights,
     input: z.object({ id: maybe(id), name: text(20, 1, '请输入分类名称'), sort: count, type: kind }),
     run: saveCategory,
   },
-  '/class/del': { writes: true, input: z.object({ id }), run: (shop, category) => deleteRow(shop, product_class, category.id, 'product') },
+  '/class/del': {
+    writes: true,
+    right: itemRights,
+    input: z.object({ id }),
+    run: (shop, category) => deleteRow(shop, product_class, category.id, 'product'),
+  },
 })

@@ -1,5 +1,6 @@
 // What a customer may add to an item, for its price.
 import type { LabelCalls, LabelTitleForm, ProductLabelGroup } from '@velmora/contract/items/labels'
+import { itemRights } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
@@ -65,11 +66,13 @@ export default calls<LabelCalls>({
   '/product/label/list': { run: async shop => ({ list: await labelGroups(shop) }) },
   '/product/label/form': {
     writes: true,
+    right: itemRights,
     input: z.object({ id: maybe(id), name: text(20, 1, '请输入标签组名称'), titles: json(titles, []) }),
     run: saveLabelGroup,
   },
   '/product/label/delete': {
     writes: true,
+    right: itemRights,
     input: z.object({ id }),
     run: (shop, group) => deleteRow(shop, label_group, group.id, 'product'),
   },

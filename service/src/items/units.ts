@@ -1,6 +1,7 @@
 // What goods are counted in.
 import type { ProductKind } from '@velmora/contract/codes'
 import type { UnitCalls } from '@velmora/contract/items/units'
+import { itemRights } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
@@ -29,6 +30,16 @@ async function saveUnit(shop: Shop, { id, name, type }: { id?: Id; name: string;
 
 export default calls<UnitCalls>({
   '/unit/all': { input: z.object({ type: maybe(kind) }), run: unitsOf },
-  '/unit/post': { writes: true, input: z.object({ id: maybe(id), name: text(20, 1, '请输入单位名称'), type: maybe(kind) }), run: saveUnit },
-  '/unit/del': { writes: true, input: z.object({ id }), run: (shop, unit) => deleteRow(shop, product_unit, unit.id, 'product') },
+  '/unit/post': {
+    writes: true,
+    right: itemRights,
+    input: z.object({ id: maybe(id), name: text(20, 1, '请输入单位名称'), type: maybe(kind) }),
+    run: saveUnit,
+  },
+  '/unit/del': {
+    writes: true,
+    right: itemRights,
+    input: z.object({ id }),
+    run: (shop, unit) => deleteRow(shop, product_unit, unit.id, 'product'),
+  },
 })

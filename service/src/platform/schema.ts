@@ -108,6 +108,27 @@ export const request_keys = pgTable(
   t => [primaryKey({ columns: [t.store_id, t.admin_id, t.path, t.key] })],
 )
 
+/** Pictures that stores keep: each is a file of this name. */
+export const upload = pgTable(
+  'upload',
+  {
+    name: text().primaryKey(),
+    store_id: ref().notNull(),
+    admin_id: ref().notNull(),
+    bytes: integer().notNull(),
+    created_at: createdAt(),
+    /** Since when the store is empty or gone. */
+    deleted_at: time(),
+  },
+  t => [
+    index().on(t.store_id),
+    index().on(t.admin_id, t.created_at),
+    index()
+      .on(t.deleted_at)
+      .where(sql`deleted_at is not null`),
+  ],
+)
+
 /** How often somebody tried something that is limited. */
 export const attempts = pgTable('attempts', {
   key: text().primaryKey(),

@@ -86,6 +86,7 @@ export const noRight = '您无此权限'
 /** Of ids that are not the caller's to use. */
 export const unknown = '数据不存在'
 
-export function need(shop: Shop, right: Right) {
-  if (!shop.can(right)) refuse(noRight)
+/** Refuses whoever has none of these rights. */
+export function need(shop: Shop, ...rights: Right[]) {
+  if (!rights.some(shop.can)) refuse(noRight)
 }

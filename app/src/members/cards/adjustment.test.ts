@@ -26,11 +26,13 @@ test.each<[Partial<CardAdjustLogEntry>, string, string]>([
   [{ card_type: 6, type: 34, type_name: '调整时长', value: '-7.00' }, '调整时长:-7天', 'loss'],
   [{ card_type: 6, type: 35, type_name: '调整等级', field: '银卡' }, '调整等级-银卡', ''],
   [{ card_type: 6, type: 36, type_name: '改为永久' }, '改为永久', ''],
-  [{ card_type: 3, type_name: '卡项作废' }, '', ''],
+  [{ card_type: 1, type_name: '卡项作废' }, '卡项作废', 'loss'],
+  [{ card_type: 1, type_name: '卡项作废', before: '3', value: '-3' }, '-3次', 'loss'],
+  [{ card_type: 3, type_name: '卡项作废', before: '99999999.00', value: '-99999999.00' }, '不限次数', 'loss'],
+  [{ type_name: '调整有效期', field: '永久' }, '调整有效期', ''],
 ])('%j reads %s', (more, text, tone) => expect(figureOf(entry(more))).toEqual({ text, tone }))
 
 test('counts name their item', () => {
-  expect([entry({ card_type: 1 }), entry({ card_type: 3 }), entry({ card_type: 3, type_name: '调节用户项目次数' })].map(hasDetail)).toEqual(
-    [true, false, true],
-  )
+  const named = (card_type: number, type_name: string) => hasDetail(entry({ card_type, type_name, field: '理发' }))
+  expect([named(1, '手动调整'), named(3, '调整时长'), named(3, '调节用户项目次数')]).toEqual([true, false, true])
 })

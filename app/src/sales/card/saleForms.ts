@@ -1,5 +1,4 @@
 // What is sold to a member: a card, counts of items, or stored value. Each has its own form; pickers fill them in by these names.
-import type { CardType } from '@velmora/contract/cards/types'
 import { CardKind } from '@velmora/contract/codes'
 import type { ProductRecord } from '@velmora/contract/items/products'
 import type { SoldBill } from '@velmora/contract/sales/checkouts'
@@ -51,10 +50,8 @@ export const takesBalance = ({ info }: SaleForms, mode: CardSaleMode) =>
   mode === 2 || (mode === 1 && paidFromBalance.includes(info.card_type))
 
 /** What every sale posts beside what is sold. A time that nobody changed is left to the service, whose clock is right. */
-export function sharedBody(form: SaleForm, users_id: Id, opened: string, mobile: string): SoldBill {
+export function sharedBody(form: SaleForm, opened: string): Omit<SoldBill, 'users_id'> {
   return {
-    users_id,
-    mobile,
     real_collect: form.real_collect,
     open_time: form.open_time === opened ? '' : form.open_time,
     valid_date: form.valid_date,
@@ -77,5 +74,3 @@ export const valueBody = ({ money, send_money, level_id }: SaleForms['FollowCard
   send_money,
   level_id: level_id || null,
 })
-
-export type SoldCardType = Partial<CardType>

@@ -9,7 +9,7 @@ import { nextStep, usableCards } from '@/cards/usable'
 import { may } from '@/common/permission'
 import { today } from '@/components/dates/dateTimePicker/wheel'
 import { Toast, toast } from '@/platform/feedback'
-import { offer, useAsk, useBusy, useTimers } from '@/platform/screen'
+import { offer, useAsk, useBackAfter, useBusy, useTimers } from '@/platform/screen'
 import { back, relaunch, replace } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { useCollect } from '@/sales/pay/useCollect'
@@ -24,21 +24,24 @@ interface Buyer {
   save?: () => Promise<boolean>
   /** The sale was opened from his page, and leads back there. */
   fromHisPage?: boolean
+  /** Only cards are sold here, and that is all: the screen goes back. */
+  cardOnly?: boolean
 }
 
 const home = '/pages/tabbar/home/index'
 
 /** Sells a card, counts or stored value to a member. Goes with `CardSaleForm`, which says whether its fields are filled in. */
-export function useCardSale({ id, save, fromHisPage = false }: Buyer) {
+export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }: Buyer) {
   const ask = useAsk()
   const commission = useCommission()
   const { after, stop } = useTimers()
+  const backAfter = useBackAfter()
   const { once } = useBusy()
   const opened = today(4)
   const me = storage.get('tokenInfoStaffId')
 
   const modes = computed((): [CardSaleMode, string][] => {
-    const [counts, value] = [may('addCount'), may('addMoney')]
+    const [counts, value] = cardOnly ? [false, false] : [may('addCount'), may('addMoney')]
     const all = !id || (counts && value)
     return [
       [1, all ? '办理卡项' : '电子卡项'],
@@ -54,6 +57,8 @@ export function useCardSale({ id, save, fromHisPage = false }: Buyer) {
     users_id: id,
     /** Typed for a member who has no number. */
     mobile: '',
+    /** From now on he signs for what his cards pay. */
+    swictch: false,
     Memberinformation: { name: '' } as Partial<MemberRecord>,
     /** The chosen card of the catalogue, and its price there. */
     productsList: undefined as CardType | undefined,
@@ -121,7 +126,8 @@ export function useCardSale({ id, save, fromHisPage = false }: Buyer) {
       return !missing
     },
     book(payment, options) {
-      const body = { ...sharedBody(form.value, sale.users_id!, opened, sale.mobile), ...payment }
+      const { users_id, mobile, swictch } = sale
+      const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
       if (sale.optIndex === 2) return ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options)
       if (sale.optIndex === 3) return ApiCatalogue.usersCardPost1({ ...body, ...valueBody(sale.FollowCard) }, options)
       const { level_type, info } = sale
@@ -129,6 +135,7 @@ export function useCardSale({ id, save, fromHisPage = false }: Buyer) {
     },
     booked() {
       toast('办卡成功', 1000)
+      if (cardOnly) return void backAfter(1000)
       storage.set('optIndex', sale.optIndex)
       if (sale.optIndex === 1 && sale.info.card_type === CardKind.equity) after(1000, () => relaunch(home))
       else sale.loginOutShow = true

@@ -4,7 +4,7 @@ import type { AdjustmentCalls } from '@velmora/contract/members/adjustments'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq } from 'drizzle-orm'
 import { z } from 'zod'
-import { readTime } from '../../platform/dates'
+import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { count, id, money, moment, onOff, optionalId, text, units } from '../../platform/input'
 import { Decimal } from '../../platform/money'
@@ -36,9 +36,11 @@ async function adjustBalance(
 ): Promise<null> {
   const { users_id, field, valid_date } = sent
   need(shop, field === 'money' ? 'changeMoneyRemaining' : 'changeBounty')
-  await readMember(shop, users_id)
+  const before = await readMember(shop, users_id)
   await move(shop, sent, { users_id, field, type_name: field === 'money' ? byHand : '调节返利金' })
-  if (field === 'money' && valid_date !== undefined) {
+  if (field === 'money' && valid_date !== undefined && (valid_date ?? '') !== timeText(before.valid_date)) {
+    const about = { type_name: '调整有效期', detail: valid_date ?? '永久', remark: sent.remark }
+    await moveMember(shop, { ...about, users_id, field, value: 0 })
     await shop.tx
       .update(users)
       .set({ valid_date: readTime(valid_date) })
@@ -165,7 +167,7 @@ export default calls<AdjustmentCalls>({
   '/users/product/adjust': { ...byCard, input: counted, run: adjustItem },
   '/users/product/del': { writes: true, input: z.object({ id }), run: removeItem },
   '/users/card/adjust/number': { ...byCard, input: counted, run: adjustCount },
-  '/users/card/adjust/duration': { writes: true, done: '调整成功', input: z.object({ id, days, remark }), run: adjustDays },
+  '/users/card/adjust/duration': { ...byCard, input: z.object({ id, days, remark }), run: adjustDays },
   '/users/card/suspend': { writes: true, input: z.object({ id }), run: pause },
   '/users/card/adjust/level': {
     ...byCard,

@@ -67,7 +67,10 @@ test('a balance is raised and lowered, never below zero, and may end on a day', 
   await shop.call('/users/adjust', { users_id, field: 'money', add: '20', reduce: '50', remark: '', valid_date: '2026-05-12 09:00:00' })
   expect(await member()).toMatchObject({ money: '70.00', total: '120.00', is_expire: 0, expire_text: '1天' })
   expect((await shop.reply('/users/adjust', { users_id, field: 'money', add: '', reduce: '70.01' })).msg).toBe('余额不足')
-  expect(await log()).toEqual(['手动调整 -50', '手动调整 20', '手动调整 100'])
+  // The form sends the end back as it was.
+  await shop.call('/users/adjust', { users_id, field: 'money', add: '', reduce: '', remark: '', valid_date: '2026-05-12 09:00:00' })
+  expect(await log()).toEqual(['调整有效期 2026-05-12 09:00:00', '手动调整 -50', '手动调整 20', '手动调整 100'])
+  expect((await shop.call('/log/usersLog1', { users_id })).list[0]).toMatchObject({ store_admin: { name: '测试', is_admin: 1 } })
   shop.setTime('2026-05-13T10:00:00+08:00')
   expect((await shop.call('/users/card', { users_id })).list).toMatchObject([{ card_type: 2, is_expire: 1, card: { name: '储值卡' } }])
 })
@@ -154,6 +157,7 @@ test('the grade that a card gives is changed for this member alone, and he follo
 
   await shop.call('/users/card/del', { id })
   expect(await member()).toMatchObject({ level_id: null, type: 0 })
+  expect((await log())[0]).toBe('卡项作废')
 })
 
 test('a voided card leaves with what is on it, and its sale says so', async () => {

@@ -7,7 +7,7 @@ import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, json, lines, optionalId, text } from '../../platform/input'
 import { readSetting, saveSetting } from '../../platform/settings'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { users_field, users_field_value } from '../schema'
 
 type Kind = CustomField['type']
@@ -31,6 +31,7 @@ async function saveField(shop: Shop, { id, name, type }: { id?: Id | null; name:
       .returning()
     return { id: made!.id, name, type: kindOf(type) }
   }
+  need(shop, 'editMember')
   const [saved] = await shop.tx.update(users_field).set({ name }).where(ownField(shop, id)).returning()
   return saved ? { id, name, type: kindOf(saved.type) } : refuse(unknown)
 }
@@ -88,7 +89,7 @@ export default calls<FieldCalls>({
     input: z.object({ id: optionalId.optional(), name: text(20, 1, '请填写需要添加的字段名'), type: count.optional() }),
     run: saveField,
   },
-  '/users/field/del': { writes: true, input: z.object({ id }), run: deleteField },
+  '/users/field/del': { writes: true, right: 'editMember', input: z.object({ id }), run: deleteField },
   '/column_sort': {
     writes: true,
     input: z.object({ data: json(lines(text(20), 50), []) }),

@@ -44,9 +44,10 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
   return { users_id }
 }
 
-/** Notes the number that a member gave at the counter, unless he has one. */
-export async function learnMobile(shop: Shop, id: Id, mobile = '') {
+/** What a member says while he buys a card: his number, unless he has one, and that he wants to sign for what it pays. */
+export async function noteAtCounter(shop: Shop, id: Id, { mobile = '', signs = false }: { mobile?: string; signs?: boolean }) {
   const known = await readMember(shop, id)
+  if (signs) await write(shop, id, { is_autograph: 2 })
   if (known.mobile || !mobile) return
   const taken = '该会员已存在'
   if (await findByMobile(shop, mobile, id)) refuse(taken)

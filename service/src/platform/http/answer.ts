@@ -8,7 +8,7 @@ import { logError } from '../log'
 import { noRight, Refusal, refuse, type Desk, type Shop, type Steps } from '../shop'
 import type { AnyHandler } from './calls'
 import type { Service } from './http'
-import { limit } from './limits'
+import { limit, lineOf } from './limits'
 import { claim, keepReply, onceInSteps, type Post } from './once'
 import { digest, findSession, keepSession, type SignIn } from './session'
 
@@ -28,7 +28,7 @@ export const success = (data: unknown, msg: string): ApiResponse => ({ code: Api
 /** Finds out who calls, for which store, and whether he may: before a body is read that could be large. */
 export async function admit(service: Service, request: FastifyRequest, handler: AnyHandler) {
   if (handler.open) {
-    if (handler.tries) await limit(stepsOf(service, request, handler), `${pathOf(request)} ${request.ip}`, handler.tries, 10)
+    if (handler.tries) await limit(stepsOf(service, request, handler), `${pathOf(request)} ${lineOf(request.ip)}`, handler.tries, 10)
     return
   }
   const at = header(request, 'storeid')
@@ -117,7 +117,7 @@ function stepsOf(service: Service, request: FastifyRequest, handler: AnyHandler)
     transact: run => within(service, request, { ...handler, writes: true }, run),
     outside: service.outside,
     now: service.now,
-    address: request.ip,
+    address: lineOf(request.ip),
     key: key && digest(key),
   }
 }

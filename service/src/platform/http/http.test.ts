@@ -9,6 +9,7 @@ import { refuse } from '../shop'
 import { testShop } from '../testing'
 import { calls } from './calls'
 import { openHttp } from './http'
+import { lineOf } from './limits'
 import { digest } from './session'
 
 const shop = await testShop()
@@ -130,6 +131,14 @@ test('people behind a proxy on this machine are told apart by the limits', async
     { key: '/captcha 203.0.113.8', count: 1 },
   ])
 })
+
+test.each([
+  ['203.0.113.7', '203.0.113.7'],
+  ['::ffff:203.0.113.7', '203.0.113.7'],
+  ['2001:db8:1:2:3:4:5:6', '2001:db8:1:2'],
+  ['2001:db8::6', '2001:db8:0:0'],
+  ['::1', '0:0:0:0'],
+])('the limits count %s as %s', (address, line) => expect(lineOf(address)).toBe(line))
 
 test('a post of several steps is carried out once too; a refusal frees its key, and what was cut off runs again under the same number', async () => {
   const send = (text: string, key: string) => post('/probe/steps', { text }, { 'request-key': key })

@@ -14,6 +14,7 @@ import { refuse } from '../shop'
 import { admit, answer, explain, success } from './answer'
 import type { AnyHandler } from './calls'
 import { eventStreams } from './events'
+import { pagePolicy } from './page-policy'
 import { saveUpload, uploadDir } from './uploads'
 
 export interface Service {
@@ -61,6 +62,12 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
     return reply.code(200).send(answer)
   })
 
+  http.addHook('onSend', async (_, reply) => {
+    reply.header('X-Content-Type-Options', 'nosniff')
+    const page = String(reply.getHeader('Content-Type')).startsWith('text/html')
+    if (page && !reply.hasHeader('Content-Security-Policy')) reply.header('Content-Security-Policy', pagePolicy())
+  })
+
   const locks = openLocks(service.db)
   http.addHook('onClose', locks.close)
   for (const [route, handler] of Object.entries(handlers)) {
@@ -75,7 +82,9 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
   }
   http.get('/api/health', async () => ({ ok: true }))
   const signedIn = { onRequest: (request: Parameters<typeof admit>[1]) => admit(service, request, {}) }
-  http.post('/api/upload', signedIn, async request => success({ src: await saveUpload(service.dataDir, await request.file()) }, ''))
+  http.post('/api/upload', signedIn, async request =>
+    success({ src: await saveUpload(service, request.signIn!, await request.file()) }, ''),
+  )
   const streams = eventStreams(service.db)
   http.addHook('preClose', streams.close)
   http.get('/api/events', signedIn, async (request, reply) =>
@@ -90,9 +99,8 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
   http.register(files, {
     root: uploadDir(service.dataDir),
     prefix: '/uploads/',
-    immutable: true,
-    maxAge: '365d',
-    setHeaders: reply => void reply.setHeader('X-Content-Type-Options', 'nosniff'),
+    cacheControl: false,
+    setHeaders: reply => void reply.setHeader('Cache-Control', 'private, max-age=31536000, immutable'),
   })
   if (service.appDir) {
     http.register(files, {
@@ -100,6 +108,7 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
       prefix: '/',
       decorateReply: false,
       preCompressed: true,
+      cacheControl: false,
       setHeaders: (reply, path) =>
         void reply.setHeader('Cache-Control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache'),
     })

@@ -1,11 +1,11 @@
-import { eq, sql } from 'drizzle-orm'
+import { inArray, sql } from 'drizzle-orm'
 import { attempts } from '../schema'
 import { refuse, type Desk, type Steps } from '../shop'
 
 const minute = 60_000
 
 /** Counts a try, in a transaction of its own so that a refusal keeps it, and refuses the one too many. */
-export async function limit(steps: Steps<Desk>, key: string, most: number, minutes: number) {
+export async function limit(steps: Steps<Desk>, key: string, most: number, minutes: number, refusal = '操作过于频繁，请稍后再试') {
   const count = await steps.transact(async ({ tx, now }) => {
     const until = new Date(now().getTime() + minutes * minute)
     const over = sql`${attempts.until} <= ${now().toISOString()}::timestamptz`
@@ -22,10 +22,41 @@ export async function limit(steps: Steps<Desk>, key: string, most: number, minut
       .returning({ count: attempts.count })
     return row!.count
   })
-  if (count > most) refuse('操作过于频繁，请稍后再试')
+  if (count > most) refuse(refusal)
 }
 
-/** Starts counting anew, after a success. */
-export async function forgive(steps: Steps<Desk>, key: string) {
-  await steps.transact(({ tx }) => tx.delete(attempts).where(eq(attempts.key, key)))
+interface Guard {
+  /** Tries from one address, and from everywhere. */
+  each: number
+  all: number
+  minutes: number
+  refusal?: string
+}
+
+const from = (address: string, what: string) => `${address} ${what}`
+
+/** Whom the limits take for one: a line has 2^64 addresses of the newer kind. */
+export function lineOf(address: string): string {
+  if (address.includes('.')) return address.replace(/.*:/, '')
+  const [head = [], tail = []] = address.split('::').map(part => part.split(':').filter(Boolean))
+  const zeros = Array.from({ length: 8 - head.length - tail.length }, () => '0')
+  return [...head, ...zeros, ...tail].slice(0, 4).join(':')
+}
+
+/** Runs a test of what can be guessed. Whoever guesses too often shuts out his own address and nobody else; a success starts anew. */
+export async function guarded<T>(
+  steps: Steps<Desk>,
+  what: string,
+  { each, all, minutes, refusal }: Guard,
+  test: () => Promise<T>,
+): Promise<T> {
+  await limit(steps, from(steps.address, what), each, minutes, refusal)
+  await limit(steps, what, all, minutes, refusal)
+  const result = await test()
+  await forgive(steps, what)
+  return result
+}
+
+export async function forgive(steps: Steps<Desk>, what: string) {
+  await steps.transact(({ tx }) => tx.delete(attempts).where(inArray(attempts.key, [what, from(steps.address, what)])))
 }

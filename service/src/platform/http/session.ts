@@ -35,6 +35,10 @@ export async function startSession(tx: Tx, admin_id: Id, now: Date): Promise<str
   return token
 }
 
+export async function endSession(tx: Tx, key: string) {
+  await tx.delete(session).where(eq(session.token_hash, key))
+}
+
 /** Ends an account's sign-ins, all or all but one. */
 export async function endSessions(tx: Tx, admin_id: Id, except = '') {
   await tx.delete(session).where(and(eq(session.admin_id, admin_id), ne(session.token_hash, except)))

@@ -1,12 +1,22 @@
+// Pictures that people attach to records. They belong to the store in which they were sent.
 import { randomBytes } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MultipartFile } from '@fastify/multipart'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm'
 import { fileTypeFromBuffer } from 'file-type'
+import type { Database, Tx } from '../database/database'
+import type { Job } from '../schedule'
+import { upload } from '../schema'
 import { refuse } from '../shop'
+import type { Service } from './http'
 
 const pictures = new Set(['png', 'jpg', 'gif', 'webp', 'heic', 'avif'])
+/** A busy workshop photographs every car; a script would go on. */
+const mostOfDay = 500
+const mostBytes = 5 * 2 ** 30
 
 export function uploadDir(dataDir: string): string {
   const dir = join(dataDir, 'uploads')
@@ -15,16 +25,69 @@ export function uploadDir(dataDir: string): string {
 }
 
 /** Keeps a picture under a name that nobody can guess, and answers its address. */
-export async function saveUpload(dataDir: string, file: MultipartFile | undefined): Promise<string> {
+export async function saveUpload(service: Service, by: { store: Id; admin: { id: Id } }, file: MultipartFile | undefined): Promise<string> {
   if (!file || file.fieldname !== 'file') refuse('请选择图片')
   const content = await file.toBuffer().catch(() => refuse('图片不能超过10MB'))
-  return keepPicture(dataDir, content)
-}
-
-export async function keepPicture(dataDir: string, content: Buffer): Promise<string> {
   const type = await fileTypeFromBuffer(content)
   if (!type || !pictures.has(type.ext)) refuse('只能上传图片')
+  await checkRoom(service, by)
   const name = `${randomBytes(16).toString('hex')}.${type.ext}`
-  await writeFile(join(uploadDir(dataDir), name), content, { flag: 'wx', mode: 0o600 })
+  await service.db
+    .insert(upload)
+    .values({ name, store_id: by.store, admin_id: by.admin.id, bytes: content.length, created_at: service.now() })
+  await writeFile(join(uploadDir(service.dataDir), name), content, { flag: 'wx', mode: 0o600 })
   return `/uploads/${name}`
+}
+
+async function checkRoom({ db, now }: Service, { store, admin }: { store: Id; admin: { id: Id } }) {
+  const since = new Date(now().getTime() - 86_400_000)
+  if ((await db.$count(upload, and(eq(upload.admin_id, admin.id), gt(upload.created_at, since)))) >= mostOfDay)
+    refuse('今天上传的图片过多，请明天再试')
+  const [kept] = await db
+    .select({ bytes: sql<number>`coalesce(sum(${upload.bytes}), 0)::float8` })
+    .from(upload)
+    .where(eq(upload.store_id, store))
+  if (kept!.bytes >= mostBytes) refuse('门店的图片空间已满')
+}
+
+/** Gives up a store's pictures, once its records are gone. */
+export async function leaveUploads(tx: Tx, store: Id, now: Date) {
+  await tx
+    .update(upload)
+    .set({ deleted_at: now })
+    .where(and(eq(upload.store_id, store), isNull(upload.deleted_at)))
+}
+
+/** Deletes the files that were given up, but for those that the chain still shows: its stores share members and items. */
+export const removeUploads: Job = {
+  name: 'uploads',
+  every: 'minute',
+  async run({ db, dataDir }) {
+    const left = await db.select({ name: upload.name }).from(upload).where(isNotNull(upload.deleted_at)).limit(10_000)
+    if (!left.length) return
+    const shown = await shownUploads(db)
+    const [kept, gone] = [true, false].map(stays => left.flatMap(({ name }) => (shown.has(name) === stays ? name : [])))
+    await db.update(upload).set({ deleted_at: null }).where(inArray(upload.name, kept!))
+    for (const name of gone!) await rm(join(uploadDir(dataDir), name), { force: true })
+    await db.delete(upload).where(inArray(upload.name, gone!))
+  },
+}
+
+/** What the rows of these chains name, whichever tables there are. */
+async function shownUploads(db: Database): Promise<Set<string>> {
+  const { rows: tables } = await db.execute<{ name: string }>(sql`
+    select table_name as name from information_schema.columns
+    where table_schema = 'public' and column_name = 'store_id' and table_name not in ('upload', 'request_keys')`)
+  const rowsOf = (table: string, store: string) => sql`
+    select row::text as row from ${sql.identifier(table)} row
+    where ${sql.identifier(store)} in (select id from living) and strpos(row::text, '/uploads/') > 0 and to_jsonb(row) ->> 'deleted_at' is null`
+  const { rows } = await db.execute<{ name: string }>(sql`
+    with living as (
+      select other.id from store other join store own on coalesce(own.parent_id, own.id) = coalesce(other.parent_id, other.id)
+      where other.deleted_at is null and own.id in (select store_id from upload where deleted_at is not null)
+    )
+    select distinct found[1] as name
+    from (${sql.join([rowsOf('store', 'id'), ...tables.map(({ name }) => rowsOf(name, 'store_id'))], sql` union all `)}) as rows,
+      regexp_matches(row, '/uploads/(\\w+\\.\\w+)', 'g') as found`)
+  return new Set(rows.map(({ name }) => name))
 }

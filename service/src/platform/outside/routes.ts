@@ -1,9 +1,11 @@
 // The page on which a tester plays everybody outside: it opens with the key that `npm start` prints.
+import { createHash } from 'node:crypto'
 import { desc, eq, isNull } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
 import { transact } from '../database/database'
 import { explain, success } from '../http/answer'
 import type { Service } from '../http/http'
+import { pagePolicy } from '../http/page-policy'
 import { logError } from '../log'
 import { captcha, store } from '../schema'
 import type { Act, Outsider } from './acts'
@@ -39,7 +41,15 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
       if (sandboxKey !== (cookie ?? request.headers['sandbox-key'])) return reply.code(404).send()
     })
 
-    routes.get('/sandbox', async (_, reply) => reply.type('text/html; charset=utf-8').send(sandboxPage))
+    const script = createHash('sha256')
+      .update(/<script>(.*)<\/script>/s.exec(sandboxPage)![1]!)
+      .digest('base64')
+    routes.get('/sandbox', async (_, reply) =>
+      reply
+        .type('text/html; charset=utf-8')
+        .header('Content-Security-Policy', pagePolicy(`'sha256-${script}'`))
+        .send(sandboxPage),
+    )
     routes.get('/sandbox/messages', async () => ({
       list: await db.select().from(sandbox_message).orderBy(desc(sandbox_message.id)).limit(100),
     }))

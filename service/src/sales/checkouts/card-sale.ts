@@ -10,7 +10,7 @@ import { product } from '../../items/schema'
 import { giveCoupons } from '../../marketing/coupons'
 import { cardFor } from '../../members/cards/new-card'
 import { checkBalance, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
-import { learnMobile } from '../../members/profile/save'
+import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, setStanding } from '../../members/standing'
 import { isVisible } from '../../platform/database/visible'
@@ -189,7 +189,7 @@ async function handOver(shop: Shop, { id: source_id, created_at }: RecordRow, ty
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
 
 async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
-  await learnMobile(shop, sent.users_id, sent.mobile)
+  await noteAtCounter(shop, sent.users_id, { mobile: sent.mobile, signs: sent.swictch })
   return sellCard(shop, {
     ...payOf(shop, { ...sent, created_at: sent.open_time }),
     users_id: sent.users_id,
@@ -233,6 +233,7 @@ const bill = {
   ...sentPayment,
   users_id: id,
   mobile: text(20),
+  swictch: z.boolean().optional(),
   real_collect: money,
   use_balance: flag,
   open_time: moment,

@@ -19,6 +19,7 @@ const staffs = json(lines(z.object({ id, is_zd: flag, self: flag })), [])
 export default calls<HeldBillCalls>({
   '/stash/create': {
     writes: true,
+    right: ['consume', 'cash'],
     input: z.object({
       id: optionalId,
       type: z.coerce.number().pipe(z.union([z.literal(1), z.literal(2)])),
@@ -34,7 +35,7 @@ export default calls<HeldBillCalls>({
     run: hold,
   },
   '/stash/list': { input: z.object(page), run: heldOrders },
-  '/stash/delete': { writes: true, input: z.object({ id }), run: throwAway },
+  '/stash/delete': { writes: true, right: ['consume', 'cash'], input: z.object({ id }), run: throwAway },
 })
 
 const held = (shop: Shop) => and(eq(stash.store_id, shop.store), isNull(stash.deleted_at))!

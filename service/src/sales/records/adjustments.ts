@@ -6,6 +6,7 @@ import { product } from '../../items/schema'
 import { member_log, users, users_card, users_card_product } from '../../members/schema'
 import { isVisible } from '../../platform/database/visible'
 import { timeText } from '../../platform/dates'
+import { admin } from '../../platform/schema'
 import type { Shop } from '../../platform/shop'
 
 /** What was changed by hand on a member's balance and cards: no bill stands behind it. */
@@ -24,8 +25,15 @@ export async function adjustments(
     eq(member_log.refund, 0),
   )
   const rows = await shop.tx
-    .select({ log: member_log, card: users_card, name: card_types.name, item: product.name })
+    .select({
+      log: member_log,
+      card: users_card,
+      name: card_types.name,
+      item: product.name,
+      admin: { name: admin.name, is_admin: admin.is_admin },
+    })
     .from(member_log)
+    .leftJoin(admin, eq(admin.id, member_log.admin_id))
     .leftJoin(users_card, eq(users_card.id, member_log.users_card_id))
     .leftJoin(card_types, eq(card_types.id, users_card.card_id))
     .leftJoin(users_card_product, eq(users_card_product.id, member_log.users_card_product_id))
@@ -34,7 +42,7 @@ export async function adjustments(
     .orderBy(desc(member_log.id))
     .limit(limit)
     .offset((page - 1) * limit)
-  const list = rows.map(({ log, card, name, item }): CardAdjustLogEntry => ({
+  const list = rows.map(({ log, card, name, item, admin }): CardAdjustLogEntry => ({
     id: log.id,
     ...(card && { card: { card: { name: card.card.name ?? name ?? '' } } }),
     card_type: card?.card_type ?? '',
@@ -45,6 +53,7 @@ export async function adjustments(
     after: log.after,
     field: item ?? log.detail,
     remark: log.remark,
+    store_admin: admin && { name: admin.name, is_admin: admin.is_admin ? 1 : 0 },
     created_at: timeText(log.created_at),
   }))
   return { list, total: await shop.tx.$count(member_log, which), current_page: page }

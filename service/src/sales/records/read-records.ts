@@ -7,6 +7,7 @@ import { card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
 import { coupon, users_coupon } from '../../marketing/schema'
 import { given, usedUp } from '../../members/ledger'
+import { shownMobile } from '../../members/profile/record'
 import { levels, member_log, users, users_card, users_card_product } from '../../members/schema'
 import { seconds, timeText } from '../../platform/dates'
 import { Decimal } from '../../platform/money'
@@ -38,7 +39,7 @@ export async function recordsOf(shop: Shop, which: SQL): Promise<ConsumptionReco
     shop,
     rows.map(({ record }) => record.id),
   )
-  return rows.map(row => asRecord(row, partsOf(row.record.id)))
+  return rows.map(row => asRecord(shop, row, partsOf(row.record.id)))
 }
 
 /** What bills left in the ledgers. */
@@ -96,7 +97,7 @@ async function parts({ tx }: Shop, ids: Id[]) {
 type Found = Awaited<ReturnType<typeof found>>[number]
 type Parts = ReturnType<Awaited<ReturnType<typeof parts>>>
 
-function asRecord({ record, user, grade, admin, card, card_type }: Found, parts: Parts): ConsumptionRecord {
+function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: Found, parts: Parts): ConsumptionRecord {
   const { id, type, users_id, deleted_at: _, grade: _grade, valid_date: _valid, coupons: spent, ...own } = record
   const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
   const points = gained('integral')
@@ -117,7 +118,7 @@ function asRecord({ record, user, grade, admin, card, card_type }: Found, parts:
       ? {
           id: user.id,
           name: user.name,
-          mobile: user.mobile,
+          mobile: shownMobile(shop, user.mobile),
           avatar: user.avatar,
           level: grade && { id: grade.id, name: grade.name },
           integral: user.integral,

@@ -1,5 +1,6 @@
 // Takes a bill back, by its own rows in the ledgers.
 import { ConsumptionRecordType } from '@velmora/contract/codes'
+import type { Right } from '@velmora/contract/rights'
 import type { RefundCalls } from '@velmora/contract/sales/refund'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, lt, ne, sql } from 'drizzle-orm'
@@ -15,7 +16,7 @@ import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { Decimal } from '../../platform/money'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, records } from '../schema'
@@ -26,6 +27,12 @@ const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
 /** The bills for which a customer came, and those that can be taken back. */
 const visits: number[] = [counts, storedValue, paid, batch]
 const refundable = [cardSale, ...visits]
+
+/** Whoever may make out such a bill may take it back. */
+function rightsFor({ type, open_type }: RecordRow): Right[] {
+  if (type === cardSale) return open_type === 3 ? ['addMoney'] : open_type === 2 ? ['addCount'] : ['addCard']
+  return type === paid ? ['consume', 'cash'] : ['deductCard']
+}
 
 export async function refund(here: Shop, id: Id): Promise<null> {
   const { tx } = here
@@ -41,6 +48,7 @@ export async function refund(here: Shop, id: Id): Promise<null> {
   if (refund) refuse('该记录已退单')
   if (is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
   if (!refundable.includes(type)) refuse('该记录不可退单')
+  need(here, ...rightsFor(record!))
   // It is the selling store that gives back.
   const shop = { ...here, store: store_id }
 

@@ -77,6 +77,27 @@ test('operators do only what they may', async () => {
   }
 })
 
+test('a bill is taken back by those who may make out such a bill; a phone number shows in it to those who may see it', async () => {
+  const users_id = await withMoney(500, { mobile: '13812345678' })
+  const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 7, name: '任选卡', price: '50' }).returning()
+  const sale = { users_id, real_collect: 50, payment_method: pays([4, 50]) }
+  const cases: [Right[], Right, Promise<{ id: Id }>][] = [
+    [['deductCard'], 'consume', shop.call('/users/record/consume/all', { products: aT, users_id, payment_method: pays([4, 80]) })],
+    [['consume', 'cash'], 'deductCard', shop.call('/users/record/consume/money', { products: aT, users_id, use_balance: 1 })],
+    [['addCard', 'addCount'], 'addMoney', shop.call('/users/card/post1', { ...sale, type: 3, money: 50 })],
+    [['addMoney'], 'addCard', shop.call('/users/card/post', { ...sale, card_id: type!.id })],
+  ]
+  for (const [others, right, bill] of cases) {
+    const { id } = await bill
+    const clerk = await shop.operator(...others)
+    expect(await clerk.reply('/log/refund', { id })).toMatchObject({ code: -1, msg: '您无此权限' })
+    expect((await clerk.call('/log/info', { id })).user.mobile).toBe('138****5678')
+    expect(await (await shop.operator(right)).reply('/log/refund', { id })).toMatchObject({ code: 0 })
+  }
+  const [seen] = (await (await shop.operator('mobile')).call('/log/list', { users_id })).list
+  expect(seen!.user.mobile).toBe('13812345678')
+})
+
 test("a member's cards ask for his password, and pay only while they are good", async () => {
   const byBalance = (users_id: Id, more = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...more })
   const locked = await withMoney(100, { password_open: 2 })
