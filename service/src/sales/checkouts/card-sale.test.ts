@@ -221,7 +221,7 @@ test("gifts: goods are handed over, services wait on the member's card", async (
 test('a number given with a sale becomes that of a member who has none, never that of another', async () => {
   const [known, users_id] = [await member('已有', { mobile: '13811112222' }), await member('没有')]
   const topUp = (of: number, mobile: string) =>
-    shop.reply('/users/card/post1', { users_id: of, type: 3, money: 1, real_collect: 1, mobile })
+    shop.reply('/users/card/post1', { users_id: of, type: 3, money: 1, real_collect: 1, mobile, swictch: true })
   expect(await topUp(users_id, '13811112222')).toMatchObject({ code: -1, msg: '该会员已存在' })
   expect([await topUp(users_id, '13811113333'), await topUp(known, '138****2222')]).toMatchObject([{ code: 0 }, { code: 0 }])
   expect(await figures(users_id)).toMatchObject({ is_autograph: 2 })
