@@ -5,7 +5,7 @@ import { and, eq, isNull, ne } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { levels } from '../members/schema'
 import { isVisible } from '../platform/database/visible'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
 
 export interface SoldCard {
@@ -71,7 +71,7 @@ export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
     .where(
       and(eq(card_types.id, id), ne(card_types.store_id, 0), isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id)),
     )
-  if (!card) refuse(unknown)
+  if (!card) refuse('该卡项已删除')
   if (card.type === CardKind.equity && !card.level_id) refuse('该卡项的会员等级已删除')
   const { number, number_type } = card_items
   return {
