@@ -22,6 +22,11 @@ test('sees the takings, opens and leaves every function, and signs out remembere
     await home.waitFor()
   }
 
+  // With a mouse, as on a computer at the counter.
+  await home.getByText('联系客服').click()
+  await screen.getByText('复制微信号').waitFor()
+  await page.goBack()
+
   await tab('统计').tap()
   await home.getByText('经营概况(元)').waitFor()
   await home.getByText('利润统计').tap()

@@ -26,6 +26,7 @@ test('adds a member whom another one brought, finds her by phone, raises her gra
   await screen.getByText('会员详情').waitFor()
   await screen.locator('.van-cell', { hasText: '推荐人' }).getByText(name).waitFor()
   await button('返回').tap()
+  await screen.locator('.member', { hasText: '林小雨' }).waitFor()
   await search('5678')
   await screen.locator('.member', { hasText: '林小雨' }).tap()
 
@@ -47,4 +48,14 @@ test('adds a member whom another one brought, finds her by phone, raises her gra
   await button('返回').tap()
   await screen.getByText('剩余: 30').waitFor()
   expect(await page.locator('.screen').count()).toBe(3)
+
+  // Somebody else brought her, after all.
+  await screen.getByLabel('清除推荐人').tap()
+  await screen.getByText('点击选择推荐人').tap()
+  const other = screen.locator('.member .name').nth(2)
+  const another = (await other.textContent())!
+  await other.tap()
+  await screen.locator('.van-cell', { hasText: '推荐人' }).getByText(another).waitFor()
+  await page.waitForLoadState('networkidle')
+  await screen.locator('.van-cell', { hasText: '推荐人' }).getByText(another).waitFor()
 })

@@ -3,7 +3,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Calls } from '@velmora/contract'
-import { chromium, type Page } from 'playwright-core'
+import { chromium, type BrowserContextOptions, type Page } from 'playwright-core'
 import { afterAll, afterEach, expect, inject } from 'vitest'
 import { readConfig } from '../service/src/platform/config'
 import { copyDatabase } from '../service/src/platform/testing'
@@ -23,7 +23,7 @@ export interface Person {
   ask<Path extends keyof Calls>(path: Path, sent?: Calls[Path]['sent']): Promise<Calls[Path]['data']>
 }
 
-export async function person(): Promise<Person> {
+export async function person(phone: BrowserContextOptions = {}): Promise<Person> {
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-journey-'))
   cpSync(inject('demoFiles'), dataDir, { recursive: true })
   const service = await startService({
@@ -45,6 +45,7 @@ export async function person(): Promise<Person> {
     isMobile: true,
     hasTouch: true,
     locale: 'zh-CN',
+    ...phone,
   })
   const page = await context.newPage()
   page.setDefaultTimeout(10_000)

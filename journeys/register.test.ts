@@ -7,15 +7,22 @@ const mobile = '13912345678'
 const sandbox = async (path: string) =>
   (await page.request.get(`${url}/sandbox/${path}`, { headers: { 'sandbox-key': sandboxKey } })).json()
 
-/** Solves the picture riddle, reads the SMS and types its code. */
+/** Misreads the first picture riddle, solves the next, reads the SMS and types its code. */
 async function enterCode() {
-  const riddle = page.waitForResponse(reply => reply.url().endsWith('/api/captcha'))
+  const riddle = () => page.waitForResponse(reply => reply.url().endsWith('/api/captcha'))
+  const answer = async (text: string) => {
+    await screen.getByPlaceholder('请输入图形验证码').fill(text)
+    await screen.getByPlaceholder('请输入图形验证码').press('Enter')
+  }
+  const first = riddle()
   await screen.getByRole('button', { name: '获取验证码' }).tap()
-  const { key } = (await (await riddle).json()).data
+  await first
   const picture = screen.getByAltText('图形验证码')
   await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(300)
-  await screen.getByPlaceholder('请输入图形验证码').fill((await sandbox(`captcha/${key}`)).answer)
-  await screen.getByPlaceholder('请输入图形验证码').press('Enter')
+  const next = riddle()
+  await answer('0')
+  const { key } = (await (await next).json()).data
+  await answer((await sandbox(`captcha/${key}`)).answer)
   await screen.getByText('秒后重发').waitFor()
   const [sms] = (await sandbox('messages')).list
   expect(sms.to).toBe(mobile)

@@ -1,16 +1,27 @@
-// Both sides, reloading as their files change.
+// Both sides, reloading as their files change. The service says last where the app is and how to sign in.
 import './install.mjs'
 import { spawn } from 'node:child_process'
+import { randomInt } from 'node:crypto'
+import { endWithNpm } from './npm.mjs'
 
-const port = process.env.PORT ?? '8080'
-const children = [
-  spawn(process.execPath, ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'service/src/main.ts'], {
-    stdio: 'inherit',
-    env: { ...process.env, PORT: port },
-  }),
-  spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'app'], {
-    stdio: 'inherit',
-    env: { ...process.env, SERVICE: `http://127.0.0.1:${port}` },
-  }),
-]
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => children.forEach(child => child.kill(signal)))
+const { env } = process
+const port = env.PORT || '8080'
+env.SERVICE = `http://127.0.0.1:${port}`
+const { createServer } = await import('vite')
+const app = await createServer({ configFile: 'app/vite.config.ts', server: { host: env.HOST } })
+await app.listen()
+const { network, local } = app.resolvedUrls
+
+const service = spawn(process.execPath, ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'service/src/main.ts'], {
+  stdio: 'inherit',
+  env: {
+    ...env,
+    PORT: port,
+    ADDRESS: env.ADDRESS || (network[0] ?? local[0]),
+    // The same after every reload.
+    DEMO_PASSWORD: env.DEMO_PASSWORD || String(randomInt(100_000, 1_000_000)),
+  },
+})
+service.on('exit', code => process.exit(code ?? 1))
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => service.kill(signal))
+endWithNpm('dev')

@@ -12,11 +12,20 @@ const mark = 'node_modules/.installed'
 if (!existsSync(mark) || readFileSync(mark, 'utf8') !== wanted) {
   console.log('Installing packages…')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const install = () =>
-    spawnSync(npm, ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], { stdio: ['ignore', 2, 2] }).status === 0
+  let reason
+  const install = () => {
+    const { status, stderr, error } = spawnSync(npm, ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
+      stdio: ['ignore', 2, 'pipe'],
+      encoding: 'utf8',
+    })
+    process.stderr.write(stderr ?? '')
+    // What went wrong stands after npm's codes and before the advice that belongs to it.
+    reason = error?.message ?? /^npm (?:error|ERR!) (?!(?:code|syscall|errno|path|dest)\b)(.*\S)/m.exec(stderr)?.[1]
+    return status === 0
+  }
   // The network may have hiccups.
   if (!install() && !install()) {
-    console.error('The packages cannot be installed.')
+    console.error(`The packages cannot be installed: ${reason ?? 'see above'}`)
     process.exit(1)
   }
   writeFileSync(mark, wanted)

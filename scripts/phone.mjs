@@ -21,15 +21,30 @@ for (const platform of ['android', 'ios']) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-// iOS ends an app that opens the camera without having said why.
+// iOS ends an app that opens the camera or Bluetooth without having said why.
 const info = 'app/ios/App/App/Info.plist'
 const reasons = {
   NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片',
   NSPhotoLibraryUsageDescription: '用于选择要上传的图片',
   NSPhotoLibraryAddUsageDescription: '用于保存海报',
+  NSBluetoothAlwaysUsageDescription: '用于连接小票打印机',
 }
 let plist = readFileSync(info, 'utf8')
 for (const [key, reason] of Object.entries(reasons)) {
   if (!plist.includes(key)) plist = plist.replace(/<\/dict>\s*<\/plist>/, `\t<key>${key}</key>\n\t<string>${reason}</string>\n$&`)
 }
 writeFileSync(info, plist)
+
+// Android asks for the user's whereabouts before a search for printers, unless the app says that it does not want to know.
+const manifest = 'app/android/app/src/main/AndroidManifest.xml'
+const permissions = {
+  BLUETOOTH_SCAN: 'android:usesPermissionFlags="neverForLocation"',
+  ACCESS_COARSE_LOCATION: 'android:maxSdkVersion="30"',
+  ACCESS_FINE_LOCATION: 'android:maxSdkVersion="30"',
+}
+let android = readFileSync(manifest, 'utf8')
+for (const [name, terms] of Object.entries(permissions)) {
+  const permission = `<uses-permission android:name="android.permission.${name}" ${terms} />`
+  if (!android.includes(permission)) android = android.replace('</manifest>', `    ${permission}\n</manifest>`)
+}
+writeFileSync(manifest, android)

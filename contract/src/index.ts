@@ -5,6 +5,7 @@ import type { HomeCalls } from './home'
 import type { ItemsCalls } from './items'
 import type { MallCalls } from './mall'
 import type { MembersCalls } from './members'
+import type { PrintingCalls } from './printing'
 import type { ReportsCalls } from './reports'
 import type { SalesCalls } from './sales'
 import type { SettingsCalls } from './settings'
@@ -20,6 +21,7 @@ export interface Calls
     ItemsCalls,
     MallCalls,
     MembersCalls,
+    PrintingCalls,
     ReportsCalls,
     SalesCalls,
     SettingsCalls,

@@ -29,6 +29,8 @@ export type RefusalReason =
   | 'changed'
   /** The store wants to know how it was paid. */
   | 'method'
+  /** The picture riddle was not solved. */
+  | 'captcha'
 
 export interface PageQuery {
   /** From 1. */

@@ -13,12 +13,13 @@ import type { Act } from './platform/outside/acts'
 import { followPayments } from './platform/outside/in-app'
 import type { Job } from './platform/schedule'
 import { tidy } from './platform/tidy'
+import printing from './printing'
 import reports from './reports'
 import sales from './sales'
 import settings from './settings'
 import staff from './staff'
 
-const areas = [account, cards, finance, home, items, mall, members, reports, sales, settings, staff]
+const areas = [account, cards, finance, home, items, mall, members, printing, reports, sales, settings, staff]
 
 type Answered<Area> = Area extends { calls: infer Calls } ? keyof Calls : never
 /** Does not compile while an area is missing above. */

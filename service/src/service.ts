@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { createServer } from 'node:net'
+import { networkInterfaces } from 'node:os'
 import { acts, handlers, jobs } from './areas'
 import { fillDemo } from './demo'
 import type { Config } from './platform/config'
@@ -8,6 +9,7 @@ import { migrateDatabase } from './platform/database/migrations'
 import { ownServer, startPostgres } from './platform/database/postgres'
 import { openHttp, type Service } from './platform/http/http'
 import { connectOutside } from './platform/outside'
+import { setCustomers } from './platform/qr'
 import { startSchedule } from './platform/schedule'
 
 export interface Running {
@@ -29,7 +31,8 @@ export async function startService(config: Config, lost: () => void = () => {}):
     await shop.http.listen({ host: config.host, port: config.port })
     const stopSchedule = startSchedule(shop.service, jobs)
     const { port } = shop.http.server.address() as { port: number }
-    const url = `http://${config.host}:${port}`
+    const url = config.address || `http://${nameOf(config.host)}:${port}`
+    setCustomers(config.customers || url)
     const { sandboxKey } = shop.service
     return {
       url,
@@ -94,6 +97,16 @@ async function ownDatabase(config: Config, lost: () => void) {
     await stop()
     throw error
   }
+}
+
+/** By which others reach this machine, too, when it listens everywhere. */
+function nameOf(host: string): string {
+  const everywhere = host === '0.0.0.0' || host === '::'
+  const outside = Object.values(networkInterfaces())
+    .flat()
+    .find(one => one?.family === 'IPv4' && !one.internal)
+  const name = everywhere ? (outside?.address ?? 'localhost') : host
+  return name.includes(':') ? `[${name}]` : name
 }
 
 /** Looked at first, so that a second start touches nothing. */

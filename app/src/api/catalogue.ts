@@ -224,6 +224,7 @@ export const ApiCatalogue = {
   postExport: posts('/postExport'),
   // receipt print settings
   printinfo: posts('/print/info'),
+  printsandbox: posts('/print/sandbox'),
   printsave: posts('/print/save'),
   // products and services
   product: posts('/product'),

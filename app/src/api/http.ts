@@ -1,5 +1,6 @@
 // The one way to the service.
 import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
+import { setClock } from '@/common/time'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
 import { networkError, watchNetwork } from '@/platform/phone/network'
 import { relaunch } from '@/platform/stack'
@@ -74,12 +75,15 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
   const slow = isLoadding && setTimeout(() => showLoading('网速慢请稍候~', true), 500)
   let reply: Response | undefined
   let text = ''
+  const asked = Date.now()
   try {
     reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
       ...request,
       headers: { ...signInHeaders(), client: 'app', ...request.headers },
       signal: AbortSignal.timeout(timeout),
     })
+    const [time, zone] = reply.headers.get('Clock')?.split(' ') ?? []
+    if (zone) setClock(Number(time), zone, asked)
     text = await reply.text()
   } catch {
     // No reply, or one that broke off.

@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { today } from '@/components/dates/dateTimePicker/wheel'
 import { mobile } from './permission'
-import { intervalTime, timestampToTime } from './time'
+import { geDAtaymTime, intervalTime, now, setClock, timestampToTime } from './time'
 
-const now = 1_800_000_000
+const at = 1_800_000_000
 
 test.each([
   [-1, undefined, 0],
@@ -14,11 +15,34 @@ test.each([
   [86_400, undefined, '1天'],
   [2 * 86_400 + 5 * 3600, 1, 2],
   [5 * 3600, 1, 0],
-])('%i seconds ahead (flag %s): %s', (ahead, numeric, text) => expect(intervalTime(now + ahead, now, numeric)).toBe(text))
+])('%i seconds ahead (flag %s): %s', (ahead, numeric, text) => expect(intervalTime(at + ahead, at, numeric)).toBe(text))
 
 test('times in seconds and in milliseconds are the same moment; phone numbers lose their middle', () => {
-  expect(timestampToTime(now, 'str')).toBe('2027-01-15 16:00:00')
-  expect(timestampToTime(`${now}000`, 'ymdhm')).toBe('2027-01-15 16:00')
-  expect(intervalTime('2027-01-15 17:00:00', now)).toBe('1小时')
+  expect(timestampToTime(at, 'str')).toBe('2027-01-15 16:00:00')
+  expect(timestampToTime(`${at}000`, 'ymdhm')).toBe('2027-01-15 16:00')
+  expect(intervalTime('2027-01-15 17:00:00', at)).toBe('1小时')
   expect([mobile('13812345678'), mobile('0571-8765432'), mobile(null)]).toEqual(['138****5678', '0571-8765432', ''])
+})
+
+const clock = Date.now()
+afterEach(() => {
+  vi.useRealTimers()
+  setClock(clock, 'Asia/Shanghai', clock)
+})
+
+test('a phone from elsewhere whose clock is wrong shows and reckons the time of the shop', () => {
+  // Four in the morning in New York, where the phone believes that it is three days later.
+  const phone = (at + 3 * 86_400) * 1000
+  vi.useFakeTimers({ now: phone, toFake: ['Date'] })
+  setClock((at + 17 * 3600) * 1000, 'America/New_York', phone)
+  expect([today(4), geDAtaymTime(), timestampToTime(at, 'str')]).toEqual(['2027-01-15 20:00:00', ['01', '15'], '2027-01-15 03:00:00'])
+  expect(intervalTime('2027/01/15 22:00')).toBe('2小时')
+  // The night in which summer begins is an hour shorter.
+  expect(intervalTime('2027-03-14 12:00', Date.parse('2027-03-14T00:00-05:00') / 1000)).toBe('11小时')
+
+  // A reply that lay about while the phone slept says nothing of its clock.
+  const before = now()
+  vi.setSystemTime(phone + 3_600_000)
+  setClock(before + 1000, 'America/New_York', phone)
+  expect(now() - before).toBe(3_600_000)
 })

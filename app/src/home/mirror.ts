@@ -33,5 +33,6 @@ export function mirrorStore({ info, tokenInfo, column_sort, edition }: StoreInfo
   storage.set('is_admin', tokenInfo.is_admin)
   if (!tokenInfo.is_admin) storage.set('menusRouter', getMenu(tokenInfo.allMenus, tokenInfo.menus))
   storage.set('userinfo', info)
+  storage.set('store', info)
   storage.set('version_code', edition.version)
 }

@@ -4,8 +4,14 @@ import 'vant/es/dialog/style/index'
 import { h } from 'vue'
 
 /** Whether the user agreed. A `grave` question has a red title. */
-export function confirmed(message: string, title = '提示', confirmButtonText = '确定', grave = false): Promise<boolean> {
-  return showConfirmDialog({ title, message, confirmButtonText, className: grave ? 'grave' : '' }).then(
+export function confirmed(
+  message: string,
+  title = '提示',
+  confirmButtonText = '确定',
+  grave = false,
+  cancelButtonText = '取消',
+): Promise<boolean> {
+  return showConfirmDialog({ title, message, confirmButtonText, cancelButtonText, className: grave ? 'grave' : '' }).then(
     () => true,
     () => false,
   )

@@ -1,6 +1,7 @@
 // The back button of the browser and of the phone goes back one screen. On the first screen it leaves the app.
 import { App } from '@capacitor/app'
 import { Capacitor } from '@capacitor/core'
+import { userActs } from './feedback'
 import { back, onStackChange, screens } from './stack'
 
 /** How far the browser's history stands above its first entry; it follows the number of screens. */
@@ -19,9 +20,14 @@ function follow() {
   while (!moving && position < height()) history.pushState({ position: ++position }, '')
 }
 
+function goBack(steps = 1) {
+  userActs()
+  back(steps)
+}
+
 export function followHistory() {
   if (Capacitor.isNativePlatform()) {
-    void App.addListener('backButton', () => (screens.length > 1 ? back() : void App.exitApp()))
+    void App.addListener('backButton', () => (screens.length > 1 ? goBack() : void App.exitApp()))
     return
   }
   // After a reload the entries of before are still there.
@@ -29,7 +35,7 @@ export function followHistory() {
   window.addEventListener('popstate', event => {
     position = event.state?.position ?? 0
     if (moving) moving = false
-    else if (position < height()) back(height() - position)
+    else if (position < height()) goBack(height() - position)
     follow()
   })
   onStackChange(follow)

@@ -2,6 +2,7 @@
 import type { StoreRow } from '@velmora/contract/account/sign-in'
 import type { StoreInfo } from '@velmora/contract/home/store'
 import type { Flag, Id } from '@velmora/contract/wire'
+import type { PrinterDevice } from './phone/bluetooth'
 import { removeCredential } from './phone/credentials'
 
 /** Screens with a tutorial; under the same key the phone remembers that its button was closed. */
@@ -50,6 +51,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** Settings of the store that checkouts read. */
   payment_method_open: boolean
   print_ticket: Flag | boolean
+  /** Receipt printers that this phone has been connected to, the newest first. */
+  bluetoothList: PrinterDevice[]
   zd_commission_switch: Flag | boolean
   self_add_commission: Flag
   product_commission_open: boolean
@@ -64,6 +67,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** The latest version of the app, as it is written. */
   version_code: string
   openAdShow: boolean
+  /** The service's: how far it is ahead of the phone's, in ms, and its time zone. */
+  clock: { ahead: number; zone: string | undefined }
   /** 1 while a card deduction that began on a member's page is under way: it goes back there. */
   userTypeSkip: Flag
   /** The calendar of the member that was saved last: 0 solar, 1 lunar. */

@@ -1,10 +1,10 @@
-/** The first tap acts; further ones within this time do nothing. */
-export function spaced<A extends unknown[]>(run: (...args: A) => void, ms = 2000) {
-  let last = -Infinity
+/** The first tap acts; further ones on the same thing do nothing for two seconds. `on` says what was tapped, where there are several. */
+export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...args: A) => unknown = () => 0) {
+  const last = new Map<unknown, number>()
   return (...args: A) => {
     const now = performance.now()
-    if (now - last < ms) return
-    last = now
+    if (now - (last.get(on(...args)) ?? -Infinity) < 2000) return
+    last.set(on(...args), now)
     run(...args)
   }
 }

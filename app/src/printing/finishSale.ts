@@ -1,12 +1,36 @@
-import { toast } from '@/platform/feedback'
-import { useTimers } from '@/platform/screen'
+import type { Booked } from '@velmora/contract/sales/checkouts'
+import { ApiCatalogue } from '@/api/catalogue'
+import { showLoading, toast } from '@/platform/feedback'
+import { thisScreen, useAsk, useTimers } from '@/platform/screen'
 import { bucklepop } from '@/sales/pay/bucklepop'
+import { printReceipt } from './printReceipt'
+import type { PrintKind } from './receipt/data'
 
-/** Ends a checkout whose bill has been booked. */
-export function useFinishSale() {
+/**
+ * Ends a checkout whose bill has been booked, with its receipt if one is wanted.
+ *
+ *   const finish = useFinishSale(PrintKind.walkIn)
+ *   const collect = useCollect({ booked: finish, print: finish.print, … })
+ */
+export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>) {
+  const screen = thisScreen()
+  const ask = useAsk()
   const { after } = useTimers()
-  return () => {
-    toast('消费成功', 1500)
+  const print = printReceipt()
+
+  async function finish({ id }: Booked) {
+    // The cart beneath has been sold: there is no way back to it.
+    screen.mayLeave = async () => (bucklepop(1), false)
+    if (!print.print_ticket) {
+      toast('消费成功', 1500)
+      after(1500, () => bucklepop(1))
+      return
+    }
+    showLoading('正在配置打印机')
+    const { code, msg, data } = await ask.patiently(() => ApiCatalogue.loginfoPc({ id }))
+    if (code >= 0) return print.showPrint(data, kind)
+    toast(msg)
     after(1500, () => bucklepop(1))
   }
+  return Object.assign(finish, { print })
 }

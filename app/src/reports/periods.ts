@@ -1,5 +1,6 @@
 // The periods that tabs offer, with the codes by which screens and service know them.
 import type { ReportPeriod } from '@velmora/contract/reports/statistics'
+import { momentOf } from '@/common/time'
 
 /** Of the expense book and the stock statistics. The service counts them from 1. */
 export const bookPeriods = { 今天: 0, 昨天: 1, 本周: 2, 本月: 3, 全部: 4 }
@@ -10,9 +11,8 @@ export const reportPeriods = { 今天: 'tody', 昨天: 'yesterday', 本周: 'wee
   ReportPeriod
 >
 
-const monthText = (date: Date) => `${date.getFullYear()}-${date.getMonth() + 1}`
-
 /** Of an employee's records; "更多" stands for another month. */
-export function monthPeriods(now = new Date()) {
-  return { 本月: monthText(now), 上月: monthText(new Date(now.getFullYear(), now.getMonth() - 1)) }
+export function monthPeriods() {
+  const [year, month] = momentOf() as [number, number]
+  return { 本月: `${year}-${month}`, 上月: month > 1 ? `${year}-${month - 1}` : `${year - 1}-12` }
 }

@@ -57,11 +57,12 @@ test('amounts are fixed for whoever may not change them', () => {
   expect(chooser().element.querySelector<HTMLInputElement>('.amount input')!.readOnly).toBe(true)
 })
 
-test('a tap names the employee; one made right after it does not count', () => {
+test('a tap names the employee; another on him right after it does not count', () => {
   const { setCurr, tap } = chooser()
   tap('王芳')
   tap('周敏')
-  expect(setCurr.mock.calls).toEqual([[{ index: 1 }]])
+  tap('王芳')
+  expect(setCurr.mock.calls).toEqual([[{ index: 1 }], [{ index: 0 }]])
 })
 
 test('says what to do when nobody is there, or nobody is chosen', () => {

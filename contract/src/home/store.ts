@@ -21,6 +21,8 @@ export interface StoreProfile {
 export interface StoreInfo extends StoreRow, StoreProfile {
   /** The four figures by which a chain tells its stores apart. */
   number: string
+  /** The text of the code by which customers join the store. */
+  qr_decode: string
   industry_name: string
   supplier_id: number
   coupon_scope: Flag

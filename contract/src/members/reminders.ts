@@ -19,6 +19,8 @@ export interface MemberReminder {
   product: { name: string } | null
   /** In Unix seconds. */
   users: { birthday: number; insure_expire: number }
+  /** Whose insurance or inspection ends, and when. */
+  car: { license: string; end: string } | null
   card: { card_type: number } | null
   card_name: string
   warning_time: number

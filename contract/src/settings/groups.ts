@@ -37,6 +37,8 @@ export interface SettingGroups {
     }
   }
   integral: PointsSetting
+  /** Whether a new store has been shown around. */
+  guide: { seen: Flag }
 }
 
 export interface SettingGroupCalls {

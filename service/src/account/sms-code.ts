@@ -34,7 +34,7 @@ const hash = ({ mobile, event, code }: Proof) => digest(`${mobile} ${event} ${co
 
 export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key: string; mobile: string; event: SmsEvent }): Promise<null> {
   const { mobile, event } = sent
-  if (!(await useCaptcha(steps, sent.key, sent.captcha))) refuse('图形验证码不正确，请重新输入')
+  if (!(await useCaptcha(steps, sent.key, sent.captcha))) refuse('图形验证码不正确，请重新输入', { reason: 'captcha' })
   const known = !!(await steps.transact(({ tx }) => findAccount(tx, mobile)))
   if (event === 'resetpwd' && !known) refuse('该手机号尚未注册')
   if (event !== 'resetpwd' && known) refuse(numberTaken)

@@ -7,7 +7,7 @@ import { codePicture } from '../platform/qr'
 import { store } from '../platform/schema'
 import { need, noRight, refuse, type Shop } from '../platform/shop'
 import { mailFailed } from './member-mail'
-import { storeInfo } from './store-info'
+import { joinCode, storeInfo } from './store-info'
 
 /** "HH:mm", or nothing while unset. */
 const clock = z.preprocess(
@@ -42,6 +42,6 @@ async function saveProfile(shop: Shop, changes: z.output<typeof profile>) {
 export default calls<StoreCalls>({
   '/store/info': { input: z.object({}), run: storeInfo },
   '/store/reward_count': { run: async shop => ({ reward_count: 0, export_task: (await mailFailed(shop)) ? 1 : 0 }) },
-  '/store/qrcode': { run: ({ store }) => ({ url: codePicture(`store/${store}`) }) },
+  '/store/qrcode': { run: ({ store }) => ({ url: codePicture(joinCode(store)) }) },
   '/edit/profile': { writes: true, input: profile, run: saveProfile },
 })

@@ -1,12 +1,14 @@
 import { edition } from '@velmora/contract/edition'
 import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home/store'
 import { menuTree } from '@velmora/contract/rights'
+import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
 import { supplyMallOpen } from '../mall/supplier'
 import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
 import { admin, store } from '../platform/schema'
+import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { couponScope } from '../sales/settings'
@@ -17,6 +19,9 @@ import { inviteReward } from './invites'
 import { unreadNotices } from './notices'
 
 const day = 86_400_000
+
+/** The text of the code by which customers join the store. */
+export const joinCode = (store: Id) => `store/${store}`
 
 /** The current store, who is signed in, and what waits for somebody. */
 export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
@@ -78,12 +83,14 @@ async function currentStore(shop: Shop): Promise<StoreInfo> {
   const now = shop.now()
   return {
     ...info,
+    qr_decode: joinCode(info.id),
     work_start: clockSeconds(info.work_start, now),
     work_end: clockSeconds(info.work_end, now),
     industry_name: tradeName(info.industry_id),
     coupon_scope: (await couponScope(shop)) ? 1 : 0,
     show_shop: (await supplyMallOpen(shop)) ? 1 : 0,
-    first: now.getTime() - opened.getTime() < day && !(await hasSold(shop)) ? 1 : 0,
+    first:
+      now.getTime() - opened.getTime() < day && !(await readSetting(shop, 'guide', { seen: 0 })).seen && !(await hasSold(shop)) ? 1 : 0,
     ...(await inviteReward(shop)),
   }
 }

@@ -87,6 +87,19 @@ test('the catalogue is found by kind, name and barcode, an item in one row', asy
   expect((await shop.call('/product/all/id')).ids).toHaveLength((await shop.call('/product')).total)
 })
 
+test('a barcode belongs to one thing, and whoever gives it to another reads to which', async () => {
+  const coats = (small: string, medium: string) => ({
+    ...shirt({ attr_name: '红-S', price: 68, bar_code: small }, { attr_name: '红-M', price: 60, bar_code: medium }),
+    name: '雨衣',
+  })
+  const uuid = await add(coats('7001', ''))
+  await expect(add({ name: '雨伞', bar_code: '7001' })).rejects.toThrow('条码7001已用于“雨衣 红-S”')
+  await expect(shop.call('/product/post', { uuid, ...coats('7002', '7002') })).rejects.toThrow('条码7002已用于“雨衣 红-M”')
+  await shop.call('/product/post', { uuid, ...coats('', '7001') })
+  await shop.call('/product/del', { uuid })
+  await add({ name: '雨伞', bar_code: '7001' })
+})
+
 test('an item comes with its category, its unit and what can be added to it', async () => {
   await shop.call('/class/post', { name: '洗护', type: 1 })
   await shop.call('/unit/post', { name: '瓶' })

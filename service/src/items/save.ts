@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { ProductKind } from '@velmora/contract/codes'
 import type { ProductForm, SpecForm } from '@velmora/contract/items/products'
 import type { Flag, Id } from '@velmora/contract/wire'
-import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm'
 import { checkRow } from '../platform/database/rows'
 import { pieces } from '../platform/database/search'
 import type { Read } from '../platform/http/calls'
@@ -42,24 +42,27 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
       ? before.map(old => ({ old, spec: old.id === (id ?? first.id) ? only : {} }))
       : [{ spec: only }]
 
-  const ids = await upsert(
+  const rows = specs.map(({ old, spec }, place) => {
+    const { id: _, stock: _stock, old_stock: _old, cost, ...fields } = spec
+    return {
+      ...old,
+      ...shared,
+      ...given(fields),
+      name,
+      type,
+      search: pieces(name),
+      place,
+      price: spec.price ?? old?.price ?? refuse('请输入销售价格'),
+      // Whoever may not see a cost was not shown the one that he sends back.
+      cost: old && !shop.can('seeProductCost') ? old.cost : (cost ?? old?.cost),
+    }
+  })
+  await checkBarcodes(
     shop,
-    specs.map(({ old, spec }, place) => {
-      const { id: _, stock: _stock, old_stock: _old, cost, ...fields } = spec
-      return {
-        ...old,
-        ...shared,
-        ...given(fields),
-        name,
-        type,
-        search: pieces(name),
-        place,
-        price: spec.price ?? old?.price ?? refuse('请输入销售价格'),
-        // Whoever may not see a cost was not shown the one that he sends back.
-        cost: old && !shop.can('seeProductCost') ? old.cost : (cost ?? old?.cost),
-      }
-    }),
+    rows,
+    rows.filter(({ bar_code }, i) => bar_code && bar_code !== specs[i]!.old?.bar_code),
   )
+  const ids = await upsert(shop, rows)
   const givenUp = before.filter(row => !ids.includes(row.id)).map(row => row.id)
   if (givenUp.length) await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, givenUp))
   if (type === ProductKind.goods)
@@ -96,6 +99,20 @@ async function checkReferences(shop: Shop, item: Pick<ProductForm, 'class_id' | 
   await checkRow(shop, product_class, item.class_id, 'product')
   await checkRow(shop, product_unit, item.unit_id, 'product')
   await checkRow(shop, label_group, item.label_group_id, 'product')
+}
+
+/** A code that is read at the counter has to mean one thing. Those that were given before are left alone. */
+async function checkBarcodes(shop: Shop, rows: NewRow[], changed: NewRow[]) {
+  if (!changed.length) return
+  const codes = changed.map(({ bar_code }) => bar_code!)
+  const others = await shop.tx
+    .select()
+    .from(product)
+    .where(and(await onSale(shop), inArray(product.bar_code, codes), ne(product.uuid, rows[0]!.uuid)))
+  for (const row of changed) {
+    const other = [...others, ...rows].find(other => other !== row && other.bar_code === row.bar_code)
+    if (other) refuse(`条码${row.bar_code}已用于“${[other.name, other.attr_name].filter(Boolean).join(' ')}”`)
+  }
 }
 
 /** Screens take the joined texts apart again. */

@@ -8,6 +8,10 @@ export const projectDir = resolve(dirname(fileURLToPath(import.meta.url)), '../.
 export interface Config {
   host: string
   port: number
+  /** Where people reach the app, if not where this service listens. */
+  address: string
+  /** The web pages for customers, if not there. */
+  customers: string
   /** Uploads, and the service's own database unless `databaseUrl` names another. */
   dataDir: string
   databaseUrl: string
@@ -29,6 +33,8 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
   return {
     host: env.HOST || '127.0.0.1',
     port,
+    address: (env.ADDRESS ?? '').replace(/\/+$/, ''),
+    customers: (env.CUSTOMERS ?? '').replace(/\/+$/, ''),
     dataDir: env.DATA_DIR ? resolve(env.DATA_DIR) : defaultDataDir(),
     databaseUrl,
     appDir: env.APP_DIR && resolve(projectDir, env.APP_DIR),

@@ -1,4 +1,8 @@
 import { renderSVG } from 'uqr'
 
-/** The picture of a code that carries this text. */
-export const codePicture = (text: string) => `data:image/svg+xml;base64,${Buffer.from(renderSVG(text)).toString('base64')}`
+let customers = ''
+export const setCustomers = (address: string) => void (customers = address)
+
+/** The picture of a code that leads to one of the pages for customers. */
+export const codePicture = (page: string) =>
+  `data:image/svg+xml;base64,${Buffer.from(renderSVG(`${customers}/${page}`)).toString('base64')}`

@@ -22,6 +22,7 @@ const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
     input: z.object({ payment_method_open: flag.optional(), product_commission_open: flag.optional() }),
   },
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
+  guide: { read: shop => readSetting(shop, 'guide', { seen: 0 }), input: z.object({ seen: flag }) },
 }
 
 /** Part of it is saved with the print settings and with the commission settings. */

@@ -25,15 +25,18 @@ export function useRecordForm() {
     /** It is being sent. */
     busy: false,
   })
+  let latest = 0
 
   /** Fills the fields with what the service holds. While that fails, the user can only try again or leave. */
   async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
+    const asked = ++latest
     state.again = () => void load(question, fill)
     state.open = false
     state.failed = ''
     const slow = after(getListLoadingTime, () => (state.loading = true))
     const { code, msg, data } = await ask(question())
     stop(slow)
+    if (asked !== latest) return
     state.loading = false
     if (code < 0) {
       state.failed = msg || loadFailed

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createApp, h, nextTick } from 'vue'
+import { createApp, h, nextTick, ref } from 'vue'
 import type { Reply } from '@/api/http'
 import { provideScreen } from '@/platform/screen'
 import { relaunch, topScreen } from '@/platform/stack'
@@ -9,6 +9,8 @@ type Row = { name: string }
 type Answer = (reply: Reply<{ list: Row[]; total: number; current_page: number }>) => void
 
 let answers: Answer[] = []
+let limits: number[] = []
+const tab = ref(1)
 let list: ReturnType<typeof useList<Row>>
 let close: () => void
 
@@ -20,10 +22,14 @@ const names = () => list.rows.map(row => row.name).join()
 beforeEach(() => {
   vi.useFakeTimers()
   answers = []
+  limits = []
   relaunch('/pages/login/login')
   const Host = {
     setup() {
-      list = useList<Row>(() => new Promise(resolve => answers.push(resolve)))
+      list = useList<Row>(({ limit }) => {
+        limits.push(limit * tab.value)
+        return new Promise(resolve => answers.push(resolve))
+      })
       return () => null
     },
   }
@@ -63,4 +69,30 @@ test('loading shows after half a second only, and failures are tried again each 
   answers[2]!({ data: { code: -1, msg: '', data: null as never } })
   await vi.advanceTimersByTimeAsync(5000)
   expect(answers).toHaveLength(3)
+})
+
+test('another question begins at the top, a refresh keeps rows and place', async () => {
+  const area = { scrollTop: 0, loadSuccess: vi.fn(), getnoMore() {}, getnoEmpty() {} }
+  list.bind.ref(area)
+  const page = (from: number) => rows(...Array.from({ length: 30 }, (_, row) => String(from + row)))
+  void list.reload()
+  answers[0]!(page(0))
+  await vi.advanceTimersByTimeAsync(0)
+  void list.load({ page: 2, limit: 30 })
+  answers[1]!(page(30))
+  await vi.advanceTimersByTimeAsync(0)
+
+  area.scrollTop = 900
+  void list.reload()
+  await vi.advanceTimersByTimeAsync(600)
+  expect([list.rows.length, limits]).toEqual([60, [30, 30, 60]])
+  answers[2]!(rows(...names().split(',')))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([area.scrollTop, area.loadSuccess.mock.lastCall![0].current_page]).toEqual([900, 2])
+
+  tab.value = 2
+  void list.reload()
+  answers[3]!(rows('a'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([area.scrollTop, limits.at(-1), names()]).toEqual([0, 60, 'a'])
 })

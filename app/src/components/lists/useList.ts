@@ -1,5 +1,5 @@
 import { ApiResultCode, type ApiResponse, type PagedList, type WholeList } from '@velmora/contract/wire'
-import { reactive, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
+import { reactive, ReactiveEffect, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
 import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
 import { onShow, useAsk, useTimers } from '@/platform/screen'
@@ -33,6 +33,7 @@ interface Options<Data, Row> extends ListOption {
 interface ScrollList extends ComponentPublicInstance {
   loadSuccess(done: { list: unknown[]; total: number; current_page: number }): void
   loadFailed(reason: string): void
+  scrollTop: number
   getnoMore(): void
   getnoEmpty(): void
 }
@@ -61,13 +62,20 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   let again: ReturnType<typeof setTimeout> | undefined
   let slow: ReturnType<typeof setTimeout> | undefined
 
-  /** The rows of before stay until the reply comes, unless it takes long. */
+  let sent: Page
+  /** Knows whether anything that the question reads has changed since it was asked. */
+  const asking = new ReactiveEffect(() => question(sent))
+  asking.scheduler = () => {}
+  /** Other rows are wanted than those that stand: a search, a filter, a tab. Else nobody is to lose his place. */
+  let anew = false
+
+  /** The rows of before stay until the reply comes, unless others are wanted and it takes long. */
   function startOver() {
     list.value?.getnoMore()
     if (data_loading.value) return
     timers.stop(slow)
     slow = timers.after(getListLoadingTime, () => {
-      rows.value = []
+      if (anew) rows.value = []
       data_loading.value = true
     })
   }
@@ -75,8 +83,15 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   async function load(page: Page) {
     const asked = ++latest
     timers.stop(again)
-    if (page.page === 1) startOver()
-    const reply = await ask(question(page))
+    sent = page
+    if (page.page === 1) {
+      anew ||= asking.dirty
+      startOver()
+      // As many rows as stand.
+      const pages = Math.min(Math.ceil(rows.value.length / page.limit), 10)
+      if (!anew && pages > 1) sent = { page: 1, limit: page.limit * pages }
+    }
+    const reply = await ask(asking.run())
     if (asked !== latest) return
 
     const good = success(reply)
@@ -97,7 +112,10 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     total.value = ('total' in found && found.total) || rows.value.length
     loaded?.(reply.data, page.page)
     if (page.page === 1) list.value?.getnoEmpty()
-    show(('current_page' in found && Number(found.current_page)) || page.page)
+    if (anew && list.value) list.value.scrollTop = 0
+    anew = false
+    const pages = page.page === 1 ? Math.floor(more.length / page.limit) : 0
+    show(Math.max(pages, ('current_page' in found && Number(found.current_page)) || page.page))
   }
 
   const show = (current_page: number) => list.value?.loadSuccess({ list: rows.value, total: total.value, current_page })
@@ -109,7 +127,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     total,
     data_loading,
     load,
-    /** After a search, a filter or a change: everything from the first page. */
+    /** After a search, a filter or a change. */
     reload,
     /** Takes out a row that no longer exists. */
     drop(row: Row) {

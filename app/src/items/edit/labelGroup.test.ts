@@ -12,4 +12,9 @@ test.each([
     [block('糖度', '全糖'), block(''), block('温度')],
     [{ title: '糖度', labels: [{ name: '全糖', price: '0' }] }],
   ],
+  [
+    'a label that was typed and not confirmed counts',
+    [{ ...block('糖度'), inputTitle: '加糖 ', inputPrice: '2' }],
+    [{ title: '糖度', labels: [{ name: '加糖', price: '2' }] }],
+  ],
 ])('%s', (_, blocks, saved) => expect(titlesOf(blocks)).toEqual(saved))

@@ -78,6 +78,19 @@ test('it is saved once names and prices are there', () => {
   expect(JSON.parse(saved.attrs)).toMatchObject([{ attr_name: '红-S', price: '68', integral: 0 }])
 })
 
+test('what was typed and not confirmed is saved too, or refused', () => {
+  const specs = make('颜色:红')
+  specs.specs[0]!.itemTitle = '蓝'
+  specs.batch.price = '68'
+  const saved = specs.result() as { attrs: string }
+  expect(JSON.parse(saved.attrs)).toMatchObject([
+    { attr_name: '红', price: '68' },
+    { attr_name: '蓝', price: '68' },
+  ])
+  specs.specs[0]!.itemTitle = '红'
+  expect(specs.result()).toBe('已有相同规格值')
+})
+
 test('a loaded item is taken apart, and what its rows lack stays empty', () => {
   const sku = (id: number, attr_name: string) =>
     ({ id, attr_name, attr_title: '颜色,尺码', price: '9.00', vip_price: null, cost: null, stock: 4, bar_code: '', integral: 50 }) as SkuRow

@@ -75,7 +75,27 @@ export function useSpecifications() {
     })
   }
 
+  function specItemAdd(spec: SpecEntry): string | void {
+    const title = spec.itemTitle.trim()
+    if (!title) return
+    if (title.includes('-')) return '规格值不能包含“-”'
+    if (spec.items.some(value => value.title === title)) return '已有相同规格值'
+    spec.items.push({ title, key: createKey() })
+    spec.itemTitle = ''
+    createSpecGoods()
+  }
+
+  /** Fills in every row what was typed for all of them. */
+  function batchSure() {
+    for (const { key } of batchFields) {
+      if (state.batch[key]) for (const row of state.specGoods) row[key] = state.batch[key]
+      state.batch[key] = ''
+    }
+  }
+
   return Object.assign(state, {
+    specItemAdd,
+    batchSure,
     specAdd(): string | void {
       if (state.specs.at(-1)?.items.length === 0) return '请填写规格值'
       state.specs.push({ title: '', itemTitle: '', items: [] })
@@ -88,15 +108,6 @@ export function useSpecifications() {
       }
       if (state.specs.some(other => other !== spec && other.title && other.title === spec.title)) return '已有相同规格名'
     },
-    specItemAdd(spec: SpecEntry): string | void {
-      const title = spec.itemTitle.trim()
-      if (!title) return
-      if (title.includes('-')) return '规格值不能包含“-”'
-      if (spec.items.some(value => value.title === title)) return '已有相同规格值'
-      spec.items.push({ title, key: createKey() })
-      spec.itemTitle = ''
-      createSpecGoods()
-    },
     specItemDel(spec: SpecEntry, value: SpecValue) {
       spec.items.splice(spec.items.indexOf(value), 1)
       createSpecGoods()
@@ -104,13 +115,6 @@ export function useSpecifications() {
     specDel(spec: SpecEntry) {
       state.specs.splice(state.specs.indexOf(spec), 1)
       createSpecGoods()
-    },
-    /** Fills in every row what was typed for all of them. */
-    batchSure() {
-      for (const { key } of batchFields) {
-        if (state.batch[key]) for (const row of state.specGoods) row[key] = state.batch[key]
-        state.batch[key] = ''
-      }
     },
     /** Takes an item apart into what it was made of. */
     mulSpecDealer(rows: SkuRow[]) {
@@ -141,8 +145,13 @@ export function useSpecifications() {
         })
       }
     },
-    /** What is saved of them, or why they cannot be saved yet. */
+    /** What is saved of them, or why they cannot be saved yet. What was typed and not confirmed counts too. */
     result(): { attr_title: string; attrs: JsonText<SpecForm[]> } | string {
+      for (const spec of state.specs) {
+        const refusal = specItemAdd(spec)
+        if (refusal) return refusal
+      }
+      batchSure()
       const used = specList()
       if (!used.length) return '请添加至少一个规格'
       if (used.some(spec => !spec.title.trim())) return '请填写规格名'

@@ -1,6 +1,7 @@
 // What is left on a card, and whether it still serves.
 import { CardKind } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
+import { now } from '@/common/time'
 
 /** A limited item follows the one before it with a plus sign. */
 const joined = (items: MemberCardItem[], text: (item: MemberCardItem) => string, endless: (item: MemberCardItem) => string) =>
@@ -48,8 +49,8 @@ export const isShown = ({ card_type, card_id }: MemberCard) =>
   card_type !== CardKind.value && (card_type !== CardKind.count || card_id === 1)
 
 /** Whole days that a card has left; while they do not run, none goes. */
-export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time' | 'suspend_time'>, now = Date.now() / 1000): number {
-  return Math.max(0, Math.floor((end_time - (suspend_time || now)) / 86_400))
+export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time' | 'suspend_time'>, from = now() / 1000): number {
+  return Math.max(0, Math.floor((end_time - (suspend_time || from)) / 86_400))
 }
 
 export const cardKind = (type: number) =>

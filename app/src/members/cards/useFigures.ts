@@ -6,7 +6,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { onShow, useAsk } from '@/platform/screen'
 
 /** What a member gained in all, what of it is gone, and what is left: read anew with each show. */
-export function useFigures(id: Id, total: 'total_integral' | 'total_reward', left: 'integral' | 'money_reward') {
+export function useFigures(id: Id, total: 'total_integral' | 'total_reward', left: 'integral' | 'money_reward', places: number) {
   const user = ref<Pick<MemberRecord, typeof total | typeof left>>()
   const ask = useAsk()
   onShow(async () => {
@@ -14,8 +14,9 @@ export function useFigures(id: Id, total: 'total_integral' | 'total_reward', lef
     if (code === 0) user.value = data.user
   })
   return computed(() => {
-    const all = new Decimal(user.value?.[total] ?? 0)
-    const rest = new Decimal(user.value?.[left] ?? 0)
-    return { all, used: all.minus(rest), rest }
+    if (!user.value) return { all: '--', used: '--', rest: '--' }
+    const all = new Decimal(user.value[total])
+    const rest = new Decimal(user.value[left])
+    return { all: all.toFixed(places), used: all.minus(rest).toFixed(places), rest: rest.toFixed(places) }
   })
 }

@@ -46,12 +46,14 @@ test('otherwise it hands him to the screen beneath', async () => {
   expect(users).toHaveBeenLastCalledWith(expect.objectContaining({ for_consume: 1 }))
 })
 
-test('a referrer shows at once; if the service refuses him, the member is read again', async () => {
+test('a referrer is saved before the member’s page, which reads him anew, is seen again', async () => {
   const post = vi.spyOn(ApiCatalogue, 'userspost').mockImplementation(() => answer(null, -1, '数据不存在'))
-  const details = vi.fn()
-  const beneath = { Memberinformation: { parent: {}, parent_id: null }, details }
-  expect(await choose(Membermanagement, { type: 4, parentId: 9 }, beneath)).toHaveLength(1)
-  expect(beneath.Memberinformation).toEqual({ parent: { id: 7, name: '王芳' }, parent_id: 7 })
+  expect(await choose(Membermanagement, { type: 4, parentId: 9 }, {})).toHaveLength(2)
   expect(post).toHaveBeenCalledWith({ id: 9, parent_id: 7 })
-  await vi.waitFor(() => expect(details).toHaveBeenCalledWith(9))
+
+  let save = () => {}
+  post.mockImplementation(() => new Promise(resolve => (save = () => resolve(answer(null)))))
+  expect(await choose(Membermanagement, { type: 4, parentId: 9 }, {})).toHaveLength(2)
+  save()
+  await vi.waitFor(() => expect(screens).toHaveLength(1))
 })

@@ -12,8 +12,6 @@ export interface ReferrerHost {
   referral_id: Id | ''
   user: { parent_name?: string; parent_id?: Id | null | '' }
   Memberinformation: { parent: Named; parent_id?: Id | null }
-  /** Loads the member on show again. */
-  details(id: Id): unknown
 }
 
 /** Hands the choice over; the answer says why not. */

@@ -11,7 +11,9 @@ type Quick = keyof typeof quickFilters
 
 /** The members of the store, as a list that is searched and filtered. `fixed` goes with every question. */
 export function useMembers(fixed: MemberQuery = {}) {
+  /** As it is being typed, and as it was last searched. */
   const name = ref(fixed.name ?? '')
+  const sought = ref(name.value)
   const quick = ref<Quick>()
   const chosen = ref<Record<string, string>>({})
   const is_delete = ref(false)
@@ -25,10 +27,12 @@ export function useMembers(fixed: MemberQuery = {}) {
         ...chosen.value,
         ...(quick.value && { [quick.value]: 1 }),
         ...(is_delete.value && { is_delete: 1 }),
-        name: name.value.trim(),
+        name: sought.value,
         ...page,
       }),
     {
+      // Members are added, renamed and deleted on the screens above.
+      onShow: true,
       loaded(data) {
         found.value = data
         columns.value = data.search.map(column => groupOf(column, chosen.value))
@@ -44,7 +48,10 @@ export function useMembers(fixed: MemberQuery = {}) {
     columns,
     /** The figures that came with the last rows. */
     found,
-    search: list.reload,
+    search() {
+      sought.value = name.value.trim()
+      void list.reload()
+    },
     /** Turns a quick filter on, or off when it is on. */
     filter(which: Quick) {
       quick.value = quick.value === which ? undefined : which
@@ -58,8 +65,8 @@ export function useMembers(fixed: MemberQuery = {}) {
       chosen.value = result.data
       void list.reload()
     },
-    showDeleted() {
-      is_delete.value = true
+    showDeleted(deleted = true) {
+      is_delete.value = deleted
       void list.reload()
     },
   })

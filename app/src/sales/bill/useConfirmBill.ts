@@ -1,7 +1,6 @@
 import type { HeldForm } from '@velmora/contract/sales/held'
 import type { Id } from '@velmora/contract/wire'
 import { ref } from 'vue'
-import { today } from '@/components/dates/dateTimePicker/wheel'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
@@ -41,7 +40,8 @@ export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
     /** Who served the whole bill. */
     PerformanceList: JSON.parse((query.proType && query.PerformanceList) || '[]') as LineStaff[],
     images: [] as { url: string }[],
-    created_at: today(4),
+    /** Empty until somebody chooses another time than that at which the bill is paid. */
+    created_at: '',
     order_no: query.order_no ?? '',
     remark: query.remark ?? '',
     getorder,

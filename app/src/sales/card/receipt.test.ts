@@ -4,7 +4,8 @@ import { cardReceipt } from './receipt'
 import { newSaleForms, type CardSaleMode, type SaleForms } from './saleForms'
 
 const item = (name: string, number: number, number_type = 1) => ({ number, number_type, product: { name } })
-const card = (type: number, more: object) => ({ type, name: '年卡', price: '100.00', usable: '0.00', products: [], ...more }) as unknown as CardType
+const card = (type: number, more: object) =>
+  ({ type, name: '年卡', price: '100.00', usable: '0.00', products: [], ...more }) as unknown as CardType
 const gift = { id: 1, name: '护手霜', image: '', price: '39.00', number: 2 }
 
 function receipt(mode: CardSaleMode, sold?: CardType, fill: (forms: SaleForms) => unknown = () => {}) {
@@ -12,7 +13,7 @@ function receipt(mode: CardSaleMode, sold?: CardType, fill: (forms: SaleForms) =
   fill(forms)
   const { money, send_money, dataTimePro, duration, additional } = cardReceipt({
     ...{ mode, forms, card: sold, member: { name: '王芳' }, payment_method: [], use_balance: 0 as const },
-  }) as Record<string, unknown>
+  })
   return [money, send_money, dataTimePro, duration, additional].map(text => text ?? '').join(' | ')
 }
 

@@ -5,6 +5,7 @@ import type { MemberRecord } from '@velmora/contract/members/profile'
 import { Decimal } from '@velmora/contract/money'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import { endless, termOf } from '@/cards/contents'
+import type { CardSaleSummary } from '@/printing/receipt/data'
 import { formOf, namesOf, type CardSaleMode, type SaleForms } from './saleForms'
 
 interface Sold {
@@ -34,7 +35,7 @@ function giftOn({ type, usable, price }: CardType): number | undefined {
   return Decimal.max(0, new Decimal(usable).minus(price)).toNumber() || undefined
 }
 
-export function cardReceipt({ mode, forms, card, member, payment_method, use_balance }: Sold) {
+export function cardReceipt({ mode, forms, card, member, payment_method, use_balance }: Sold): CardSaleSummary {
   const form = formOf(forms, mode)
   const { integral = 0, name = '' } = member
   const { remark, real_collect, open_time: created_at } = form

@@ -12,9 +12,12 @@ import { Toast, toast } from '@/platform/feedback'
 import { offer, useAsk, useBackAfter, useBusy, useTimers } from '@/platform/screen'
 import { back, relaunch, replace } from '@/platform/stack'
 import { storage } from '@/platform/storage'
+import { printReceipt } from '@/printing/printReceipt'
+import { PrintKind } from '@/printing/receipt/data'
 import { useCollect } from '@/sales/pay/useCollect'
 import { sentStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
+import { cardReceipt } from './receipt'
 import { countsBody, formOf, newSaleForms, sharedBody, takesBalance, valueBody, type CardSaleMode } from './saleForms'
 
 interface Buyer {
@@ -115,7 +118,10 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     )
   }
 
+  const print = cardOnly ? undefined : printReceipt()
+  let paid: Pick<Parameters<typeof cardReceipt>[0], 'payment_method' | 'use_balance'>
   const collect = useCollect({
+    print,
     due: () => asMoney(Number(form.value.real_collect) || 0),
     balance: () => takesBalance(sale, sale.optIndex),
     asksBesideDebt: () => sale.optIndex !== 3,
@@ -126,6 +132,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       return !missing
     },
     book(payment, options) {
+      paid = { payment_method: JSON.parse(payment.payment_method), use_balance: payment.use_balance ?? 0 }
       const { users_id, mobile, swictch } = sale
       const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
       if (sale.optIndex === 2) return ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options)
@@ -134,6 +141,10 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       return ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options)
     },
     booked() {
+      if (print?.print_ticket) {
+        const { optIndex: mode, productsList: card, Memberinformation: member } = sale
+        return print.showPrint(cardReceipt({ mode, forms: sale, card, member, ...paid }), PrintKind.cardSale)
+      }
       toast('办卡成功', 1000)
       if (cardOnly) return void backAfter(1000)
       storage.set('optIndex', sale.optIndex)

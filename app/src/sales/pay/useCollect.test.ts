@@ -8,6 +8,7 @@ import * as scanner from '@/platform/phone/scanner'
 import { back, screens } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
+import type { PrintReceipt } from '@/printing/printReceipt'
 import { useCollect, type Collect } from './useCollect'
 
 const reply = <T>(code: number, data: T = null as T, msg = '') => Promise.resolve({ data: { code, msg, data } })
@@ -95,7 +96,7 @@ test('a bill is posted once at a time, under one key, until it is booked', async
 })
 
 /** A cashier at a bill of 100.00, with a service that answers what each call is given. */
-async function counter(replies: Record<string, unknown[]>, about: { changed?: (prices: string[]) => void } = {}) {
+async function counter(replies: Record<string, unknown[]>, about: { changed?: (prices: string[]) => void; print?: PrintReceipt } = {}) {
   storage.set('payment_method_open', false)
   vi.spyOn(feedback, 'toast').mockReset()
   vi.spyOn(scanner, 'scanCode').mockResolvedValue('123')
@@ -165,4 +166,30 @@ test('nothing is collected before what must come first is done', async () => {
     await vi.waitFor(() => expect(collect.busy).toBe(false))
     expect(collect.choosing).toBe(asks)
   }
+})
+
+test('a receipt wants Bluetooth before anybody pays; who has paid gets his bill without it, once', async () => {
+  const getopen = vi.fn(async () => false)
+  const answers = {
+    '/payment/scanPay': [ok({ id: 5 })],
+    '/payment/status': [ok({ payment_status: 1 }), ok({ payment_status: 1 })],
+    '/sell': [{ code: -1, msg: '库存不足', data: null }, ok({ id: 7 })],
+  }
+  const { collect, calls, booked } = await counter(answers, { print: { print_ticket: true, getopen } as unknown as PrintReceipt })
+  collect.scan()
+  collect.save()
+  await vi.waitFor(() => expect(getopen).toHaveBeenCalledTimes(1))
+  expect(calls).toEqual([])
+
+  getopen.mockResolvedValueOnce(true)
+  collect.scan()
+  await vi.waitFor(() => expect([collect.paid, collect.busy, calls.length]).toEqual(['100.00', false, 3]), 3000)
+  collect.save()
+  await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
+
+  // Booked: whatever happens to the receipt, it is neither put aside nor sold again.
+  expect(await collect.free()).toBe(false)
+  collect.save()
+  collect.scan()
+  expect([getopen.mock.calls.length, calls.filter(call => call.startsWith('/sell')).length]).toEqual([2, 2])
 })

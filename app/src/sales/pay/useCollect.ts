@@ -10,6 +10,7 @@ import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { offer, thisScreen, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import type { PrintReceipt } from '@/printing/printReceipt'
 import { useScanToCollect } from './scanToCollect'
 
 const { arrears: owing, scanned } = PaymentMethodId
@@ -32,6 +33,8 @@ interface Checkout<Booked> {
   booked: (data: Booked) => void
   /** The bill costs something else by now: what one unit of each line does. The screen shows the new total. */
   changed?: (prices: Money[]) => void
+  /** The receipt that the bill may get. */
+  print?: PrintReceipt
   /** Names the bill: it is booked once, however often it is posted. */
   key?: string
 }
@@ -48,6 +51,7 @@ export function useCollect<Booked>({
   book,
   booked,
   changed,
+  print,
   key = newKey(),
 }: Checkout<Booked>) {
   const ask = useAsk()
@@ -60,6 +64,8 @@ export function useCollect<Booked>({
   /** From the post until its refusal; once the bill is booked, until the screen closes. */
   const busy = ref(false)
   let sold = false
+  /** Bluetooth is being asked whether it is on. */
+  let testing = false
   const arrears = ref(false)
   const owed = ref('')
   const popup = ref<{ open(): void; close(): void } | null>(null)
@@ -110,6 +116,7 @@ export function useCollect<Booked>({
    * if it had been booked, the sale ends here.
    */
   function free(): true | Promise<boolean> {
+    if (busy.value) return Promise.resolve(false)
     const again = sendAgain(key) as Promise<Reply<Booked>> | undefined
     return !again || post(again).then(whatNow)
   }
@@ -169,7 +176,7 @@ export function useCollect<Booked>({
   }
 
   function mayPay() {
-    if (busy.value || !ready()) return false
+    if (busy.value || testing || !ready()) return false
     // The amount due may have fallen since the debt was entered.
     if (Number(rest.value) >= 0) return true
     toast(tooMuch)
@@ -178,13 +185,22 @@ export function useCollect<Booked>({
 
   /** Goes on to pay once everything else is done. */
   async function whenPrepared(pay: () => void) {
-    if (busy.value) return
+    if (busy.value || testing) return
     if (prepare) {
       busy.value = true
       const done = await prepare().finally(() => (busy.value = false))
       if (!done) return
     }
-    if (mayPay()) pay()
+    if (mayPay()) void withPrinter(pay)
+  }
+
+  /** Goes on once there is Bluetooth for the receipt. Whoever has paid gets his bill without it, too. */
+  async function withPrinter(run: () => void) {
+    if (!print?.print_ticket || scan.paid.value) return run()
+    testing = true
+    const on = await print.getopen()
+    testing = false
+    if (on && mayPay()) run()
   }
 
   /** The combined payment says here how the amount was split. */
@@ -198,6 +214,7 @@ export function useCollect<Booked>({
     arrears,
     owed,
     popup,
+    print,
     rest,
     free,
     /** A second tap on the marked method takes it back, unless one is required. */

@@ -33,7 +33,11 @@ test('dates are reminded of in time, once, and anew when they change', async () 
 
   await shop.call('/users/post', { id, insure_expire: '2027-05-31' })
   const [inspection, ...others] = (await shop.call('/users/warning/list2', { users_id: id })).list
-  expect(others.map(({ type }) => type)).toEqual([3, 8, 9])
+  expect(others.map(({ type, car }) => [type, car])).toEqual([
+    [3, null],
+    [8, { license: '浙A12345', end: '2026-06-09' }],
+    [9, { license: '浙A12345', end: '2026-06-10' }],
+  ])
   expect((await shop.reply('/users/warning/clear', { id: inspection!.id, remark: '已预约' })).msg).toBe('处理成功')
   await nextDay('2026-05-13')
   expect(await shop.call('/users/warning/count')).toEqual({ count: 3 })

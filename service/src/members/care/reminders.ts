@@ -25,6 +25,8 @@ const late = 7
 
 /** Kinds that follow from dates kept of the member: they change with those. */
 const dated: ReminderKind[] = [3, 4, 8, 9, 10]
+/** Which date of a vehicle a kind is about. */
+const endOf = { 8: 'jiaoqiangxian', 9: 'shangyexian', 10: 'nianjian' } as const
 
 /** Raises what has become due by dates, for some members. */
 async function raiseDated(tx: Tx, now: Date, whose: SQL) {
@@ -148,21 +150,29 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
   const { tx } = shop
   const of = and(eq(users_warning.users_id, users_id), isNull(users_warning.done_at), isNull(users_warning.deleted_at))
   const rows = tx
-    .select({ warning: users_warning, product: { name: product.name }, card: { card_type: users_card.card_type, card: users_card.card } })
+    .select({
+      warning: users_warning,
+      product: { name: product.name },
+      card: { card_type: users_card.card_type, card: users_card.card },
+      car: users_cars,
+    })
     .from(users_warning)
     .leftJoin(product, eq(product.id, users_warning.product_id))
     .leftJoin(users_card, eq(users_card.id, users_warning.users_card_id))
+    .leftJoin(users_cars, and(eq(users_cars.id, users_warning.source_id), inArray(users_warning.type, [8, 9, 10])))
     .where(of)
     .$dynamic()
   const found = await pageOf(rows, tx.$count(users_warning, of), [asc(users_warning.warning_time), asc(users_warning.id)], page)
+  const insured = { license: member.car_number, end: dateText(member.insure_expire) }
   const dates = { birthday: seconds(readTime(member.birthday) ?? null), insure_expire: seconds(member.insure_expire) }
   return {
     ...found,
-    list: found.list.map(({ warning, product, card }) => ({
+    list: found.list.map(({ warning, product, card, car }) => ({
       id: warning.id,
       type: warning.type as ReminderKind,
       product,
       users: dates,
+      car: warning.type === 4 ? insured : car && { license: car.license, end: car[endOf[warning.type as 8 | 9 | 10]] ?? '' },
       card: card && { card_type: card.card_type },
       card_name: card?.card.name ?? '',
       warning_time: seconds(warning.warning_time),

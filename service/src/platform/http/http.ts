@@ -47,6 +47,7 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
   http.register(cors, {
     origin: phoneOrigins,
     allowedHeaders: ['ApiToken', 'StoreId', 'client', 'Request-Key', 'Content-Type'],
+    exposedHeaders: ['Clock'],
     maxAge: 86_400,
   })
   http.register(multipart, { limits: { fileSize: 10 * 2 ** 20, files: 1 } })
@@ -68,6 +69,7 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
     if (page && !reply.hasHeader('Content-Security-Policy')) reply.header('Content-Security-Policy', pagePolicy())
   })
 
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   const locks = openLocks(service.db)
   http.addHook('onClose', locks.close)
   for (const [route, handler] of Object.entries(handlers)) {
@@ -76,7 +78,11 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
       method,
       url: `/api${path}`,
       bodyLimit: handler.open ? openBodyLimit : bodyLimit,
-      onRequest: request => admit(service, request, handler),
+      onRequest: (request, reply) => {
+        // The app reckons by this clock in this zone, whatever the phone's own say.
+        reply.header('Clock', `${service.now().getTime()} ${timeZone}`)
+        return admit(service, request, handler)
+      },
       handler: request => answer(service, locks, request, handler, method === 'GET' ? request.query : request.body),
     })
   }

@@ -1,4 +1,5 @@
 // The one door to everybody who is not a shop: message senders, payment providers, reviewers.
+import type { Id } from '@velmora/contract/wire'
 import type { Database } from '../database/database'
 import { sandbox } from './sandbox'
 
@@ -37,6 +38,8 @@ export interface Outside {
     /** Gives everything back, or ends a charge that waits. */
     giveBack(reference: string): Promise<ChargeStatus>
   }
+  /** Where a printer answers that stands in for one at the store's counter. */
+  printer?(store: Id): Promise<string>
   review: {
     submit(reference: string, kind: string, text: string): Promise<void>
     verdict(reference: string): Promise<Verdict>

@@ -8,12 +8,14 @@ export const sandboxPage = `<!doctype html>
   body { font: 15px/1.5 system-ui, sans-serif; max-width: 760px; margin: 24px auto; padding: 0 16px; color: #222 }
   h2 { font-size: 17px; margin: 28px 0 8px }
   li { padding: 8px 0; border-bottom: 1px solid #eee; list-style: none; overflow-wrap: anywhere }
+  #papers { display: flex; gap: 12px; align-items: start; overflow-x: auto } #papers img { width: 240px; border: 1px solid #ddd }
   ul { padding: 0 } small { color: #777 } b { font-variant-numeric: tabular-nums }
   button, input, select { min-height: 36px; margin: 4px 8px 4px 0; font: inherit } form { padding: 4px 0; border-bottom: 1px solid #eee }
 </style>
 <h1>沙箱</h1>
 <p>短信、邮件、推送和收款都留在这台机器上。收款码尾号 0 拒付，尾号 9 等待下面的决定，其余即时到账。</p>
 <h2>门店之外的人 <select id="stores"></select></h2><div id="acts"></div>
+<h2>小票打印机</h2><div id="printer"></div><div id="papers"></div>
 <h2>收款</h2><ul id="charges"></ul>
 <h2>审核</h2><ul id="reviews"></ul>
 <h2>消息</h2><ul id="messages"></ul>
@@ -24,7 +26,17 @@ export const sandboxPage = `<!doctype html>
   const decide = (path, status, label) => el('button', label, { onclick: () => post(path, { status }).then(show) })
   const ask = async name => (await fetch('/sandbox/' + name)).json()
   const fill = (place, rows) => place.replaceChildren(...rows)
+  async function showPrinter() {
+    if (!stores.value) return
+    const { state, states, papers: printed } = await ask('printers/' + stores.value)
+    const set = state => post('/sandbox/printers/' + stores.value, { state }).then(showPrinter)
+    fill(printer, state
+      ? Object.entries(states).map(([key, label]) => el('button', label, { disabled: key === state, onclick: () => set(key) }))
+      : ['手机第一次打印或查找打印机后，这里可以让打印机出故障。'])
+    fill(papers, printed.map(({ id, size }) => el('img', '', { src: '/sandbox/printers/' + stores.value + '/' + id + '?' + size, alt: '小票' })))
+  }
   async function show() {
+    showPrinter()
     fill(charges, (await ask('charges')).list.map(({ id, amount, status }) => row(
       el('b', amount), ' ', status, ' ', el('small', id + ' '),
       ...(status === 'waiting' ? [decide('/sandbox/charge/' + encodeURIComponent(id), 'paid', '付款'), decide('/sandbox/charge/' + encodeURIComponent(id), 'refused', '拒付')] : []))))
@@ -51,6 +63,8 @@ export const sandboxPage = `<!doctype html>
   ask('acts').then(found => {
     fill(stores, found.stores.map(({ id, name }) => el('option', name + ' ' + id, { value: id })))
     fill(acts, found.list.map(form))
+    stores.onchange = showPrinter
+    showPrinter()
   })
   show(); setInterval(show, 2000)
 </script>

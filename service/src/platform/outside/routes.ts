@@ -11,6 +11,7 @@ import { captcha, store } from '../schema'
 import type { Act, Outsider } from './acts'
 import { noticePayment } from './in-app'
 import { sandboxPage } from './page'
+import { printerDesk, printerRoutes } from './printer'
 import { sandbox_charge, sandbox_message, sandbox_review } from './schema'
 
 export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act[]) {
@@ -30,6 +31,8 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
     '/sandbox/cashier/:id',
     async ({ params, body }, reply) => (await decide(eq(sandbox_charge.token, params.id), body?.status)) ?? reply.code(404).send({}),
   )
+
+  printerRoutes(http, service)
 
   http.register(async routes => {
     routes.addHook('onRequest', async (request, reply) => {
@@ -74,6 +77,8 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
       const [changed] = await db.update(sandbox_review).set({ status }).where(eq(sandbox_review.id, params.id)).returning()
       return changed ?? reply.code(404).send({})
     })
+
+    printerDesk(routes, service)
 
     routes.get('/sandbox/acts', async () => ({
       list: acts.map(({ who, what, fields }) => ({ who, what, fields })),

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { and, eq, ne } from 'drizzle-orm'
 import type { Database } from '../database/database'
 import type { Outside } from './index'
-import { sandbox_charge, sandbox_message, sandbox_review } from './schema'
+import { sandbox_charge, sandbox_message, sandbox_printer, sandbox_review } from './schema'
 
 export function sandbox(db: Database): Outside {
   const statusOf = async (id: string) => {
@@ -36,6 +36,12 @@ export function sandbox(db: Database): Outside {
           .where(and(eq(sandbox_charge.id, id), ne(sandbox_charge.status, 'refused')))
         return statusOf(id)
       },
+    },
+    async printer(store_id) {
+      const token = randomBytes(16).toString('hex')
+      await db.insert(sandbox_printer).values({ store_id, token }).onConflictDoNothing()
+      const [printer] = await db.select().from(sandbox_printer).where(eq(sandbox_printer.store_id, store_id))
+      return `/sandbox/printer/${printer!.token}`
     },
     review: {
       async submit(id, kind, text) {

@@ -1,7 +1,8 @@
 import { sql } from 'drizzle-orm'
-import { index, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
+import { index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import { createdAt, id, money, ref, storeId, time } from '../database/columns'
 import type { ChargeStatus, Provider } from './index'
+import type { PrinterState } from './printer'
 
 /** What a store pays for in a provider's app. */
 export const in_app_payment = pgTable(
@@ -57,3 +58,25 @@ export const sandbox_review = pgTable('sandbox_review', {
   status: text().$type<'waiting' | 'approved' | 'refused'>().notNull(),
   created_at: createdAt(),
 })
+
+/** Prints what the phones of a store send, without a printer. */
+export const sandbox_printer = pgTable('sandbox_printer', {
+  store_id: ref().primaryKey(),
+  /** Its address. */
+  token: text().notNull().unique(),
+  state: text().$type<PrinterState>().notNull().default('on'),
+})
+
+export const sandbox_paper = pgTable(
+  'sandbox_paper',
+  {
+    id: id(),
+    store_id: storeId(),
+    /** In millimetres. */
+    width: integer().notNull(),
+    /** What has been received so far, in hexadecimal figures. */
+    bytes: text().notNull(),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.store_id, t.id)],
+)

@@ -10,6 +10,7 @@ test.each([
   ['2023-02-10', 1, '1日', '28日'],
   ['2024-02', 2, '1月', '12月'],
   ['2024', 3, '2014年', '2034年'],
+  ['2023-02-10', 5, '1日', '30日'],
   ['2024-05-06 07:08:09', 4, '0秒', '59秒'],
   // The last moment is the first of its day.
   ['2034-12-31 00:00:00', 4, '0秒', '0秒'],
@@ -23,6 +24,7 @@ test.each([
   ['2040-03-05', 1, '2034-03-05'],
   ['2034-12-31 09:30:00', 4, '2034-12-31 00:00:00'],
   ['2024-02', 2, '2024-02'],
+  ['2024-01-31', 5, '2024-01-30'],
 ] as [string, DateMode, string][])('%s turns into a date that exists: %s', (selected, mode, date) => {
-  expect(writeDate(within(readDate(selected), min, max), mode)).toBe(date)
+  expect(writeDate(within(readDate(selected), mode, min, max), mode)).toBe(date)
 })

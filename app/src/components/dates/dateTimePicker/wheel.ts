@@ -1,17 +1,12 @@
 // What a date wheel offers, and the texts that its dates travel as.
+import { momentOf, type Moment } from '@/common/time'
 
-/** 1 day, 2 month, 3 year, 4 to the second. */
-export type DateMode = 1 | 2 | 3 | 4
-/** Year, month, day, hour, minute, second. */
-export type Moment = number[]
+/** 1 day, 2 month, 3 year, 4 to the second, 5 a day of the lunar calendar, whose months have up to 30. */
+export type DateMode = 1 | 2 | 3 | 4 | 5
 
-const columnsOf = { 1: 3, 2: 2, 3: 1, 4: 6 }
+const columnsOf = { 1: 3, 2: 2, 3: 1, 4: 6, 5: 3 }
 const signs = ['年', '月', '日', '时', '分', '秒']
 const lowest = [0, 1, 1, 0, 0, 0]
-
-export function momentOf(date: Date): Moment {
-  return [date.getFullYear(), date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()]
-}
 
 /** The moment that a text names; what it leaves out comes from another. */
 export function readDate(text: string, otherwise: Moment = lowest): Moment {
@@ -26,25 +21,29 @@ export function writeDate(moment: Moment, mode: DateMode = 1): string {
   return time.length ? `${date} ${time.join(':')}` : date
 }
 
-export const today = (mode: DateMode = 1) => writeDate(momentOf(new Date()), mode)
+export const today = (mode: DateMode = 1) => writeDate(momentOf(), mode)
 
 /** From ten years back to ten years ahead. */
-export const earliest = () => [new Date().getFullYear() - 10, 1, 1, 0, 0, 0]
-export const latest = () => [new Date().getFullYear() + 10, 12, 31, 0, 0, 0]
+export const earliest = () => [momentOf()[0]! - 10, 1, 1, 0, 0, 0]
+export const latest = () => [momentOf()[0]! + 10, 12, 31, 0, 0, 0]
 
-const highest = ([year, month]: Moment) => [Infinity, 12, new Date(year!, month!, 0).getDate(), 23, 59, 59]
+const highest = ([year, month]: Moment, mode: DateMode) => [
+  ...[Infinity, 12],
+  mode === 5 ? 30 : new Date(Date.UTC(year!, month!, 0)).getUTCDate(),
+  ...[23, 59, 59],
+]
 
 /** The first and the last value of a unit, given the larger units that are selected. */
-function bounds(selected: Moment, unit: number, min: Moment, max: Moment): [number, number] {
+function bounds(selected: Moment, mode: DateMode, unit: number, min: Moment, max: Moment): [number, number] {
   const atEdge = (edge: Moment) => selected.slice(0, unit).every((part, larger) => part === edge[larger])
-  return [atEdge(min) ? min[unit]! : lowest[unit]!, atEdge(max) ? max[unit]! : highest(selected)[unit]!]
+  return [atEdge(min) ? min[unit]! : lowest[unit]!, atEdge(max) ? max[unit]! : highest(selected, mode)[unit]!]
 }
 
 /** The selection with whatever its larger units rule out moved to the nearest value: 31 January turns into 28 February. */
-export function within(selected: Moment, min: Moment, max: Moment): Moment {
+export function within(selected: Moment, mode: DateMode, min: Moment, max: Moment): Moment {
   const moment = [...selected]
   for (const unit of moment.keys()) {
-    const [first, last] = bounds(moment, unit, min, max)
+    const [first, last] = bounds(moment, mode, unit, min, max)
     moment[unit] = Math.min(Math.max(moment[unit]!, first), last)
   }
   return moment
@@ -53,7 +52,7 @@ export function within(selected: Moment, min: Moment, max: Moment): Moment {
 /** The columns of the wheel as they stand for a selection. */
 export function wheelColumns(selected: Moment, mode: DateMode, min: Moment, max: Moment) {
   return signs.slice(0, columnsOf[mode]).map((sign, unit) => {
-    const [first, last] = bounds(selected, unit, min, max)
+    const [first, last] = bounds(selected, mode, unit, min, max)
     return Array.from({ length: last - first + 1 }, (_, index) => ({ value: first + index, text: `${first + index}${sign}` }))
   })
 }

@@ -1,0 +1,30 @@
+// What happens to printers, for the screens that are open.
+import type { PrinterDevice } from '@/platform/phone/bluetooth'
+
+export interface PrinterEvents {
+  search_bluetooth: object
+  /** A named device was found. */
+  onBluetooth: PrinterDevice
+  /** A printer is ready to print, or has gone. */
+  onBluetoothChange: { deviceId: string; connected: boolean }
+  /** A connection failed. */
+  onBluetoothConnect: unknown
+  /** A search failed. */
+  onBluetoothFails: unknown
+}
+
+const listeners = new Map<keyof PrinterEvents, Set<(about: never) => void>>()
+
+export const events = {
+  /** Answers how to stop listening. */
+  on<Name extends keyof PrinterEvents>(name: Name, run: (about: PrinterEvents[Name]) => void) {
+    listeners.set(name, (listeners.get(name) ?? new Set()).add(run))
+    return () => events.off(name, run)
+  },
+  off<Name extends keyof PrinterEvents>(name: Name, run: (about: PrinterEvents[Name]) => void) {
+    listeners.get(name)?.delete(run)
+  },
+  emit<Name extends keyof PrinterEvents>(name: Name, about: PrinterEvents[Name]) {
+    for (const run of [...(listeners.get(name) ?? [])]) run(about as never)
+  },
+}

@@ -1,0 +1,108 @@
+// What the checkouts hand over for their receipts. Amounts may be text or numbers, and a list that is missing is empty.
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import type { Flag, Id, Money } from '@velmora/contract/wire'
+
+export const PrintKind = {
+  carOrder: 1,
+  roomBill: 2,
+  deduction: 3,
+  /** Paid with money, by a member and by somebody else. */
+  member: 4,
+  walkIn: 5,
+  quick: 6,
+  cardSale: 7,
+} as const
+export type PrintKind = (typeof PrintKind)[keyof typeof PrintKind]
+
+type Amount = Money | number
+type Named = { name?: string }
+type FullMinus = { full: Amount; minus: Amount } | null
+/** A card that paid a part of a bill, with what is left on it. */
+type PaidFrom = { name: string; use_money: Amount; balance: Amount }
+
+/** `products.use_card_type`: 0 money, 1 counts, 2 the balance, 3 duration, 4 stored value with its own discount. */
+export interface CarOrder {
+  user?: { name?: string; integral?: number; money?: Amount }
+  money_use_card_type?: number
+  use_card_money?: Amount
+  money_use_card?: { card?: Named; use_money?: Amount } | null
+  zk_card_res?: PaidFrom[]
+  coupon_discount?: { coupon?: Named } | null
+  coupon_full_minus?: { coupon?: Named } | null
+  full_minius_info?: FullMinus
+  pay_method?: { payment_method?: string } | null
+  products?: {
+    product?: { name?: string; attr_name?: string }
+    use_card_type: number
+    use_coupon_type?: number
+    coupon?: { store_coupon?: { name?: string; bargain_price?: Amount } } | null
+    number?: number
+    pay_price?: Amount
+    price?: Amount
+    card_surplus_number?: number
+  }[]
+  /** JSON text. */
+  custom?: string
+  total?: Amount
+  real_collect?: Amount
+  money_reward?: Amount
+  discount?: Amount
+  created_at?: string
+}
+
+export interface RoomBill {
+  used_card?: { yue?: Partial<PaidFrom>; zhekou?: PaidFrom[] }
+  full_minus_use_id?: Id | string
+  full_minus_info?: FullMinus
+  payment_method?: Named[]
+  coupon_full_minus_use_id?: Id | string
+  coupon_full_minus_canuse?: { id: Id; store_coupon_name: string }[]
+  coupon_discount_money_use_id?: Id | string
+  coupon_discount_canuse?: { id: Id; store_coupon_name: string }[]
+  taohe?: { use_card_id: Id }[]
+  use_card?: { card_id: Id; card_type: number; card?: { card?: Named }; card_surplus_number?: number; product_id?: Id }[]
+  products?: {
+    product?: { name?: string; attr_name?: string }
+    product_id?: Id
+    use_coupon_type?: number
+    use_coupon_name?: string
+    use_card?: { id: Id; card_type: number } | null
+    number?: number
+    price?: Amount
+  }[]
+  total?: Amount
+  real_collect?: Amount
+  money_reward?: Amount
+  discount?: Amount
+  created_at?: string
+}
+
+export interface CardSaleSummary {
+  user?: { name?: string; integral?: number }
+  /** With its unit, and the card's name. */
+  money?: string
+  send_money?: Amount
+  duration?: string
+  dataTimePro?: string
+  additional?: string
+  real_collect?: Amount
+  use_balance?: Flag
+  /** As a record has them, or as a form sends them. */
+  payment_method?: { id?: Id; payment_id?: Id; payment_method?: string }[]
+  remark?: string
+  created_at?: string
+}
+
+/** What each kind of receipt is made from. */
+export interface ReceiptData {
+  1: CarOrder
+  2: RoomBill
+  /** `userscardclose`: the card was used up. */
+  3: ConsumptionRecord & { userscardclose?: Flag }
+  4: ConsumptionRecord
+  5: ConsumptionRecord
+  6: ConsumptionRecord
+  7: CardSaleSummary
+}
+
+export type PrintMember = { name?: string; integral?: number }

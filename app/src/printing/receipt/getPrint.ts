@@ -1,0 +1,67 @@
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import { storage } from '@/platform/storage'
+import type { PrintKind, PrintMember, ReceiptData } from './data'
+import type { ReceiptFields, ReceiptLayout } from './fields'
+import { kinds, positive } from './kinds'
+
+/** The receipt of what was sold. Kind 2 knows its member apart. */
+export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: Kind, member?: PrintMember) {
+  const { lines = [], ...own } = kinds[kind](data)
+  const sold = data as Partial<ConsumptionRecord>
+  const user: PrintMember | undefined = kind === 1 || kind === 3 || kind === 4 || kind === 7 ? sold.user : member
+  const store = storage.get('userinfo') || undefined
+  const list: ReceiptFields = {
+    name: store?.nickname,
+    shopMobile: store?.contacts_mobile,
+    shopregion: store?.address,
+    qr: store?.qr_decode,
+    shopCashier: storage.get('is_admin') === 1 ? 'Boss' : storage.get('admin_name'),
+    userName: user?.name,
+    userIntegral: user?.integral,
+    total: kind === 3 || kind === 4 || kind === 6 ? sold.money : sold.total,
+    real_collect: sold.real_collect,
+    money_reward: kind === 7 ? undefined : positive(sold.money_reward),
+    discount: kind === 7 ? undefined : positive(sold.discount),
+    dataTime: sold.created_at && `消费时间:${sold.created_at}`,
+    ...own,
+    arrList: ([1, 2, 3, 4, 5] as const).filter(number => own[`list${number}`]?.length),
+  }
+  const tem: ReceiptLayout = {
+    title: { prop: 'name' },
+    center: [
+      { toProp: 'cen-01', auth: 'name_switch', data: 'userName' },
+      { toProp: 'cen-02', auth: 'integral_switch', data: 'userMoney' },
+      { toProp: 'cen-03', auth: 'integral_switch', data: 'userIntegral' },
+      { toProp: 'cen-04', auth: 'worker_switch', data: 'shopCashier' },
+      { toProp: 'cen-05', auth: 'mobile_switch', data: 'shopMobile' },
+      { toProp: 'cen-06', auth: 'address_switch', data: 'shopregion' },
+    ],
+    middle:
+      kind === 7
+        ? [
+            { toProp: 'cou-01', data: 'money' },
+            { toProp: 'cou-02', data: 'send_money' },
+            { toProp: 'cou-03', data: 'duration' },
+            { toProp: 'cou-04', data: 'dataTimePro' },
+            { toProp: 'cou-05', data: 'additional' },
+          ]
+        : [],
+    coupon: [
+      { toProp: 'cou-08', data: 'total' },
+      { toProp: 'cou-07', data: 'real_collect' },
+      { toProp: 'cou-06', data: 'discount' },
+      { toProp: 'cou-09', data: 'coupon' },
+      { toProp: 'cou-10', data: 'full_minius_info' },
+      { toProp: 'cou-11', data: 'money_reward' },
+      { toProp: 'cou-12', data: 'level_radio_price' },
+      { toProp: 'cou-04', data: 'payment_method' },
+      { toProp: 'cou-13', data: 'paragraph' },
+      ...lines,
+      { toProp: 'cou-14', data: 'dataTime' },
+      ...(kind === 7 ? [{ toProp: 'cou-18', data: 'remark' } as const] : []),
+    ],
+  }
+  return { list, tem }
+}
+
+export type Receipt = ReturnType<typeof getPrint>

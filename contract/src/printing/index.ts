@@ -1,0 +1,3 @@
+import type { PrintSettingCalls } from './settings'
+
+export interface PrintingCalls extends PrintSettingCalls {}
