@@ -218,6 +218,11 @@ test("gifts: goods are handed over, services wait on the member's card", async (
   })
 })
 
+test('nobody pays for stored value that has ended', async () => {
+  const sale = { users_id: await member('X'), type: 3, money: 100, real_collect: 100, valid_date: '2020-01-01 00:00:00' }
+  expect(await shop.reply('/users/card/post1', sale)).toMatchObject({ code: -1, msg: '过期时间应晚于当前时间' })
+})
+
 test('a number given with a sale becomes that of a member who has none, never that of another', async () => {
   const [known, users_id] = [await member('已有', { mobile: '13811112222' }), await member('没有')]
   const topUp = (of: number, mobile: string) =>

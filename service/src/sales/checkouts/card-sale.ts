@@ -52,6 +52,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const served = await earnings(shop, [{ ...work, scene: 3, by_card: use_balance }])
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   const valid_date = sell.valid_date ?? null
+  if (valid_date && valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
