@@ -33,6 +33,18 @@ interface Buyer {
 
 const home = '/pages/tabbar/home/index'
 
+/** What the user may sell, by the names that the two screens give it. */
+function modesOf(known: boolean, cardOnly: boolean): [CardSaleMode, string][] {
+  const [counts, value] = [may('addCount'), may('addMoney')]
+  const plain = !known || (counts && value)
+  const all: [CardSaleMode, string, boolean][] = [
+    [1, plain ? '办理卡项' : '电子卡项', true],
+    [2, plain ? '充次数' : '快速充次', counts && !cardOnly],
+    [3, plain ? '充余额' : '快速充值', value && !cardOnly],
+  ]
+  return all.flatMap(([mode, name, offered]) => (offered ? [[mode, name]] : []))
+}
+
 /** Sells a card, counts or stored value to a member. Goes with `CardSaleForm`, which says whether its fields are filled in. */
 export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }: Buyer) {
   const ask = useAsk()
@@ -43,19 +55,11 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
   const opened = today(4)
   const me = storage.get('tokenInfoStaffId')
 
-  const modes = computed((): [CardSaleMode, string][] => {
-    const [counts, value] = cardOnly ? [false, false] : [may('addCount'), may('addMoney')]
-    const all = !id || (counts && value)
-    return [
-      [1, all ? '办理卡项' : '电子卡项'],
-      ...(counts ? ([[2, all ? '充次数' : '快速充次']] as [CardSaleMode, string][]) : []),
-      ...(value ? ([[3, all ? '充余额' : '快速充值']] as [CardSaleMode, string][]) : []),
-    ]
-  })
+  const modes = modesOf(!!id, cardOnly)
   const remembered = Number(storage.get('optIndex'))
 
   const sale = reactive({
-    optIndex: modes.value.find(([mode]) => mode === remembered)?.[0] ?? (1 as CardSaleMode),
+    optIndex: modes.find(([mode]) => mode === remembered)?.[0] ?? (1 as CardSaleMode),
     ...newSaleForms(opened),
     users_id: id,
     /** Typed for a member who has no number. */
@@ -162,6 +166,11 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     if (storage.get('commission_staff_open') && !form.value.staff.length) return '请选择售卡员工'
   }
 
+  /** Whether a grade changes is asked for each card. */
+  watch(
+    () => sale.info.card_id,
+    () => (sale.level_type = 1),
+  )
   /** Each way of selling owes for itself. */
   watch(
     () => sale.optIndex,
