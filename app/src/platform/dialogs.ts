@@ -6,12 +6,15 @@ import { h } from 'vue'
 /** Whether a question is about something that will be gone. The button that does it is red then. */
 export const loses = (question: string) => /删除|作废|注销|清空|清除/.test(question)
 
-/** Whether the user agreed; the answer repeats the question's own word. A `grave` question has a red title. */
+/** Whether a title is a warning, which stands in red. */
+export const isGrave = (title: string) => title.includes('警告')
+
+/** Whether the user agreed; the answer repeats the question's own word. */
 export function confirmed(
   message: string,
   title = '提示',
   confirmButtonText = message.includes('确定') ? '确定' : '确认',
-  grave = false,
+  grave = isGrave(title),
   cancelButtonText = '取消',
 ): Promise<boolean> {
   const className = { loses: loses(message), grave }
