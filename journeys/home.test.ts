@@ -40,7 +40,7 @@ test('sees the takings, opens and leaves every function, and signs out remembere
   const ApiToken = await page.evaluate(() => JSON.parse(localStorage.user_token))
   await tab('我的').tap()
   await home.getByText('退出登录').tap()
-  await page.getByRole('button', { name: '确定' }).tap()
+  await page.getByRole('button', { name: '确认' }).tap()
   await page.locator('[data-path="/pages/login/login"]').waitFor()
   expect(await screen.getByPlaceholder('账号/手机号').inputValue()).toBe('demo')
   expect(await page.evaluate(() => Object.keys(localStorage).toSorted())).toEqual(['account', 'pass'])

@@ -1,12 +1,13 @@
 // What every screen can use by its tag alone.
 import videoTutorials from '@/home/videoTutorials.vue'
 import user from '@/members/user.vue'
+import Amount from './Amount.vue'
 import empty from './lists/empty.vue'
 import onloading from './lists/onloading.vue'
 import scrollList from './lists/scrollList.vue'
 import addPicture from './pictures/addPicture.vue'
 
-export const globalComponents = { scrollList, onloading, empty, user, addPicture, videoTutorials }
+export const globalComponents = { Amount, scrollList, onloading, empty, user, addPicture, videoTutorials }
 
 type Global = typeof globalComponents
 declare module 'vue' {

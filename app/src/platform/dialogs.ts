@@ -3,15 +3,19 @@ import { showConfirmDialog, showDialog } from 'vant'
 import 'vant/es/dialog/style/index'
 import { h } from 'vue'
 
-/** Whether the user agreed. A `grave` question has a red title. */
+/** Whether a question is about something that will be gone. The button that does it is red then. */
+export const loses = (question: string) => /删除|作废|注销|清空|清除/.test(question)
+
+/** Whether the user agreed; the answer repeats the question's own word. A `grave` question has a red title. */
 export function confirmed(
   message: string,
   title = '提示',
-  confirmButtonText = '确定',
+  confirmButtonText = message.includes('确定') ? '确定' : '确认',
   grave = false,
   cancelButtonText = '取消',
 ): Promise<boolean> {
-  return showConfirmDialog({ title, message, confirmButtonText, cancelButtonText, className: grave ? 'grave' : '' }).then(
+  const className = { loses: loses(message), grave }
+  return showConfirmDialog({ title, message, confirmButtonText, cancelButtonText, className }).then(
     () => true,
     () => false,
   )

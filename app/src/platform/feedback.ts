@@ -2,6 +2,7 @@
 import { closeToast, showToast } from 'vant'
 import 'vant/es/toast/style/index'
 import { ref } from 'vue'
+import { markField } from './marked'
 import { onStackChange } from './stack'
 
 /** Whether the user has done anything since the last message. */
@@ -11,10 +12,25 @@ for (const event of ['pointerdown', 'keydown']) addEventListener(event, userActs
 // Whoever leaves a screen by himself has done with what it told him. A screen that goes by itself takes what was done along.
 onStackChange(() => acted && closeToast())
 
-/** A message that goes by itself. */
+/** What stands at the foot of the screen that is seen. */
+const feet = () => [...document.querySelectorAll<HTMLElement>('.foot, .collect, .tab-bar, .van-popup--bottom')]
+
+let said = ''
+
+/** A message that goes by itself. It stands above the bar at the foot, and the field that it speaks of is marked. */
 export function toast(message: string, ms = 2000) {
   acted = false
-  if (message) showToast({ message, duration: ms, wordBreak: 'break-word' })
+  if (!message) return
+  said = message
+  const foot = Math.min(Math.max(0, ...feet().map(bar => bar.offsetHeight)), innerHeight * 0.7)
+  document.documentElement.style.setProperty('--foot', `${foot}px`)
+  showToast({ message, duration: ms, wordBreak: 'break-word', position: 'bottom' })
+  markField(message)
+}
+
+/** What stands on the screen itself need not be read twice. */
+export function unsay(message: string) {
+  if (said === message) closeToast()
 }
 
 /** "您无此权限" */

@@ -3,7 +3,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { showLoading, toast } from '@/platform/feedback'
 import { thisScreen, useAsk, useTimers } from '@/platform/screen'
 import { bucklepop } from '@/sales/pay/bucklepop'
-import { printReceipt } from './printReceipt'
+import { printReceipt, triesAgain } from './printReceipt'
 import type { PrintKind } from './receipt/data'
 
 /**
@@ -27,10 +27,12 @@ export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>) {
       return
     }
     showLoading('正在配置打印机')
-    const { code, msg, data } = await ask.patiently(() => ApiCatalogue.loginfoPc({ id }))
-    if (code >= 0) return print.showPrint(data, kind)
-    toast(msg)
-    after(1500, () => bucklepop(1))
+    for (;;) {
+      const { code, msg, data } = await ask(ApiCatalogue.loginfoPc({ id }))
+      if (code >= 0) return print.showPrint(data, kind)
+      toast(msg)
+      if (!(await triesAgain())) return bucklepop(1)
+    }
   }
   return Object.assign(finish, { print })
 }

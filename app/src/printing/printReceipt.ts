@@ -11,6 +11,9 @@ import type { PrintKind, PrintMember, ReceiptData } from './receipt/data'
 import { getPrint, type Receipt } from './receipt/getPrint'
 import { getopen, usePrinterSearch } from './usePrinterSearch'
 
+/** Asks whoever got no receipt: once more, or home without it. */
+export const triesAgain = () => confirmed('蓝牙打印失败，是否链接其他设备？', '温馨提示', '继续链接', false, '返回首页')
+
 /**
  * Prints the receipt of what has been sold, and goes home. Whatever goes wrong ends in a question: once more, or home without it.
  * Goes with `PrintTicket`, or with `modelBluetooth` where a receipt is printed once more.
@@ -59,7 +62,7 @@ export function printReceipt() {
     asking = true
     chooser.isShowBlue = false
     hideLoading()
-    const goesOn = await confirmed('蓝牙打印失败，是否链接其他设备？', '温馨提示', '继续链接', false, '返回首页')
+    const goesOn = await triesAgain()
     asking = false
     if (closed) return
     if (!goesOn) return goHome()

@@ -2,6 +2,7 @@ import type { AttendanceCalls } from './attendance'
 import type { CommissionCalls } from './commission'
 import type { JobCalls } from './jobs'
 import type { CommissionRecordCalls, PayrollCalls, PrizeCalls } from './pay'
+import type { RotationCalls } from './rotation'
 import type { LadderCalls, RuleCalls } from './rules'
 import type { EmployeeCalls } from './staff'
 
@@ -15,4 +16,5 @@ export interface StaffCalls
     LadderCalls,
     PayrollCalls,
     PrizeCalls,
+    RotationCalls,
     RuleCalls {}

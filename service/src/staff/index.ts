@@ -8,6 +8,7 @@ import earned from './pay/earned'
 import payroll from './pay/payroll'
 import prizes from './pay/prizes'
 import preview from './preview'
+import rotation, { rotateShifts } from './rotation'
 import jobRules from './rules/job-rules'
 import ladder from './rules/ladder'
 import switches from './rules/switches'
@@ -24,10 +25,12 @@ export default {
     ...payroll,
     ...preview,
     ...prizes,
+    ...rotation,
     ...staff,
     ...switches,
     ...targets,
   },
-  jobs: [keepDays],
+  // Who works early and who late is settled before the day begins.
+  jobs: [rotateShifts, keepDays],
   acts: [scanStaffCode, clockIn, clockOut],
 } satisfies Area<StaffCalls>

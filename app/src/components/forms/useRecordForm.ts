@@ -17,6 +17,8 @@ export function useRecordForm() {
   const state = reactive({
     /** Whether the fields can be changed and saved now. */
     open: true,
+    /** Nothing is known of the record yet. */
+    waiting: false,
     /** The record is long in coming. */
     loading: false,
     /** Why it did not come; `again` asks for it once more. */
@@ -26,6 +28,7 @@ export function useRecordForm() {
     busy: false,
   })
   let latest = 0
+  let known = false
 
   /** Fills the fields with what the service holds. While that fails, the user can only try again or leave. */
   async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
@@ -33,11 +36,12 @@ export function useRecordForm() {
     state.again = () => void load(question, fill)
     state.open = false
     state.failed = ''
+    state.waiting = !known
     const slow = after(getListLoadingTime, () => (state.loading = true))
     const { code, msg, data } = await ask(question())
     stop(slow)
     if (asked !== latest) return
-    state.loading = false
+    state.loading = state.waiting = false
     if (code < 0) {
       state.failed = msg || loadFailed
       return
@@ -45,6 +49,7 @@ export function useRecordForm() {
     state.open = true
     // It may go on to load more.
     fill(data)
+    known ||= state.open
   }
 
   /** Sends the record; the answer is whether that worked. The user reads `done`, or what the service says. */

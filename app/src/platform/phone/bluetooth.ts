@@ -3,7 +3,6 @@ import { Capacitor } from '@capacitor/core'
 export interface FoundDevice {
   deviceId: string
   name?: string
-  localName?: string
   /** The user has chosen it already, in the browser's own list. */
   chosen?: true
 }
@@ -80,7 +79,8 @@ export const phoneBluetooth: Bluetooth = {
     }
     // A second search needs the first one to end.
     await client.stopLEScan()
-    await client.requestLEScan({}, ({ device, localName }) => found({ ...device, ...(localName && { localName }) }))
+    // A phone may know a device only by the name that it calls out.
+    await client.requestLEScan({}, ({ device, localName }) => found({ ...device, name: device.name ?? localName }))
   },
   async stopSearch() {
     if (Capacitor.isNativePlatform()) await (await plugin()).stopLEScan()

@@ -2,7 +2,7 @@
 import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
 import type { FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
-import { databaseCode, read, transact, type Tx } from '../database/database'
+import { alone, databaseCode, read, transact, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
 import { logError } from '../log'
 import { noRight, Refusal, refuse, type Desk, type Shop, type Steps } from '../shop'
@@ -33,7 +33,7 @@ export async function admit(service: Service, request: FastifyRequest, handler: 
   }
   const at = header(request, 'storeid')
   if (!/^\d{0,15}$/.test(at)) refuse('参数有误：StoreId')
-  const signIn = await read(service.db, tx => findSession(tx, header(request, 'apitoken'), Number(at) || null, service.now()))
+  const signIn = await findSession(alone(service.db), header(request, 'apitoken'), Number(at) || null, service.now())
   if (!signIn) refuse('登录已过期', { code: ApiResultCode.signInExpired })
   const { store, admin, rights } = signIn
   // The account may have been moved to another store: signing in again leads there.
@@ -65,16 +65,20 @@ export async function answer(
         }
       : undefined
 
+  const succeeded = (data: unknown) => {
+    const { done = '' } = handler
+    return success(data, typeof done === 'string' ? done : done(data as never))
+  }
   let reply: ApiResponse
   if (handler.steps) {
     const steps = stepsOf(service, request, handler)
-    const carryOut = async () => success(await handler.steps!(steps as never, sent), handler.done ?? '')
+    const carryOut = async () => succeeded(await handler.steps!(steps as never, sent))
     reply = await (post ? onceInSteps(service.db, locks, post, carryOut) : carryOut())
   } else {
     reply = await within(service, request, handler, async shop => {
       const earlier = post && (await claim(shop.tx, post))
       if (earlier) return earlier
-      const reply = success(await handler.run!(shop as never, sent), handler.done ?? '')
+      const reply = succeeded(await handler.run!(shop as never, sent))
       if (post) await keepReply(shop.tx, post, reply)
       return reply
     })

@@ -66,14 +66,8 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
 
   if (use_balance) await entries(shop, record)({ field: 'money', value: `-${agreed}` })
   await fillCard(shop, record, card, sold, agreed)
-  if (sold.type === CardKind.boxSet)
-    await handOver(
-      shop,
-      record,
-      record.type_name,
-      sold.items.map(item => ({ ...item, number: 1 })),
-    )
-  await giveGifts(shop, record, await itemsOf(shop, sell.gifts))
+  const gifts = await itemsOf(shop, sell.gifts)
+  await giveServices(shop, record, gifts)
   await giveCoupons(shop, users_id, [...sold.coupons, ...sell.coupons], 'record', record.id, record.created_at)
   await givePoints(shop, record, { card: agreed })
 
@@ -84,6 +78,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   await countCardSale(shop.tx, users_id, 1)
   if (sold.type === CardKind.value) await setStanding(shop.tx, users_id, { valid_date })
   await finishSale(shop, record)
+  await handOver(shop, record, sold.type === CardKind.boxSet ? sold.items : [], gifts)
   return { id: record.id }
 }
 
@@ -166,22 +161,21 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
   }
 }
 
-/** Goods are handed over, services wait on the member's card for counts. */
-async function giveGifts(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
+/** Services that come on top wait on the member's card for counts. */
+async function giveServices(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
   const services = gifts.filter(({ type }) => type === ProductKind.service)
   const card = services.length ? await sharedCard(shop, record.users_id!, countCard) : undefined
   for (const { id, number } of services) await entries(shop, record)({ type_name: given, field: 'number', card, item: id, value: number })
-  await handOver(shop, record, given, gifts)
 }
 
-async function handOver(shop: Shop, { id: source_id, created_at }: RecordRow, type_name: string, items: SoldItem[]) {
-  const goods = items.filter(({ type }) => type === ProductKind.goods)
-  const about = { type_name, source: 'record', source_id }
-  await moveStock(
-    shop,
-    goods.map(({ id, number }) => ({ ...about, product_id: id, num: `-${number}` })),
-    { sale: true, created_at },
-  )
+/** One of each of a box set's goods, and those that come on top. Last, since all bills for the same goods wait for each other from here on. */
+async function handOver(shop: Shop, { id: source_id, type_name, created_at }: RecordRow, boxSet: SoldItem[], gifts: SoldItem[]) {
+  const moved = (items: SoldItem[], type_name: string) =>
+    items
+      .filter(({ type }) => type === ProductKind.goods)
+      .map(({ id, number }) => ({ product_id: id, num: `-${number}`, type_name, source: 'record', source_id }))
+  const ofSet = boxSet.map(item => ({ ...item, number: 1 }))
+  await moveStock(shop, [...moved(ofSet, type_name), ...moved(gifts, given)], { sale: true, created_at })
 }
 
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
