@@ -24,10 +24,15 @@ export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => B
   }
   onShow(() => void load())
 
+  /** What they earn is being asked. */
+  const reckoning = ref(false)
+
   async function reckon() {
     const asked = staff.value
+    reckoning.value = !!asked.length
     if (!asked.length) return
     const [earned] = (await commission(bill(asked))) ?? []
+    reckoning.value = false
     // Somebody may have been added or taken off meanwhile.
     if (!earned || staff.value !== asked) return
     staff.value = earned.length ? earned : asked.map(one => ({ ...one, money: '', achievement: 0, typed: 0 }))
@@ -47,6 +52,7 @@ export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => B
       void reckon()
     },
     reckon,
+    reckoning,
   })
 }
 

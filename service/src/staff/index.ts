@@ -30,7 +30,7 @@ export default {
     ...switches,
     ...targets,
   },
-  // Who works early and who late is settled before the day begins.
+  // Before the day gets its rows, which hold the shifts.
   jobs: [rotateShifts, keepDays],
   acts: [scanStaffCode, clockIn, clockOut],
 } satisfies Area<StaffCalls>

@@ -10,11 +10,12 @@ import { product } from '../../items/schema'
 import { giveCoupons } from '../../marketing/coupons'
 import { cardFor } from '../../members/cards/new-card'
 import { checkBalance, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
+import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, setStanding } from '../../members/standing'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
-import { count, flag, id, json, moment, money, optionalId } from '../../platform/input'
+import { count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { commissionSettings } from '../../staff/settings'
@@ -51,6 +52,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const served = await earnings(shop, [{ ...work, scene: 3, by_card: use_balance }])
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   const valid_date = sell.valid_date ?? null
+  if (valid_date && valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
@@ -87,6 +89,7 @@ const ruleOf = { 1: 3, 2: 4, 3: 5 } as const
 const blank = {
   discount: 100,
   product_set: [],
+  apply_product: 1,
   job_set: [],
   compute_mode: 1,
   number: 0,
@@ -180,7 +183,8 @@ async function handOver(shop: Shop, { id: source_id, type_name, created_at }: Re
 
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
 
-function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+  await noteAtCounter(shop, sent.users_id, { mobile: sent.mobile, signs: sent.swictch })
   return sellCard(shop, {
     ...payOf(shop, { ...sent, created_at: sent.open_time }),
     users_id: sent.users_id,
@@ -223,6 +227,8 @@ const bill = {
   ...sentInfo,
   ...sentPayment,
   users_id: id,
+  mobile: text(20),
+  swictch: z.boolean().optional(),
   real_collect: money,
   use_balance: flag,
   open_time: moment,
