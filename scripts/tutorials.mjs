@@ -1,10 +1,10 @@
 // Films the video tutorials anew, in the demo shop of a running service:
-//   node scripts/tutorials.mjs http://127.0.0.1:8080 PASSWORD
+//   node scripts/tutorials.mjs http://127.0.0.1:8080 PASSWORD [FILM...]
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 import { browser } from './browser.mjs'
 
-const [url, password] = process.argv.slice(2)
+const [url, password, ...wanted] = process.argv.slice(2)
 const folder = 'app/public/tutorials'
 
 /** What is said, and what is pointed at; unless it is only shown, it is then tapped. "<" goes back. */
@@ -62,6 +62,59 @@ const films = {
       ['更多条件在“筛选”里', '筛选', 'shown'],
     ],
   },
+  handleCardMember: {
+    title: '给新客户建档',
+    steps: [
+      ['点“零散收银”', '零散收银'],
+      ['新客户？点“添加会员+”', '添加会员+'],
+      ['填写姓名和手机号，老客户会自动认出', '手机:', 'shown'],
+      ['生日可以选阳历或农历', '生日类型:', 'shown'],
+      ['谁介绍来的，就选他为推荐人', '推荐人:', 'shown'],
+      ['保存后直接给他收银', '保存并收银', 'shown'],
+    ],
+  },
+  MemberConsumption: {
+    title: '零散收银',
+    steps: [
+      ['点“零散收银”', '零散收银'],
+      ['左边选分类', '茶饮小食'],
+      ['有规格的商品，点“选规格”', '选规格'],
+      ['选好规格，点“确定”', '确定'],
+      ['会员来消费，先选会员', '选择会员', 'shown'],
+      ['点“确定”，核对账单', '确定'],
+      ['选业绩员工，提成自动计算', '业绩员工', 'shown'],
+      ['客户还没付款？先“挂单”', '挂单', 'shown'],
+      ['保存并选择收款方式，收银完成', '(线下自行收款）', 'shown'],
+    ],
+  },
+  PaymentManagement: {
+    title: '记录支出',
+    steps: [
+      ['点“支出管理”', '支出管理'],
+      ['点“记一笔”', '记一笔'],
+      ['选支出项目，填金额', '支出金额:', 'shown'],
+      ['票据可以拍照保存', '上传票据:', 'shown'],
+      ['返回后，按时间和项目查账', '<'],
+      ['更多条件在“筛选”里', '筛选', 'shown'],
+    ],
+  },
+  businessSettings: {
+    title: '管理多家门店',
+    steps: [
+      ['点“连锁管理”', '连锁管理'],
+      ['在这里换到另一家店', '切换店铺', 'shown'],
+      ['在这里添加和修改分店', '分店管理', 'shown'],
+    ],
+  },
+  stock: {
+    title: '管好库存',
+    steps: [
+      ['点“库存”', '库存'],
+      ['进货点“采购入库”', '采购入库', 'shown'],
+      ['定期“库存盘点”，账实相符', '库存盘点', 'shown'],
+      ['快卖完的商品，在“库存预警”', '库存预警', 'shown'],
+    ],
+  },
 }
 
 const chrome = await chromium.launch({ executablePath: await browser() })
@@ -87,7 +140,8 @@ async function walk(steps) {
   const scenes = []
   for (const [said, target, shown] of steps) {
     await page.waitForTimeout(900)
-    const at = target === '<' ? screen.getByLabel('返回').last() : screen.getByText(target, { exact: true }).last()
+    const at =
+      target === '<' ? screen.getByLabel('返回').last() : screen.getByText(target, { exact: true }).filter({ visible: true }).last()
     await at.scrollIntoViewIfNeeded()
     const place = await at.boundingBox()
     const picture = `data:image/png;base64,${(await page.screenshot()).toString('base64')}`
@@ -181,6 +235,7 @@ async function film({ title, wide, scenes }) {
 mkdirSync(folder, { recursive: true })
 const studio = await chrome.newPage()
 for (const [name, { steps, ...about }] of Object.entries(films)) {
+  if (wanted.length && !wanted.includes(name)) continue
   const made = await studio.evaluate(film, { ...about, scenes: await walk(steps) })
   writeFileSync(`${folder}/${name}.mp4`, Buffer.from(made.film, 'base64'))
   writeFileSync(`${folder}/${name}.jpg`, Buffer.from(made.picture, 'base64'))

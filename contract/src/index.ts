@@ -1,4 +1,5 @@
 import type { AccountCalls } from './account'
+import type { CardsCalls } from './cards'
 import type { FinanceCalls } from './finance'
 import type { HomeCalls } from './home'
 import type { ItemsCalls } from './items'
@@ -14,6 +15,7 @@ import type { StaffCalls } from './staff'
 export interface Calls
   extends
     AccountCalls,
+    CardsCalls,
     FinanceCalls,
     HomeCalls,
     ItemsCalls,

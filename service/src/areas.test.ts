@@ -28,6 +28,7 @@ const free: Record<string, string> = {
   // But for the switch that makes a payment method necessary.
   '/setting/post': inside,
 
+  '/column_sort': counter,
   '/merchant/setConfig': counter,
   '/stash/form': counter,
   '/suggestion/post': counter,

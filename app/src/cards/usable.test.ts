@@ -44,3 +44,15 @@ test.each<[string, MemberCard[], object, string, string]>([
   expect(cardSummary(reply(list, user))).toBe(summary)
   expect(step.refusal ?? ('path' in step && step.path.match(/(Stored|two|Selcet)$/)?.[0])).toBe(way)
 })
+
+test.each<[string, MemberCard[], object, string]>([
+  // after a sale to a member   holds                 has   he goes on to
+  ['without a usable card', [], poor, 'Selcet'],
+  ['with several', [card(1), card(6)], poor, 'Selcet'],
+  ['with a balance', [card(2)], rich, 'Stored'],
+  ['with counts', [card(1)], poor, 'two'],
+  ['with a grade', [card(6)], poor, '该会员为权益卡，请在非扣卡模块消费'],
+])('after a sale, a member %s', (_, list, user, way) => {
+  const step = nextStep(usableCards(reply(list, user), true), 7, '', true)
+  expect(step.refusal ?? ('path' in step && step.path.match(/(Stored|two|Selcet)$/)?.[0])).toBe(way)
+})

@@ -28,25 +28,28 @@ function pays({ card_type, card_id, surplus_number, use_money }: MemberCard): bo
   return counted.includes(card_type) && Number(surplus_number) > 0
 }
 
-export function usableCards({ list, user, total }: CardsReply): UsableCard[] {
+/** With `grades`, cards that give a grade count too. */
+export function usableCards({ list, user, total }: CardsReply, grades = false): UsableCard[] {
   const balance =
     list.some(({ card_type }) => card_type === CardKind.value) && Number(user.total) > 0 && Number(user.money) > 0 && user.is_expire !== 1
   return [
-    ...list.filter(pays),
+    ...list.filter(card => pays(card) || (grades && card.card_type === CardKind.equity)),
     ...(balance ? [{ card_id: '' as const, card_type: 2 as const, name: '储值卡', real_give: user.money, total }] : []),
   ]
 }
 
-/** The screen that goes on with these cards, or why none does. */
+/** The screen that goes on with these cards, or why none does. With `shows`, a member without any sees what he has. */
 export function nextStep(
   cards: UsableCard[],
   id: Id,
   car_number = '',
+  shows = false,
 ): { path: PagePath; params: Params; refusal?: undefined } | { refusal: string } {
   const [item, ...others] = cards
-  if (!item) return { refusal: '该会员暂无可用会员卡' }
-  if (others.length) return { path: '/pages/tabbar/home/MemberConsumption/ConsumptioncardSelcet', params: { id, car_number } }
+  if (!item && !shows) return { refusal: '该会员暂无可用会员卡' }
+  if (!item || others.length) return { path: '/pages/tabbar/home/MemberConsumption/ConsumptioncardSelcet', params: { id, car_number } }
   const { card_type } = item
+  if (card_type === CardKind.equity) return { refusal: '该会员为权益卡，请在非扣卡模块消费' }
   const params = { id, card_type, item, car_number }
   if (card_type === CardKind.value || card_type === CardKind.discount)
     return { path: '/pages/tabbar/home/MemberConsumption/MemberConsumptiontwoStored', params }

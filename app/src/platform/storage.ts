@@ -63,6 +63,7 @@ export interface Stored extends Record<Tutorial, boolean> {
   commission_staff_open: Flag | boolean
   royalty_method: number
   goods_number_switch: Flag
+  fkk_switch: Flag
   /** Whether the home tab shows amounts. */
   openEyes: boolean
   is_close_service: boolean
@@ -79,6 +80,10 @@ export interface Stored extends Record<Tutorial, boolean> {
   birthday_type: Flag
   /** The kind of the item that was saved last: 1 goods, 2 services. */
   itens: number
+  /** The kind of the card type that was saved last. */
+  card_type: 1 | 2 | 3 | 5 | 6
+  /** What the last card sale was: 1 a card, 2 counts, 3 stored value. */
+  optIndex: 1 | 2 | 3
   /** The kind of the category that was saved last: 0 goods, 1 services. */
   'product-type-index': number
   curVersion: number

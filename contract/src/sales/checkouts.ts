@@ -37,6 +37,10 @@ export interface Counted {
 
 export interface SoldBill extends Omit<BillInfo, 'created_at'>, BillPayment {
   users_id: Id
+  /** Of a member whose number was not known yet. */
+  mobile?: string
+  /** From now on he signs for what his cards pay. */
+  swictch?: boolean
   /** What was agreed on, arrears included. */
   real_collect: Money
   /** The member's balance pays. */

@@ -30,10 +30,12 @@ export interface StaffRecord extends StaffRow, OldRates {
   synopsis: string
   remarks: string
   alone_commission: 1 | 2
+  /** What was wrong with his attendance this month, empty when nothing was. */
+  attendance: string
 }
 
 /** An employee as he is saved: what is not sent stays as it is. */
-export interface StaffForm extends Partial<Omit<StaffRecord, 'job' | 'entry_date' | 'birthday_date'>> {
+export interface StaffForm extends Partial<Omit<StaffRecord, 'job' | 'entry_date' | 'birthday_date' | 'openid' | 'attendance'>> {
   entry_time?: string | null
   birthday?: string | null
 }

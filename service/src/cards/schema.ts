@@ -31,6 +31,10 @@ export const card_types = pgTable(
     duration_type: integer().notNull().default(1),
     /** How those who serve a box set share its commission: 1 each all of it, 2 divided. */
     compute_mode: integer().notNull().default(1),
+    /** Days between the services of a box set. */
+    nursing_cycle: count(),
+    /** 1: its discount holds for everything; 2: only for its items. */
+    apply_product: integer().notNull().default(1),
     sort: integer().notNull().default(100),
     remark: text().notNull().default(''),
     created_at: createdAt(),

@@ -1,10 +1,11 @@
 // What a member's card keeps of the type that it was sold as, so that later changes of the catalogue do not touch it.
+import { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { levels } from '../members/schema'
 import { isVisible } from '../platform/database/visible'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
 
 export interface SoldCard {
@@ -16,6 +17,8 @@ export interface SoldCard {
   /** For cards with a discount of their own: the general rate, and items with another rate (`type` 0) or a price (1). */
   discount: number
   product_set: { product_id: Id; type: number; radio: number | null; price: Money | null }[]
+  /** 1: the general rate holds for everything; 2: only for the card's items. */
+  apply_product: number
   /** What those earn who serve a box set, and whether each earns all of it (1) or they share it (2). */
   job_set: { job_id: Id; money: Money; zd_money: Money }[]
   compute_mode: number
@@ -45,15 +48,16 @@ export interface SoldItem {
 
 export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
   const { tx } = shop
-  const { type, name, price, usable, discount, compute_mode, level_id, duration, duration_unit, duration_type } = card_types
+  const { type, name, price, usable, discount, apply_product, compute_mode, duration, duration_unit, duration_type } = card_types
   const about = {
     type,
     name,
     price,
     usable,
     discount,
+    apply_product,
     compute_mode,
-    level_id,
+    level_id: levels.id,
     duration,
     duration_unit,
     duration_type,
@@ -63,11 +67,12 @@ export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
   const [card] = await tx
     .select({ id: card_types.id, ...about })
     .from(card_types)
-    .leftJoin(levels, eq(levels.id, card_types.level_id))
+    .leftJoin(levels, and(eq(levels.id, card_types.level_id), isNull(levels.deleted_at)))
     .where(
       and(eq(card_types.id, id), ne(card_types.store_id, 0), isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id)),
     )
-  if (!card) refuse(unknown)
+  if (!card) refuse('该卡项已删除')
+  if (card.type === CardKind.equity && !card.level_id) refuse('该卡项的会员等级已删除')
   const { number, number_type } = card_items
   return {
     ...card,

@@ -65,6 +65,11 @@ const films = {
   Projectgoodsew_file: '添加项目和商品',
   EmployeeManagement: '添加员工',
   my: '完善门店资料',
+  handleCardMember: '给新客户建档',
+  MemberConsumption: '零散收银',
+  PaymentManagement: '记录支出',
+  businessSettings: '管理多家门店',
+  stock: '管好库存',
 }
 
 /** Days ago, the message, and what the shop noted once it was settled. */

@@ -6,6 +6,7 @@ import { and, eq, isNull } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
 import { supplyMallOpen } from '../mall/supplier'
 import { countWarnings } from '../members/care/reminders'
+import { openRows } from '../members/profile/fields'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
@@ -27,7 +28,7 @@ export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
   return {
     info: await currentStore(shop),
     tokenInfo: await signedIn(shop),
-    column_sort: (await readSetting(shop, 'column_sort', { list: [] as string[] })).list,
+    column_sort: await openRows(shop),
     edition,
     warning_count: (await countWarnings(shop)).count,
     subscribe: 0,

@@ -81,7 +81,8 @@ async function lockItem(shop: Shop, uuid: string | undefined, id: Id | undefined
     .from(product)
     .where(and(item, await onSale(shop)))
     .orderBy(asc(product.place))
-    .for('update')
+    // Bills that sell it meanwhile need not wait.
+    .for('no key update')
   return rows.length ? rows : refuse('该项目商品已删除')
 }
 

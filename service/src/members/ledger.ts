@@ -2,8 +2,9 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { countCard, valueCard } from '../built-in'
-import { prepared } from '../platform/database/prepared'
+import { addRows, prepared } from '../platform/database/prepared'
 import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
@@ -130,9 +131,8 @@ interface Change extends Pick<Movement, 'type_name' | 'type' | 'detail' | 'recor
 async function write(shop: Books, purse: Purse, change: Change): Promise<Id> {
   await setFigure(shop, purse, change)
   const { before, value, after, created_at = shop.now() } = change
-  const [row] = await shop.tx
-    .insert(member_log)
-    .values({
+  const [row] = await addRows(shop.tx, member_log, [
+    {
       ...change,
       ...purse,
       store_id: shop.store,
@@ -141,8 +141,8 @@ async function write(shop: Books, purse: Purse, change: Change): Promise<Id> {
       value: value.toFixed(2),
       after: after.toFixed(2),
       created_at,
-    })
-    .returning({ id: member_log.id })
+    },
+  ])
   return row!.id
 }
 
@@ -194,7 +194,28 @@ const later = ({ now }: Books, days: Decimal) =>
     ? sql`end_time`
     : sql`greatest(end_time, coalesce(suspend_time, ${now().toISOString()}::timestamptz)) + ${days.toFixed(2)}::float8 * interval '1 day'`
 
-const totals = { money: users.total, money_reward: users.total_reward, integral: users.total_integral }
+const value = (name: string) => sql.placeholder(name)
+
+/** Sets a figure that the member himself keeps, and adds to all of it that he ever got. */
+const setOwn = (figure: PgColumn, all?: PgColumn) =>
+  prepared(tx =>
+    tx
+      .update(users)
+      .set({
+        [figure.name]: sql`${value('after')}`,
+        ...(all && { [all.name]: sql`${all} + ${value('total')}` }),
+        ...(figure === users.consume && { dissipate_date: sql`greatest(${users.dissipate_date}, ${value('came')}::timestamptz)` }),
+      })
+      .where(eq(users.id, value('id')))
+      .prepare(`set_${figure.name}`),
+  )
+const own = {
+  money: setOwn(users.money, users.total),
+  money_reward: setOwn(users.money_reward, users.total_reward),
+  integral: setOwn(users.integral, users.total_integral),
+  arrears: setOwn(users.arrears),
+  consume: setOwn(users.consume),
+}
 
 async function setFigure(shop: Books, purse: Purse, { value, after, total, created_at }: Change) {
   const { tx } = shop
@@ -219,18 +240,12 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
       .where(eq(users_card.id, users_card_id!))
     return
   }
-  const all = field in totals ? totals[field as keyof typeof totals] : undefined
-  await tx
-    .update(users)
-    .set({
-      [field]: after.toString(),
-      ...(all && { [all.name]: sql`${all} + ${total.toString()}` }),
-      ...(field === 'consume' &&
-        !value.lt(0) && {
-          dissipate_date: sql`greatest(${users.dissipate_date}, ${(created_at ?? shop.now()).toISOString()}::timestamptz)`,
-        }),
-    })
-    .where(eq(users.id, users_id))
+  await own[field](tx, {
+    id: users_id,
+    after: after.toString(),
+    total: total.toString(),
+    came: value.lt(0) ? null : (created_at ?? shop.now()),
+  })
   // The phone offers a balance only to those who hold a card for it.
   if (field === 'money' && value.gt(0)) await sharedCard(shop, users_id, valueCard)
 }

@@ -2,6 +2,7 @@
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, gt, isNull, lt, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
+import { addRows } from '../platform/database/prepared'
 import { cents, Decimal } from '../platform/money'
 import type { Books } from '../platform/shop'
 import { lots, member_log, unlimited, type Field } from './schema'
@@ -34,16 +35,18 @@ export async function openLot(
   lot: { qty: Decimal; left: Decimal; paid?: Money; expire_time?: Date; member_log_id: Id; created_at?: Date },
 ) {
   if (!hasLots.has(field)) return
-  await shop.tx.insert(lots).values({
-    store_id: shop.store,
-    ...{ users_id, field, users_card_id, users_card_product_id },
-    member_log_id: lot.member_log_id,
-    qty: lot.qty.toFixed(2),
-    left: lot.left.toFixed(2),
-    unit_paid: new Decimal(lot.paid ?? 0).div(lot.qty).toFixed(4),
-    expire_time: lot.expire_time,
-    created_at: lot.created_at ?? shop.now(),
-  })
+  await addRows(shop.tx, lots, [
+    {
+      store_id: shop.store,
+      ...{ users_id, field, users_card_id, users_card_product_id },
+      member_log_id: lot.member_log_id,
+      qty: lot.qty.toFixed(2),
+      left: lot.left.toFixed(2),
+      unit_paid: new Decimal(lot.paid ?? 0).div(lot.qty).toFixed(4),
+      expire_time: lot.expire_time,
+      created_at: lot.created_at ?? shop.now(),
+    },
+  ])
 }
 
 export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal): Promise<Taken[]> {

@@ -72,6 +72,7 @@ export const users = pgTable(
       .on(t.store_id, t.id)
       .where(sql`deleted_at is null`),
     index().on(t.store_id, t.dissipate_date),
+    index().on(t.store_id, t.created_at),
     index()
       .on(t.store_id)
       .where(sql`arrears > 0`),

@@ -2,6 +2,7 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Money } from '@velmora/contract/wire'
 import { and, eq, gte, lt, sql } from 'drizzle-orm'
+import { prepared } from '../platform/database/prepared'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import type { Period } from './period'
@@ -37,4 +38,26 @@ export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
     .from(records)
     .where(during(shop, period))
   return income!
+}
+
+const value = (name: string) => sql.placeholder(name)
+
+/** An index holds all that it reads: the home screen asks it after every sale. */
+const findTotals = prepared(tx => {
+  const { store_id, created_at, income, refund } = records
+  const total = tx
+    .select({ total: sql`coalesce(sum(${income}), 0)::numeric(14, 2)` })
+    .from(records)
+    .where(sql`${store_id} = ${value('store')} and ${refund} = 0 and ${created_at} >= period.begins and ${created_at} < period.ends`)
+  return tx
+    .select({ total: sql<Money>`(${total})` })
+    .from(sql`unnest(${value('from')}::timestamptz[], ${value('to')}::timestamptz[]) with ordinality as period (begins, ends, place)`)
+    .orderBy(sql`place`)
+    .prepare('takings')
+})
+
+/** All that came in during each of several periods. */
+export async function totalsOf({ tx, store }: Shop, periods: Period[]): Promise<Money[]> {
+  const rows = await findTotals(tx, { store, from: periods.map(({ from }) => from), to: periods.map(({ to }) => to) })
+  return rows.map(({ total }) => total)
 }

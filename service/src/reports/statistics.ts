@@ -12,8 +12,8 @@ import { asMoney, Decimal } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { record_pay, record_product, records } from '../sales/schema'
 import { payment } from '../sales/settle/payment'
-import { commission } from '../staff/schema'
-import { during, incomeOf } from './income'
+import { earned } from '../staff/pay/earned'
+import { during, incomeOf, totalsOf } from './income'
 import { periodOf, type Period, type PeriodName } from './period'
 
 const reports: { [Type in keyof Statistics]: (shop: Shop) => Promise<Statistics[Type]> } = { index1_2: homeFigures, new_app: dayFigures }
@@ -24,16 +24,18 @@ const statistics = (shop: Shop, { type }: StatisticsQuery) => reports[type](shop
 
 const nothing = '0.00'
 
+const homePeriods: PeriodName[] = ['tody', 'yesterday', 'week', 'month', 'lastMonth']
+
 async function homeFigures(shop: Shop): Promise<Statistics['index1_2']> {
-  const income = async (name: PeriodName) => ({
-    total: shop.can('shopCount') ? (await incomeOf(shop, periodOf(name, shop.now()))).total : nothing,
-  })
+  const periods = homePeriods.map(name => periodOf(name, shop.now()))
+  const totals = shop.can('shopCount') ? await totalsOf(shop, periods) : []
+  const income = (name: PeriodName) => ({ total: totals[homePeriods.indexOf(name)] ?? nothing })
   return {
-    today: await income('tody'),
-    yesterday: await income('yesterday'),
-    week: await income('week'),
-    month: await income('month'),
-    lastMonth: await income('lastMonth'),
+    today: income('tody'),
+    yesterday: income('yesterday'),
+    week: income('week'),
+    month: income('month'),
+    lastMonth: income('lastMonth'),
     status1: 0,
   }
 }
@@ -55,7 +57,7 @@ async function dayFigures(shop: Shop): Promise<Statistics['new_app']> {
   }
   const today = periodOf('tody', shop.now())
   const income = await incomeOf(shop, today)
-  const staff = await staffEarned(shop, today)
+  const { count: staff } = await earned(shop, { store: shop.store }, today)
   return {
     ...income,
     total_profit: asMoney(
@@ -99,15 +101,6 @@ async function expensesOf({ tx, store }: Shop, { from, to }: Period): Promise<Mo
       ),
     )
   return row!.spent
-}
-
-async function staffEarned(shop: Shop, period: Period) {
-  const [row] = await shop.tx
-    .select({ money: money(commission.money), achievement: money(commission.achievement) })
-    .from(records)
-    .innerJoin(commission, eq(commission.record_id, records.id))
-    .where(during(shop, period))
-  return row!
 }
 
 /** Points or reward money that members got. */

@@ -63,6 +63,9 @@ export const records = pgTable(
   },
   t => [
     index().on(t.store_id, t.created_at),
+    index('records_takings')
+      .on(t.store_id, t.created_at, t.income)
+      .where(sql`refund = 0`),
     index().on(t.users_id, t.type, t.id),
     check('records_type', sql`${t.type} in (1, 2, 3, 5, 6, 7, 9, 10)`),
     check('records_income', sql`${t.income} <= ${t.real_collect}`),

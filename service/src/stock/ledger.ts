@@ -1,6 +1,7 @@
 // The only code that changes the stock.
 import type { Id } from '@velmora/contract/wire'
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
+import { addRows, prepared } from '../platform/database/prepared'
 import { Decimal } from '../platform/money'
 import { readSetting } from '../platform/settings'
 import { refuse, type Shop } from '../platform/shop'
@@ -16,6 +17,28 @@ export interface StockMovement {
   source_id: Id
 }
 
+const value = (name: string) => sql.placeholder(name)
+const low = (count: SQL) => sql`${count} < ${value('low')}::numeric`
+
+/** In the order of their ids, so that two bills never wait for each other. */
+const count = prepared(tx =>
+  tx
+    .insert(stock)
+    .select(
+      sql`select ${value('store')}::bigint, id, num, case when ${low(sql`num`)} then ${value('now')}::timestamptz end
+        from unnest(${value('ids')}::bigint[], ${value('nums')}::numeric[]) as moved (id, num) order by id`,
+    )
+    .onConflictDoUpdate({
+      target: [stock.store_id, stock.product_id],
+      set: {
+        stock: sql`${stock.stock} + excluded.stock`,
+        warned_at: sql`case when ${low(sql`${stock.stock} + excluded.stock`)} then coalesce(${stock.warned_at}, ${value('now')}::timestamptz) end`,
+      },
+    })
+    .returning()
+    .prepare('move_stock'),
+)
+
 /** Moves goods of this store. Only a sale may take more than there is: the customer holds the goods in his hand. */
 export async function moveStock(shop: Shop, rows: StockMovement[], { sale = false, created_at = shop.now() } = {}) {
   if (!rows.length) return
@@ -23,32 +46,19 @@ export async function moveStock(shop: Shop, rows: StockMovement[], { sale = fals
   for (const { product_id, num } of rows) changes.set(product_id, (changes.get(product_id) ?? new Decimal(0)).plus(num))
 
   const { warn_num, status } = await readSetting(shop, 'stock_warn', { warn_num: '0', status: 0 })
-  const low = (count: unknown) => sql`${status === 1} and ${count} < ${Number(warn_num) || 0}::numeric`
-  const now = sql`${shop.now().toISOString()}::timestamptz`
-  const counted = await shop.tx
-    .insert(stock)
-    .values(
-      // Always in this order, so that two bills never wait for each other.
-      [...changes]
-        .sort(([a], [b]) => a - b)
-        .map(([product_id, num]) => ({
-          store_id: shop.store,
-          product_id,
-          stock: num.toFixed(2),
-          warned_at: sql`case when ${low(num.toFixed(2))} then ${now} end`,
-        })),
-    )
-    .onConflictDoUpdate({
-      target: [stock.store_id, stock.product_id],
-      set: {
-        stock: sql`${stock.stock} + excluded.stock`,
-        warned_at: sql`case when ${low(sql`${stock.stock} + excluded.stock`)} then coalesce(${stock.warned_at}, ${now}) end`,
-      },
-    })
-    .returning()
+  const counted = await count(shop.tx, {
+    store: shop.store,
+    ids: [...changes.keys()],
+    nums: [...changes.values()].map(num => num.toFixed(2)),
+    // Without a warning nothing is ever low.
+    low: status === 1 ? Number(warn_num) || 0 : null,
+    now: shop.now(),
+  })
 
   const left = new Map(counted.map(row => [row.product_id, new Decimal(row.stock).minus(changes.get(row.product_id)!)]))
-  await shop.tx.insert(stock_movement).values(
+  await addRows(
+    shop.tx,
+    stock_movement,
     rows.map(row => {
       const after = left.get(row.product_id)!.plus(row.num)
       if (!sale && after.lt(0) && new Decimal(row.num).lt(0)) refuse('库存不足')

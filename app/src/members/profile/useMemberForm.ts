@@ -17,7 +17,10 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
   const fields = ref<CustomField[]>([])
   /** His cards ask for a password already. */
   const passwordSet = ref(false)
+  /** As the service has him. */
   let before: { user: MemberDraft; fields: CustomField[] } | undefined
+  /** Whether somebody else has his number. */
+  let looking: Promise<unknown> = Promise.resolve()
 
   /** Fills the form with a member, who is changed by it from now on. */
   function load(known: Id) {
@@ -46,15 +49,25 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
     /** Tells of a member who has the number that is typed for a new one. */
     onKnown(found: (user: MemberRecord) => void, once = false) {
       let over = false
+      async function look(mobile: string) {
+        if (mobile.length !== 11 || id.value || over) return
+        const { code, data } = await ask(ApiCatalogue.usersexist({ mobile }))
+        over = once && code >= 0
+        if (code >= 0 && data.is_exist === 1 && page.user.mobile === mobile) found(data.user!)
+      }
       watch(
         () => page.user.mobile,
-        async mobile => {
-          if (mobile.length !== 11 || id.value || over) return
-          const { code, data } = await ask(ApiCatalogue.usersexist({ mobile }))
-          over = once && code >= 0
-          if (code >= 0 && data.is_exist === 1 && page.user.mobile === mobile) found(data.user!)
-        },
+        mobile => (looking = look(mobile)),
       )
+    },
+    looked: () => looking,
+    snapshot: () => ({ user: { ...page.user }, fields: fields.value.map(one => ({ ...one })) }),
+    /** What the service does not know yet. */
+    changes: () => changesOf(page.user, fields.value, before),
+    /** He is with the service as he stood in this snapshot: the form changes him from now on. */
+    saved(known: Id, then: NonNullable<typeof before>) {
+      id.value = known
+      before = then
     },
     /** Answers the member's id once he is saved. */
     async save(done: string, more: object = {}): Promise<Id | undefined> {

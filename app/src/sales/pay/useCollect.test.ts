@@ -19,7 +19,14 @@ beforeEach(() => {
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply(0, { payment: methods as never }))
 })
 
-async function checkout({ due = '100.00', required = true, owed }: { due?: string; required?: boolean; owed?: string }) {
+type More = Partial<Parameters<typeof useCollect>[0]>
+
+async function checkout({
+  due = '100.00',
+  required = true,
+  owed,
+  ...more
+}: { due?: string; required?: boolean; owed?: string } & Omit<More, 'due'>) {
   storage.set('payment_method_open', required)
   const said = vi.spyOn(feedback, 'toast').mockReset()
   const amount = ref(due)
@@ -27,7 +34,7 @@ async function checkout({ due = '100.00', required = true, owed }: { due?: strin
   const book = vi.fn((_: { payment_method: string; due: string }, __: { key?: string }) => reply(codes.shift() ?? 0))
   const booked = vi.fn()
   let collect!: Collect
-  show({ setup: () => ((collect = useCollect({ due: () => amount.value, ready: () => true, book, booked })), () => null) })
+  show({ setup: () => ((collect = useCollect({ ...more, due: () => amount.value, ready: () => true, book, booked })), () => null) })
   if (owed !== undefined) {
     collect.arrears = true
     await nextTick()
@@ -138,6 +145,27 @@ test('a bill that costs something else by now shows it, and asks for the method 
   await vi.waitFor(() => expect([calls.length, collect.choosing, collect.method]).toEqual([2, true, 1]))
   collect.choose(1)
   expect(collect.method).toBe(1)
+})
+
+test('stored value pays all or nothing: who owes a part is not offered it', async () => {
+  const { book, collect } = await checkout({ balance: () => true })
+  collect.arrears = true
+  expect(collect.methods.map(({ name }) => name)).not.toContain('余额')
+  collect.arrears = false
+  collect.method = collect.methods.at(-1)!.id
+  collect.pay()
+  expect(book.mock.calls[0]![0]).toEqual({ payment_method: '[]', due: '100.00', use_balance: 1 })
+})
+
+test('nothing is collected before what must come first is done', async () => {
+  const answers = [false, true]
+  const { collect } = await checkout({ prepare: () => Promise.resolve(answers.shift()!) })
+  for (const asks of [false, true]) {
+    collect.save()
+    expect(collect.busy).toBe(true)
+    await vi.waitFor(() => expect(collect.busy).toBe(false))
+    expect(collect.choosing).toBe(asks)
+  }
 })
 
 test('a receipt wants Bluetooth before anybody pays; who has paid gets his bill without it, once', async () => {

@@ -15,12 +15,21 @@ import { useScanToCollect } from './scanToCollect'
 
 const { arrears: owing, scanned } = PaymentMethodId
 
+/** The member's stored value among the methods. No bill names it as one. */
+const balanceEntry = { id: 9 as never, name: '余额', img: '/static/payment/balance.svg' } satisfies PaymentMethodEntry
+
 interface Checkout<Booked> {
   /** What the bill comes to. */
   due: () => Money
+  /** What must be done before the customer pays; whether it was. */
+  prepare?: () => Promise<boolean>
+  /** Whether the member's stored value may pay all of it. */
+  balance?: () => boolean
+  /** Whether who owes a part is asked how he pays the rest, also where no method is required. */
+  asksBesideDebt?: () => boolean
   /** Whether the bill can be settled as it stands; says what is missing. */
   ready: () => boolean
-  book: (payment: Required<BillPayment>, options: CallOptions) => Promise<Reply<Booked>>
+  book: (payment: Required<BillPayment> & { use_balance?: 1 }, options: CallOptions) => Promise<Reply<Booked>>
   booked: (data: Booked) => void
   /** The bill costs something else by now: what one unit of each line does. The screen shows the new total. */
   changed?: (prices: Money[]) => void
@@ -33,7 +42,18 @@ interface Checkout<Booked> {
 type Refused = { reason?: RefusalReason } | null
 
 /** Takes the money for a bill, whatever way it comes, and books it. Goes with `CollectMoney`. */
-export function useCollect<Booked>({ due, ready, book, booked, changed, print, key = newKey() }: Checkout<Booked>) {
+export function useCollect<Booked>({
+  due,
+  prepare,
+  balance = () => false,
+  asksBesideDebt = () => false,
+  ready,
+  book,
+  booked,
+  changed,
+  print,
+  key = newKey(),
+}: Checkout<Booked>) {
   const ask = useAsk()
   /** Without it, money may be collected outside the app. */
   const required = ref(!!storage.get('payment_method_open'))
@@ -117,12 +137,12 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, print, k
     return confirmed(`已扫码收款￥${scan.paid.value}，账单还没有保存。离开后，款项将在一天内退还顾客。`, '顾客已付款', '离开')
   }
 
-  async function settle(lines: PaymentLine[]) {
+  async function settle(lines: PaymentLine[], more: { use_balance?: 1 } = {}) {
     if (busy.value) return
-    if (required.value && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
+    if (required.value && !more.use_balance && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
     const isFree = free()
     if (isFree !== true && !(await isFree)) return
-    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: asMoney(due()) }, { key }))
+    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: asMoney(due()), ...more }, { key }))
     if (code >= 0) return
     toast(msg)
     goOn(data as Refused)
@@ -163,6 +183,17 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, print, k
     return false
   }
 
+  /** Goes on to pay once everything else is done. */
+  async function whenPrepared(pay: () => void) {
+    if (busy.value || testing) return
+    if (prepare) {
+      busy.value = true
+      const done = await prepare().finally(() => (busy.value = false))
+      if (!done) return
+    }
+    if (mayPay()) void withPrinter(pay)
+  }
+
   /** Goes on once there is Bluetooth for the receipt. Whoever has paid gets his bill without it, too. */
   async function withPrinter(run: () => void) {
     if (!print?.print_ticket || scan.paid.value) return run()
@@ -176,7 +207,7 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, print, k
   offer({ getPost: (lines: PaymentLine[]) => void settle([...withDebt([]), ...lines]) })
 
   return reactive({
-    methods,
+    methods: computed(() => (balance() && !arrears.value ? [...methods.value, balanceEntry] : methods.value)),
     method,
     choosing,
     busy,
@@ -194,23 +225,25 @@ export function useCollect<Booked>({ due, ready, book, booked, changed, print, k
 
     /** The main button: asks for the method where one is required. */
     save() {
-      if (!mayPay()) return
-      void withPrinter(() => {
+      void whenPrepared(() => {
         if (scan.paid.value === rest.value) return void scanAndSettle()
-        if (!required.value || !Number(rest.value)) return void settle(withDebt([]))
+        const asks = required.value || (arrears.value && asksBesideDebt())
+        if (!asks || !Number(rest.value)) return void settle(withDebt([]))
         askForMethod()
       })
     },
     pay() {
       if (!method.value) return toast('请选择支付方式')
+      if (method.value === balanceEntry.id) return void settle([], { use_balance: 1 })
       if (method.value === scanned) return void scanAndSettle()
       void settle(withDebt([{ id: method.value, money: rest.value }]))
     },
     scan() {
-      if (!mayPay()) return
-      if (!Number(due())) return toast('无需扫码收款')
-      if (!Number(rest.value)) return toast('欠款金额大于等于实收金额 不能扫码收款', 1500)
-      void withPrinter(() => void scanAndSettle())
+      void whenPrepared(() => {
+        if (!Number(due())) return toast('无需扫码收款')
+        if (!Number(rest.value)) return toast('欠款金额大于等于实收金额 不能扫码收款', 1500)
+        void scanAndSettle()
+      })
     },
   })
 }

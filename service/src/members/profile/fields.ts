@@ -5,7 +5,8 @@ import { and, desc, eq, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
-import { count, id, lines, optionalId, text } from '../../platform/input'
+import { count, id, json, lines, optionalId, text } from '../../platform/input'
+import { readSetting, saveSetting } from '../../platform/settings'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { users_field, users_field_value } from '../schema'
 
@@ -78,6 +79,9 @@ export async function saveValues(shop: Shop, type: Kind, owner_id: Id, values: F
 /** What a form says of the fields. */
 export const fieldValues = lines(z.object({ id, value: text(500).optional() }))
 
+/** Which rows of the member form stand in the open: the store's employees share the form. */
+export const openRows = async (shop: Shop) => (await readSetting(shop, 'column_sort', { list: [] as string[] })).list
+
 export default calls<FieldCalls>({
   '/users/field': { input: z.object({ type: count.optional() }), run: async (shop, { type }) => ({ list: await fieldsOf(shop, type) }) },
   '/users/field/post/one': {
@@ -86,4 +90,9 @@ export default calls<FieldCalls>({
     run: saveField,
   },
   '/users/field/del': { writes: true, right: 'editMember', input: z.object({ id }), run: deleteField },
+  '/column_sort': {
+    writes: true,
+    input: z.object({ data: json(lines(text(20), 50), []) }),
+    run: async (shop, { data }) => (await saveSetting(shop, 'column_sort', { list: data }), null),
+  },
 })

@@ -44,10 +44,22 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
   return { users_id }
 }
 
+/** What a member says while he buys a card: his number, unless he has one, and that he wants to sign for what it pays. */
+export async function noteAtCounter(shop: Shop, id: Id, { mobile = '', signs = false }: { mobile?: string; signs?: boolean }) {
+  const known = await readMember(shop, id)
+  if (signs) await write(shop, id, { is_autograph: 2 })
+  if (known.mobile || !mobile) return
+  const taken = '该会员已存在'
+  if (await findByMobile(shop, mobile, id)) refuse(taken)
+  await write(shop, id, { mobile }).catch(error => (databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error)))
+  await makeFound(shop, id)
+}
+
 /** What the form says, checked, of whatever it names. */
 async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Partial<Member>> {
   const { id: _, field: __, cars: ___, mobile, password, level_finishtime, insure_expire, ...plain } = form
-  if (!before || form.name !== undefined) if (!form.name) refuse('请输入姓名')
+  // At the counter he may begin with no more than his number.
+  if (before ? form.name === '' : !form.name && !mobile) refuse('请输入姓名')
   if (form.car_number && form.car_number !== before?.car_number && ![7, 8].includes([...form.car_number].length)) refuse('请输入正确车牌号')
   // A number that was shown without its middle has not been changed.
   const number = mobile?.includes('****') ? undefined : mobile

@@ -5,7 +5,8 @@ import pg from 'pg'
 pg.types.setTypeParser(pg.types.builtins.INT8, Number)
 
 export type Database = NodePgDatabase & { $client: pg.Pool; close(): Promise<void> }
-export type Tx = Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0]
+/** What a transaction is asked; it has none within. */
+export type Tx = Omit<Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0], 'transaction'>
 
 export function connect(url: string, size = 20): Database {
   const pool = new pg.Pool({
@@ -27,11 +28,14 @@ const again = new Set(['40001', '40P01'])
 /** One transaction, run again after a deadlock. */
 export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Promise<T> {
   for (let tries = 1; ; tries++) {
-    // The pool's own transactions never give a connection back that breaks before they begin.
     const client = await db.$client.connect()
     try {
-      return await drizzle(client).transaction(run)
+      start(client, 'begin')
+      const result = await run(on(client))
+      await client.query('commit')
+      return result
     } catch (error) {
+      await client.query('rollback').catch(() => {})
       if (tries === 5 || !again.has(databaseCode(error))) throw error
     } finally {
       client.release()
@@ -39,16 +43,30 @@ export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Pr
   }
 }
 
-/** One transaction that cannot write. Its beginning and its end travel along with the questions: nobody waits for them. */
+/** One transaction that cannot write. Nobody waits for its end either. */
 export async function read<T>(db: Database, run: (tx: Tx) => Promise<T>): Promise<T> {
   const client = await db.$client.connect()
   const release = () => client.release()
-  void client.query('begin read only').catch(() => {})
+  start(client, 'begin read only')
   try {
-    return await run(drizzle(client) as unknown as Tx)
+    return await run(on(client))
   } finally {
     void client.query('commit').then(release, release)
   }
+}
+
+/** For a single question, which needs no transaction around it. */
+export const alone = (db: Database) => db as unknown as Tx
+
+/** It travels with the first question: nobody waits for it. Where it fails the connection has, and the questions after it do too. */
+const start = (client: pg.PoolClient, text: string) => void client.query(text).catch(() => {})
+
+const desks = new WeakMap<pg.PoolClient, Tx>()
+
+function on(client: pg.PoolClient): Tx {
+  const desk = desks.get(client) ?? (drizzle(client) as unknown as Tx)
+  desks.set(client, desk)
+  return desk
 }
 
 /** PostgreSQL's code of an error, empty for other errors. */

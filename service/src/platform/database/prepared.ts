@@ -1,3 +1,5 @@
+import { getTableColumns, getTableName, is, SQL, sql } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { Tx } from './database'
 
 interface Query<Rows> {
@@ -16,4 +18,29 @@ export function prepared<Rows>(build: (tx: Tx) => Query<Rows>): (tx: Tx, values:
     made.set(client, query)
     return query.execute(values)
   }
+}
+
+const adding = new WeakMap<PgTable, ReturnType<typeof prepared<never[]>>>()
+
+/** What a row gets that leaves the column out. */
+function filled(column: PgColumn, table: string) {
+  const { name, notNull, default: start, generatedIdentity } = column
+  const sent = sql`sent.${sql.identifier(name)}`
+  if (generatedIdentity) return sql`coalesce(${sent}, nextval(pg_get_serial_sequence(${table}, ${name})))`
+  return notNull && start !== undefined ? sql`coalesce(${sent}, ${is(start, SQL) ? start : sql.param(start, column)})` : sent
+}
+
+/** Adds rows that every bill leaves, and answers them. However many they are, it is one statement, prepared as above. */
+export async function addRows<T extends PgTable>(tx: Tx, table: T, rows: T['$inferInsert'][]): Promise<T['$inferSelect'][]> {
+  if (!rows.length) return []
+  const name = getTableName(table)
+  const add =
+    adding.get(table) ??
+    prepared(tx => {
+      const columns = Object.values(getTableColumns(table)).map(column => filled(column, name))
+      const sent = sql`select ${sql.join(columns, sql`, `)} from jsonb_populate_recordset(null::${table}, ${sql.placeholder('rows')}) as sent`
+      return tx.insert(table).select(sent.inlineParams()).returning().prepare(`add_${name}`) as unknown as Query<never[]>
+    })
+  adding.set(table, add)
+  return add(tx, { rows: JSON.stringify(rows) })
 }

@@ -2,7 +2,7 @@
 import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
 import type { FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
-import { databaseCode, read, transact, type Tx } from '../database/database'
+import { alone, databaseCode, read, transact, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
 import { logError } from '../log'
 import { noRight, Refusal, refuse, type Desk, type Shop, type Steps } from '../shop'
@@ -33,7 +33,7 @@ export async function admit(service: Service, request: FastifyRequest, handler: 
   }
   const at = header(request, 'storeid')
   if (!/^\d{0,15}$/.test(at)) refuse('参数有误：StoreId')
-  const signIn = await read(service.db, tx => findSession(tx, header(request, 'apitoken'), Number(at) || null, service.now()))
+  const signIn = await findSession(alone(service.db), header(request, 'apitoken'), Number(at) || null, service.now())
   if (!signIn) refuse('登录已过期', { code: ApiResultCode.signInExpired })
   const { store, admin, rights } = signIn
   // The account may have been moved to another store: signing in again leads there.

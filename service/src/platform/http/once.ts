@@ -1,8 +1,9 @@
 // A post that may come again, because its reply was lost, is carried out once.
 import type { ApiResponse, Id } from '@velmora/contract/wire'
-import { and, eq } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import { transact, type Database, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
+import { prepared } from '../database/prepared'
 import { request_keys } from '../schema'
 import { Refusal, refuse } from '../shop'
 import { digest } from './session'
@@ -17,56 +18,69 @@ export interface Post {
   wasted?: (tx: Tx) => Promise<unknown>
 }
 
-/** Only digests are kept, and that of the body takes the key to make: from the rows nobody guesses what was posted. */
-const digestsOf = ({ key, sent }: Post) => ({ key: digest(key), body: digest(`${key} ${digest(JSON.stringify(sent ?? null))}`) })
+const value = (name: string) => sql.placeholder(name)
 
-const row = (post: Post) =>
-  and(
-    eq(request_keys.store_id, post.store),
-    eq(request_keys.admin_id, post.admin),
-    eq(request_keys.path, post.path),
-    eq(request_keys.key, digest(post.key)),
-  )
+const row = and(
+  eq(request_keys.store_id, value('store')),
+  eq(request_keys.admin_id, value('admin')),
+  eq(request_keys.path, value('path')),
+  eq(request_keys.key, value('key')),
+)
+
+const take = prepared(tx =>
+  tx
+    .insert(request_keys)
+    .values({ store_id: value('store'), admin_id: value('admin'), path: value('path'), key: value('key'), body: value('body') })
+    .onConflictDoNothing()
+    .returning({ key: request_keys.key })
+    .prepare('take_key'),
+)
+const find = prepared(tx => tx.select().from(request_keys).where(row).prepare('find_key'))
+const keep = prepared(tx =>
+  tx
+    .update(request_keys)
+    .set({ reply: sql`${value('reply')}` })
+    .where(row)
+    .prepare('keep_reply'),
+)
+const free = prepared(tx => tx.delete(request_keys).where(row).prepare('free_key'))
+
+const rowOf = ({ store, admin, path, key }: Post) => ({ store, admin, path, key: digest(key) })
 
 /** Takes the key, or answers what the same post got before; one whose transaction is still open is waited for. */
 export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined> {
   // It begins with the store in which the screen was opened.
   const store = Number.parseInt(post.key)
-  const { wasted: keep } = post
-  if (store && store !== post.store) refuse('门店已切换，请重新操作', { keep })
-  const digests = digestsOf(post)
-  const claimed = await tx
-    .insert(request_keys)
-    .values({ store_id: post.store, admin_id: post.admin, path: post.path, ...digests })
-    .onConflictDoNothing()
-    .returning({ key: request_keys.key })
-  if (claimed.length) return
+  const about = { keep: post.wasted }
+  if (store && store !== post.store) refuse('门店已切换，请重新操作', about)
+  const own = rowOf(post)
+  // Only digests are kept, and that of the body takes the key to make: from the rows nobody guesses what was posted.
+  const body = digest(`${post.key} ${digest(JSON.stringify(post.sent ?? null))}`)
+  if ((await take(tx, { ...own, body })).length) return
 
-  const [earlier] = await tx.select().from(request_keys).where(row(post))
+  const [earlier] = await find(tx, own)
   // Without a reply it was cut off, and runs again.
-  if (earlier!.body === digests.body) return (earlier!.reply as ApiResponse | null) ?? undefined
-  if (!earlier!.reply) refuse('上次提交没有完成，请原样再提交一次', { keep })
+  if (earlier!.body === body) return (earlier!.reply as ApiResponse | null) ?? undefined
+  if (!earlier!.reply) refuse('上次提交没有完成，请原样再提交一次', about)
   const time = earlier!.created_at.toTimeString().slice(0, 5)
-  refuse(`${time} 提交的内容已经保存成功，本次改动没有保存，请核对记录`, { keep })
+  refuse(`${time} 提交的内容已经保存成功，本次改动没有保存，请核对记录`, about)
 }
 
-export async function keepReply(tx: Tx, post: Post, reply: ApiResponse) {
-  await tx.update(request_keys).set({ reply }).where(row(post))
-}
+export const keepReply = (tx: Tx, post: Post, reply: ApiResponse) => keep(tx, { ...rowOf(post), reply: JSON.stringify(reply) })
 
 /** The same for a post that takes several transactions: its key is under way from the first on, and a refusal frees it. */
 export async function onceInSteps(db: Database, locks: Locks, post: Post, run: () => Promise<ApiResponse>): Promise<ApiResponse> {
-  const free = await locks.take(`post ${post.admin} ${post.path} ${post.key}`)
+  const leave = await locks.take(`post ${post.admin} ${post.path} ${post.key}`)
   try {
     const earlier = await transact(db, tx => claim(tx, post))
     if (earlier) return earlier
     const reply = await run().catch(async error => {
-      if (error instanceof Refusal) await transact(db, tx => tx.delete(request_keys).where(row(post)))
+      if (error instanceof Refusal) await transact(db, tx => free(tx, rowOf(post)))
       throw error
     })
     await transact(db, tx => keepReply(tx, post, reply))
     return reply
   } finally {
-    free()
+    leave()
   }
 }

@@ -218,6 +218,22 @@ test("gifts: goods are handed over, services wait on the member's card", async (
   })
 })
 
+test('nobody pays for stored value that has ended', async () => {
+  const sale = { users_id: await member('X'), type: 3, money: 100, real_collect: 100, valid_date: '2020-01-01 00:00:00' }
+  expect(await shop.reply('/users/card/post1', sale)).toMatchObject({ code: -1, msg: '过期时间应晚于当前时间' })
+})
+
+test('a number given with a sale becomes that of a member who has none, never that of another', async () => {
+  const [known, users_id] = [await member('已有', { mobile: '13811112222' }), await member('没有')]
+  const topUp = (of: number, mobile: string) =>
+    shop.reply('/users/card/post1', { users_id: of, type: 3, money: 1, real_collect: 1, mobile, swictch: true })
+  expect(await topUp(users_id, '13811112222')).toMatchObject({ code: -1, msg: '该会员已存在' })
+  expect([await topUp(users_id, '13811113333'), await topUp(known, '138****2222')]).toMatchObject([{ code: 0 }, { code: 0 }])
+  expect(await figures(users_id)).toMatchObject({ is_autograph: 2 })
+  expect([(await figures(users_id)).mobile, (await figures(known)).mobile]).toEqual(['13811113333', '13811112222'])
+  expect((await shop.call('/users', { name: '13811113333' })).total).toBe(1)
+})
+
 test('what a member spends earns him points that end, and the grade that it reaches', async () => {
   await shop.inside(shop =>
     saveSetting(shop, 'integral', { is_open: 1, card_money: '100', use_card_money: '', sell_money: '30', expire_days: 9 }),

@@ -10,11 +10,12 @@ import { product } from '../../items/schema'
 import { giveCoupons } from '../../marketing/coupons'
 import { cardFor } from '../../members/cards/new-card'
 import { checkBalance, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
+import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, setStanding } from '../../members/standing'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
-import { count, flag, id, json, moment, money, optionalId } from '../../platform/input'
+import { count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { commissionSettings } from '../../staff/settings'
@@ -51,6 +52,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const served = await earnings(shop, [{ ...work, scene: 3, by_card: use_balance }])
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   const valid_date = sell.valid_date ?? null
+  if (valid_date && valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
@@ -66,14 +68,8 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
 
   if (use_balance) await entries(shop, record)({ field: 'money', value: `-${agreed}` })
   await fillCard(shop, record, card, sold, agreed)
-  if (sold.type === CardKind.boxSet)
-    await handOver(
-      shop,
-      record,
-      record.type_name,
-      sold.items.map(item => ({ ...item, number: 1 })),
-    )
-  await giveGifts(shop, record, await itemsOf(shop, sell.gifts))
+  const gifts = await itemsOf(shop, sell.gifts)
+  await giveServices(shop, record, gifts)
   await giveCoupons(shop, users_id, [...sold.coupons, ...sell.coupons], 'record', record.id, record.created_at)
   await givePoints(shop, record, { card: agreed })
 
@@ -84,6 +80,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   await countCardSale(shop.tx, users_id, 1)
   if (sold.type === CardKind.value) await setStanding(shop.tx, users_id, { valid_date })
   await finishSale(shop, record)
+  await handOver(shop, record, sold.type === CardKind.boxSet ? sold.items : [], gifts)
   return { id: record.id }
 }
 
@@ -92,6 +89,7 @@ const ruleOf = { 1: 3, 2: 4, 3: 5 } as const
 const blank = {
   discount: 100,
   product_set: [],
+  apply_product: 1,
   job_set: [],
   compute_mode: 1,
   number: 0,
@@ -166,27 +164,27 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
   }
 }
 
-/** Goods are handed over, services wait on the member's card for counts. */
-async function giveGifts(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
+/** Services that come on top wait on the member's card for counts. */
+async function giveServices(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
   const services = gifts.filter(({ type }) => type === ProductKind.service)
   const card = services.length ? await sharedCard(shop, record.users_id!, countCard) : undefined
   for (const { id, number } of services) await entries(shop, record)({ type_name: given, field: 'number', card, item: id, value: number })
-  await handOver(shop, record, given, gifts)
 }
 
-async function handOver(shop: Shop, { id: source_id, created_at }: RecordRow, type_name: string, items: SoldItem[]) {
-  const goods = items.filter(({ type }) => type === ProductKind.goods)
-  const about = { type_name, source: 'record', source_id }
-  await moveStock(
-    shop,
-    goods.map(({ id, number }) => ({ ...about, product_id: id, num: `-${number}` })),
-    { sale: true, created_at },
-  )
+/** One of each of a box set's goods, and those that come on top. Last, since all bills for the same goods wait for each other from here on. */
+async function handOver(shop: Shop, { id: source_id, type_name, created_at }: RecordRow, boxSet: SoldItem[], gifts: SoldItem[]) {
+  const moved = (items: SoldItem[], type_name: string) =>
+    items
+      .filter(({ type }) => type === ProductKind.goods)
+      .map(({ id, number }) => ({ product_id: id, num: `-${number}`, type_name, source: 'record', source_id }))
+  const ofSet = boxSet.map(item => ({ ...item, number: 1 }))
+  await moveStock(shop, [...moved(ofSet, type_name), ...moved(gifts, given)], { sale: true, created_at })
 }
 
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
 
-function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+  await noteAtCounter(shop, sent.users_id, { mobile: sent.mobile, signs: sent.swictch })
   return sellCard(shop, {
     ...payOf(shop, { ...sent, created_at: sent.open_time }),
     users_id: sent.users_id,
@@ -229,6 +227,8 @@ const bill = {
   ...sentInfo,
   ...sentPayment,
   users_id: id,
+  mobile: text(20),
+  swictch: z.boolean().optional(),
   real_collect: money,
   use_balance: flag,
   open_time: moment,

@@ -43,6 +43,8 @@ export interface Card {
   use_money: Money
   discount: number
   prices: Map<Id, OwnPrice>
+  /** The items that its discount is for, where it is not for all. */
+  only?: Id[]
   /** Each item has its own counts, except that those of kind 7 share the card's. */
   surplus_number: number
   items: { product_id: Id; number: number; number_type: number }[]

@@ -87,7 +87,8 @@ const generalRate = (row: Row, grade: Grade) =>
   !row.item ? grade.zd_radio : row.item.type === ProductKind.goods ? grade.goods_radio : grade.service_radio
 
 /** What a unit costs that this card with its own discount pays. */
-export const cardPrice = (row: Row, card: Card) => ownPrice(row, card.prices) ?? rated(row, card.discount)
+export const cardPrice = (row: Row, card: Card) =>
+  ownPrice(row, card.prices) ?? (card.only && !card.only.includes(row.item?.id ?? 0) ? row.list : rated(row, card.discount))
 
 const rated = (row: Row, radio: number) => cents(row.list.times(radio).div(100))
 

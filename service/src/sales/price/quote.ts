@@ -101,9 +101,10 @@ function cardsOf(bill: Bill, now: Date, rows: Rows<typeof findCards>, balance: M
       if (rules.cards === 'counts' && !card.surplus_number) refuse('卡项项目已用尽')
       if (rules.cards === 'whole' && card.card_type !== CardKind.value && card.card_type !== CardKind.discount) refuse(unknown)
     } else if (ended || card.suspend_time) continue
-    const { discount = 100, product_set = [] } = card.card
+    const { discount = 100, product_set = [], apply_product } = card.card
+    const only = apply_product === 2 ? card.card.items?.map(({ id }) => id) : undefined
     const use_money = card.card_type === CardKind.value ? balance : card.use_money
-    if (!cards.has(card.id)) cards.set(card.id, { ...card, use_money, discount, prices: pricesOf(product_set), items: [] })
+    if (!cards.has(card.id)) cards.set(card.id, { ...card, use_money, discount, prices: pricesOf(product_set), only, items: [] })
     if (item) cards.get(card.id)!.items.push(item)
   }
   if (chosen.some(id => !cards.has(id))) refuse(unknown)

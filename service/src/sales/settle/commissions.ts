@@ -1,5 +1,6 @@
 // The commissions of a bill.
 import type { Id } from '@velmora/contract/wire'
+import { addRows } from '../../platform/database/prepared'
 import type { Shop } from '../../platform/shop'
 import { commission, type Work } from '../../staff/commission'
 import { commission as booked } from '../../staff/schema'
@@ -25,5 +26,5 @@ export async function bookEarnings({ tx }: Shop, { id: record_id, store_id, crea
       achievement_type: by_card ? 1 : 2,
     })),
   )
-  if (rows.length) await tx.insert(booked).values(rows)
+  await addRows(tx, booked, rows)
 }

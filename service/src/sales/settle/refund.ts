@@ -59,7 +59,6 @@ export async function refund(here: Shop, id: Id): Promise<null> {
     .where(and(eq(member_log.record_id, id), eq(member_log.refund, 0)))
     .orderBy(desc(member_log.id))
   for (const row of moved) await undoMovement(shop, row)
-  await restock(shop, id)
 
   await tx.update(records).set({ refund: 1 }).where(eq(records.id, id))
   const refunded = tx
@@ -74,6 +73,7 @@ export async function refund(here: Shop, id: Id): Promise<null> {
   for (const charge of charges) await returnCharge(tx, charge.id!)
 
   if (record!.users_id) await forget(shop, record!)
+  await restock(shop, id)
   return null
 }
 

@@ -4,6 +4,7 @@ import type { Id } from '@velmora/contract/wire'
 import { useCoupons } from '../../marketing/coupons'
 import { checkBalance, emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { paidForCounts } from '../../members/lots'
+import { addRows } from '../../platform/database/prepared'
 import { asMoney, Decimal } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { workOf } from '../../staff/commission'
@@ -59,18 +60,21 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   await bookEarnings(shop, record, served)
   await useCoupons(shop, quoted.coupons, record.id)
   await chargeCards(shop, record, lines, quoted, bill.use_balance)
-  const goods = lines.filter(isGoods)
-  if (!rules.online) {
-    const about = { type_name: record.type_name, source: 'record', source_id: record.id }
-    await moveStock(
-      shop,
-      goods.map(line => ({ ...about, product_id: line.item!.id, num: `-${line.number}` })),
-      { sale: true, created_at: record.created_at },
-    )
-  }
   if (member) await reward(shop, record, quoted, lines, bill.use_balance)
   await finishSale(shop, record)
-  return { id: record.id, ...(await cardsUsed(shop, lines, quoted)) }
+  const used = await cardsUsed(shop, lines, quoted)
+  if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
+  return { id: record.id, ...used }
+}
+
+/** Last, since all bills for the same goods wait for each other from here on. */
+async function takeGoods(shop: Shop, { id: source_id, type_name, created_at }: RecordRow, goods: QuoteLine[]) {
+  const about = { type_name, source: 'record', source_id }
+  await moveStock(
+    shop,
+    goods.map(({ item, number }) => ({ ...about, product_id: item!.id, num: `-${number}` })),
+    { sale: true, created_at },
+  )
 }
 
 /** Of one unit of each line, for a phone that shows others. */
@@ -108,7 +112,7 @@ async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }:
       new_product_price: price,
       cost: item?.cost,
     }))
-  if (rows.length) await tx.insert(record_product).values(rows)
+  await addRows(tx, record_product, rows)
 }
 
 async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], quoted: Quote, use_balance: boolean) {

@@ -3,6 +3,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { push } from '../../account/push'
 import { moveMember, type Movement } from '../../members/ledger'
+import { addRows } from '../../platform/database/prepared'
 import { asMoney, Decimal } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
 import { record_pay, record_source, records, stash } from '../schema'
@@ -57,9 +58,8 @@ export async function writeRecord(
   const { lines, arrears } = await takePayment(shop, bill, due)
   const real_collect = asMoney(new Decimal(due).minus(arrears))
   const own = { store_id: store, created_at }
-  const [record] = await tx
-    .insert(records)
-    .values({
+  const [record] = await addRows(tx, records, [
+    {
       ...own,
       ...info,
       ...about,
@@ -69,17 +69,24 @@ export async function writeRecord(
       real_collect,
       // What the balance pays came in when it was topped up.
       income: use_balance ? '0.00' : real_collect,
-    })
-    .returning()
+    },
+  ])
   const record_id = record!.id
-  if (lines.length) await tx.insert(record_pay).values(lines.map(line => ({ ...own, ...line, record_id })))
+  await addRows(
+    tx,
+    record_pay,
+    lines.map(line => ({ ...own, ...line, record_id })),
+  )
+  await addRows(
+    tx,
+    record_source,
+    sources.map(({ source, id }) => ({ record_id, source, source_id: id, created_at })),
+  )
   const scanned = lines.find(line => line.scan_payments_id)
   if (scanned) {
     const { money: amount } = scanned
     await push(shop, { event: 'scanPay', data: { id: record_id, type: 'amount', amount } }, `收款到账 ${amount} 元`)
   }
-  if (sources.length)
-    await tx.insert(record_source).values(sources.map(({ source, id }) => ({ record_id, source, source_id: id, created_at })))
   if (arrears.gt(0)) await entries(shop, record!)({ field: 'arrears', value: arrears })
   return record!
 }

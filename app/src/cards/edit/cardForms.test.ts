@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { bodyOf, emptiesLater, newCardForms, typedRate, usableOf, type CardForms, type CardTab } from './cardForms'
+
+type Change = (forms: CardForms) => unknown
+const row = (id: number, more: object = {}) => ({ id, name: `项目${id}`, ...more }) as never
+
+// oxfmt-ignore
+test.each<[string, CardTab, Change, object]>([
+  ['counts', 1, forms => Object.assign(forms, { SecondaryCardList: [row(5, { number: 3 })] }),
+    { type: 1, product: '[{"product_id":5,"number":3,"number_type":1}]', sort: null }],
+  ['counts that its items share', 1, forms => Object.assign(forms, { optional: 1, inputValuecika: '10', SecondaryCardList: [row(5), row(6)] }),
+    { type: 7, number: 10, product: '[{"product_id":5,"number":1},{"product_id":6,"number":1}]' }],
+  ['stored value with a gift', 2, forms => Object.assign(forms.StoredValueCard, { price: '1000', zsusable: '200', level_id: 4, sort: '0' }),
+    { type: 2, price: '1000', usable: '1200.00', level_id: 4, sort: 0 }],
+  ['a discount of its own', 2, forms => {
+    Object.assign(forms.StoredValueCard, { price: '99.5', Special: true, discount: '8.5', level_id: 4 })
+    forms.discountList = [row(5, { current: '1', money: '60', radio: '' }), row(6, { current: '0', money: '', radio: '7' })]
+  }, { type: 4, usable: '99.50', discount: 85, product_set: '[{"type":1,"product_id":5,"price":"60"},{"type":0,"product_id":6,"radio":70}]' }],
+  ['two months', 3, forms => {
+    Object.assign(forms, { zhi: 1, durationCardList: [row(5, { number: '', number_type: 3 }), row(6, { number: 2, number_type: 2 })] })
+    forms.durationCard.duration = '2'
+  }, { type: 3, duration: 2, duration_unit: 2, product: '[{"product_id":5,"number":0,"number_type":2},{"product_id":6,"number":2,"number_type":1}]' }],
+  ['a box until it is used up', 5, forms => {
+    Object.assign(forms, { Cassettenumber_type: false, CassetteList: [row(5)] })
+    forms.CassetteCard.job_set = [{ id: 1, value: '25', zd_money: '' }]
+  }, { type: 5, number: 0, number_type: 2, compute_mode: 1, job_set: '[{"job_id":1,"money":"25","zd_money":""}]' }],
+  ['a grade for ever', 6, forms => Object.assign(forms.equity, { level_id: 4, duration: '30' }), { type: 6, level_id: 4, duration_type: 1 }],
+])('a card with %s is posted as it was filled in', (_, tab, fill, body) => {
+  const forms = newCardForms()
+  fill(forms)
+  expect(bodyOf(forms, tab)).toMatchObject(body)
+})
+
+test('what is typed', () => {
+  expect(['8.55', '12', 'x9'].map(typedRate)).toEqual(['8.5', '12', '9'])
+  expect([usableOf({ price: '', zsusable: '' }), usableOf({ price: '', zsusable: '5' })]).toEqual(['', '5.00'])
+})
+
+test('a tab that begins anew keeps what is typed meanwhile, and what was chosen', () => {
+  const { StoredValueCard: form } = newCardForms()
+  Object.assign(form, { name: '旧名', price: '100', levName: '金卡', level_id: 4 })
+  const empty = emptiesLater(form)
+  form.price = '200'
+  empty()
+  expect(form).toMatchObject({ name: '', price: '200', levName: '金卡', level_id: 4 })
+})

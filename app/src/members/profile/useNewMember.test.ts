@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '@/platform/storage'
+import { show } from '@/platform/testing'
+import { useMemberForm, type MemberForm } from './useMemberForm'
+import { useNewMember } from './useNewMember'
+
+/** What the service answers to each post of a member, and whether that reaches the phone. */
+let answers: ({ code: number; msg?: string; lost?: true } | undefined)[] = []
+let posts: { body: Record<string, unknown>; key: string }[] = []
+
+beforeEach(() => {
+  storage.set('is_admin', 1)
+  answers = []
+  posts = []
+  vi.stubGlobal('fetch', async (url: string, { body, headers }: { body: string; headers: Record<string, string> }) => {
+    const ok = (data: object) => new Response(JSON.stringify({ code: 0, msg: '', data }))
+    if (!url.endsWith('/users/post')) return ok(url.endsWith('/users/exist') ? { is_exist: 0 } : { list: [] })
+    posts.push({ body: JSON.parse(body), key: headers['Request-Key']! })
+    const answer = answers.shift()
+    if (answer?.lost) throw new Error('lost')
+    return answer ? new Response(JSON.stringify({ data: null, ...answer })) : ok({ users_id: 7 })
+  })
+})
+
+function counter() {
+  const added = vi.fn()
+  let member!: MemberForm
+  let newcomer!: ReturnType<typeof useNewMember>
+  show({ setup: () => ((member = useMemberForm(undefined)), (newcomer = useNewMember(member, added)), () => null) })
+  return { member, newcomer, added }
+}
+
+test('leaving a field and saving at once add one member; later only changes are sent', async () => {
+  const { member, newcomer, added } = counter()
+  member.user.name = '王芳'
+  const left = newcomer.left('name')
+  member.user.mobile = '13800001111'
+  expect([await newcomer.save(), await left]).toEqual([true, undefined])
+  expect(await newcomer.save()).toBe(true)
+  expect(posts.filter(({ body }) => !body.id)).toHaveLength(1)
+  expect(posts.length).toBeLessThan(3)
+  expect(added).toHaveBeenCalledExactlyOnceWith(7)
+  member.user.remark = '老客介绍'
+  await newcomer.save()
+  expect(posts.at(-1)!.body).toEqual({ id: 7, remark: '老客介绍' })
+})
+
+test('a lost reply takes nothing back, and the same post comes again', async () => {
+  answers = [{ code: 0, lost: true }]
+  const { member, newcomer } = counter()
+  member.user.name = '王芳'
+  await newcomer.left('name')
+  expect(member.user.name).toBe('王芳')
+  member.user.name = '王芳芳'
+  expect(await newcomer.save()).toBe(true)
+  expect(posts.map(({ body }) => [body.id, body.name])).toEqual([
+    ['', '王芳'],
+    ['', '王芳'],
+    [7, '王芳芳'],
+  ])
+  expect(posts[1]!.key).toBe(posts[0]!.key)
+})
+
+test('a refusal takes back what was typed', async () => {
+  answers = [{ code: -1, msg: '该手机号已是会员' }]
+  const { member, newcomer } = counter()
+  Object.assign(member.user, { name: '王芳', mobile: '138' })
+  await newcomer.left('mobile')
+  expect([member.user.name, member.user.mobile, member.id]).toEqual(['王芳', '', undefined])
+})

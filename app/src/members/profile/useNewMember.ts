@@ -1,0 +1,70 @@
+import { ApiResultCode, type ApiResponse, type Id } from '@velmora/contract/wire'
+import { ApiCatalogue } from '@/api/catalogue'
+import { newKey, sendAgain, type Reply } from '@/api/http'
+import { may } from '@/common/permission'
+import { toast } from '@/platform/feedback'
+import { useAsk } from '@/platform/screen'
+import { wrongPlate } from './draft'
+import type { MemberForm } from './useMemberForm'
+
+type Added = ApiResponse<{ users_id: Id }>
+
+const refused = ({ code }: Added) => code < 0 && code !== ApiResultCode.transport && code !== ApiResultCode.broken
+
+/** Adds a member while his form is still being filled in, as soon as he has a name or a number: once, whatever replies are lost. */
+export function useNewMember(member: MemberForm, added: (id: Id) => void) {
+  const ask = useAsk()
+  const { user } = member
+  const key = newKey()
+  let sent = member.snapshot()
+  let running: Promise<Added> | undefined
+
+  async function add(): Promise<Added> {
+    const again = sendAgain(key) as Promise<Reply<{ users_id: Id }>> | undefined
+    if (!again) sent = member.snapshot()
+    const reply = await ask(again ?? ApiCatalogue.userspost({ id: '', ...member.changes() }, { key }))
+    running = undefined
+    if (reply.code >= 0) {
+      member.saved(reply.data.users_id, sent)
+      added(reply.data.users_id)
+    }
+    return reply
+  }
+
+  /** Whoever asks meanwhile joins the request that is under way. */
+  const addOnce = () => (running ??= add())
+
+  /** Only a refusal takes back what was typed. */
+  function say(reply: Added, field: 'name' | 'mobile') {
+    toast(reply.msg, 4000)
+    if (refused(reply)) user[field] = ''
+    return false
+  }
+
+  return {
+    /** The user has left this field. Who may not change members adds him when he is complete. */
+    async left(field: 'name' | 'mobile') {
+      await member.looked()
+      if (!user[field].trim() || member.id || running || !may('editMember')) return
+      const reply = await addOnce()
+      if (reply.code < 0) say(reply, field)
+    },
+    /** Answers whether the service has him as he stands in the form. */
+    async save(more: object = {}): Promise<boolean> {
+      if (wrongPlate(user.car_number)) return (toast('请输入正确车牌号'), false)
+      if (user.password_open === 2 && !user.password) return (toast('请输入扣卡密码'), false)
+      if (user.password_open === 2 && user.password.length !== 6) return (toast('扣卡密码应是六位'), false)
+      if (!member.id) {
+        const reply = await addOnce()
+        if (reply.code < 0) return say(reply, 'mobile')
+      }
+      const changes = { ...member.changes(), ...more }
+      if (!Object.keys(changes).length) return true
+      const now = member.snapshot()
+      const reply = await ask(ApiCatalogue.userspost({ id: member.id!, ...changes }))
+      if (reply.code < 0) return say(reply, 'mobile')
+      member.saved(member.id!, now)
+      return true
+    },
+  }
+}

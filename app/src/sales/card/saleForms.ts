@@ -1,0 +1,76 @@
+// What is sold to a member: a card, counts of items, or stored value. Each has its own form; pickers fill them in by these names.
+import { CardKind } from '@velmora/contract/codes'
+import type { ProductRecord } from '@velmora/contract/items/products'
+import type { SoldBill } from '@velmora/contract/sales/checkouts'
+import { jsonText, type Id, type Money } from '@velmora/contract/wire'
+import type { ChosenCoupon } from '@/cards/edit/cardForms'
+import { staffOfBill } from '@/sales/bill/saleLine'
+import type { LineStaff } from '@/staff/lineStaff'
+
+/** 1 a card, 2 counts, 3 stored value. */
+export type CardSaleMode = 1 | 2 | 3
+
+/** Something on top, for nothing. */
+export interface Gift extends Pick<ProductRecord, 'id' | 'name' | 'image' | 'price'> {
+  number: number
+}
+
+const common = (open_time: string) => ({
+  real_collect: '' as Money | '',
+  staff: [] as LineStaff[],
+  /** The same in words. */
+  stafff: '',
+  remark: '',
+  open_time,
+  coupons: [] as ChosenCoupon[],
+  couponsName: '',
+  /** Until when stored value is good; empty: for ever. */
+  valid_date: '',
+  additional: [] as Gift[],
+})
+
+export const newSaleForms = (open_time: string) => ({
+  info: { ...common(open_time), card: '', card_id: '' as Id | '', card_type: '' as CardKind | '' },
+  FollowCardOne: { ...common(open_time), money: '', product: [] as (ProductRecord & { number: number })[] },
+  FollowCard: { ...common(open_time), money: '', send_money: '', level_name: '', level_id: '' as Id | '' },
+})
+
+export type SaleForms = ReturnType<typeof newSaleForms>
+export type SaleForm = SaleForms[keyof SaleForms]
+
+export const formOf = (forms: SaleForms, mode: CardSaleMode): SaleForm =>
+  ({ 1: forms.info, 2: forms.FollowCardOne, 3: forms.FollowCard })[mode]
+
+export const namesOf = (items: { name: string; number: number | string }[]) =>
+  items.map(({ name, number }) => `${name}x${Number(number)}`).join(',')
+
+/** Cards of these kinds, and counts, may be paid from the member's balance. */
+const paidFromBalance: unknown[] = [CardKind.count, CardKind.duration, CardKind.boxSet]
+export const takesBalance = ({ info }: SaleForms, mode: CardSaleMode) =>
+  mode === 2 || (mode === 1 && paidFromBalance.includes(info.card_type))
+
+/** What every sale posts beside what is sold. A time that nobody changed is left to the service, whose clock is right. */
+export function sharedBody(form: SaleForm, opened: string): Omit<SoldBill, 'users_id'> {
+  return {
+    real_collect: form.real_collect,
+    open_time: form.open_time === opened ? '' : form.open_time,
+    valid_date: form.valid_date,
+    remark: form.remark,
+    additional: jsonText({ product: form.additional }),
+    coupons: jsonText(form.coupons.map(({ id, number }) => ({ id, number: Number(number) }))),
+    staff_arr: staffOfBill(form.staff),
+  }
+}
+
+export const countsBody = ({ money, product }: SaleForms['FollowCardOne']) => ({
+  type: 2,
+  money,
+  product: jsonText(product.map(({ id, price, number, name }) => ({ id, price, number, name }))),
+})
+
+export const valueBody = ({ money, send_money, level_id }: SaleForms['FollowCard']) => ({
+  type: 3,
+  money: money || '0',
+  send_money,
+  level_id: level_id || null,
+})

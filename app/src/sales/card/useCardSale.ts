@@ -1,0 +1,214 @@
+import type { CardType } from '@velmora/contract/cards/types'
+import { CardKind } from '@velmora/contract/codes'
+import type { MemberRecord } from '@velmora/contract/members/profile'
+import { asMoney } from '@velmora/contract/money'
+import { jsonText, type Id, type Money } from '@velmora/contract/wire'
+import { computed, reactive, toRefs, watch } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { nextStep, usableCards } from '@/cards/usable'
+import { may } from '@/common/permission'
+import { today } from '@/components/dates/dateTimePicker/wheel'
+import { Toast, toast } from '@/platform/feedback'
+import { offer, useAsk, useBackAfter, useBusy, useTimers } from '@/platform/screen'
+import { back, relaunch, replace } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+import { printReceipt } from '@/printing/printReceipt'
+import { PrintKind } from '@/printing/receipt/data'
+import { useCollect } from '@/sales/pay/useCollect'
+import { sentStaff } from '@/staff/lineStaff'
+import { useCommission } from '@/staff/useCommission'
+import { cardReceipt } from './receipt'
+import { countsBody, formOf, newSaleForms, sharedBody, takesBalance, valueBody, type CardSaleMode } from './saleForms'
+
+interface Buyer {
+  /** The member who buys; nobody knows a new one yet. */
+  id?: Id
+  /** Saves a new member before he pays; answers whether that worked. */
+  save?: () => Promise<boolean>
+  /** The sale was opened from his page, and leads back there. */
+  fromHisPage?: boolean
+  /** Only cards are sold here, and that is all: the screen goes back. */
+  cardOnly?: boolean
+}
+
+const home = '/pages/tabbar/home/index'
+
+/** What the user may sell, by the names that the two screens give it. */
+function modesOf(known: boolean, cardOnly: boolean): [CardSaleMode, string][] {
+  const [counts, value] = [may('addCount'), may('addMoney')]
+  const plain = !known || (counts && value)
+  const all: [CardSaleMode, string, boolean][] = [
+    [1, plain ? '办理卡项' : '电子卡项', true],
+    [2, plain ? '充次数' : '快速充次', counts && !cardOnly],
+    [3, plain ? '充余额' : '快速充值', value && !cardOnly],
+  ]
+  return all.flatMap(([mode, name, offered]) => (offered ? [[mode, name]] : []))
+}
+
+/** Sells a card, counts or stored value to a member. Goes with `CardSaleForm`, which says whether its fields are filled in. */
+export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }: Buyer) {
+  const ask = useAsk()
+  const commission = useCommission()
+  const { after, stop } = useTimers()
+  const backAfter = useBackAfter()
+  const { once } = useBusy()
+  const opened = today(4)
+  const me = storage.get('tokenInfoStaffId')
+
+  const modes = modesOf(!!id, cardOnly)
+  const remembered = Number(storage.get('optIndex'))
+
+  const sale = reactive({
+    optIndex: modes.find(([mode]) => mode === remembered)?.[0] ?? (1 as CardSaleMode),
+    ...newSaleForms(opened),
+    users_id: id,
+    /** Typed for a member who has no number. */
+    mobile: '',
+    /** From now on he signs for what his cards pay. */
+    swictch: false,
+    Memberinformation: { name: '' } as Partial<MemberRecord>,
+    /** The chosen card of the catalogue, and its price there. */
+    productsList: undefined as CardType | undefined,
+    receivable: '' as Money | '',
+    /** 2: the member takes the card's grade in place of his own. */
+    level_type: 1 as 1 | 2,
+    itemTtems: [{ name: '' }, { name: '' }],
+    asksLevel: false,
+    /** It is sold: what comes next? */
+    loginOutShow: false,
+  })
+  const form = computed(() => formOf(sale, sale.optIndex))
+  const popup = { open: () => void (sale.asksLevel = true) }
+
+  /** Takes over what the service knows of the member. */
+  async function details(member: Id) {
+    sale.users_id = member
+    const { code, data } = await ask(ApiCatalogue.usersinfo({ id: member }))
+    if (code < 0) return
+    sale.Memberinformation = data.user
+    sale.itemTtems[0]!.name = data.user.level.name ? `${data.user.level.name}(原等级)` : ''
+  }
+  if (id) void details(id)
+
+  /** Whoever sells as an employee earns by it: asks how much. */
+  async function getorderCard() {
+    if (!me) return
+    const { optIndex: event, receivable, info } = sale
+    const earner = form.value
+    const price = ('money' in earner ? earner.money : receivable) || '0'
+    const card_id = event === 1 ? info.card_id || null : null
+    if (event === 1 && !card_id) return
+    const staff = sentStaff([{ ...me, is_zd: 0 }])
+    const [earned] =
+      (await commission({
+        ...{ type: 'open', event, card_id, users_id: sale.users_id ?? null },
+        card: jsonText({ ...(card_id && { card_id }), price, number: 1, staff }),
+      })) ?? []
+    if (!earned) return
+    earner.staff = earned
+    earner.stafff = earned.map(({ name, money }) => `${name}：${money}元，`).join(',')
+  }
+
+  // What is topped up is what is paid, unless another amount was agreed on. The seller is rewarded once it stands.
+  let typing: ReturnType<typeof after> | undefined
+  for (const topUp of [sale.FollowCardOne, sale.FollowCard]) {
+    watch(
+      () => topUp.money,
+      money => {
+        topUp.real_collect = money
+        stop(typing)
+        if (me) typing = after(500, () => void getorderCard())
+      },
+    )
+  }
+
+  const print = cardOnly ? undefined : printReceipt()
+  let paid: Pick<Parameters<typeof cardReceipt>[0], 'payment_method' | 'use_balance'>
+  const collect = useCollect({
+    print,
+    due: () => asMoney(Number(form.value.real_collect) || 0),
+    balance: () => takesBalance(sale, sale.optIndex),
+    asksBesideDebt: () => sale.optIndex !== 3,
+    prepare: async () => (!save || (await save())) && (await fields.filled()),
+    ready: () => {
+      const missing = whatIsMissing()
+      if (missing) toast(missing)
+      return !missing
+    },
+    book(payment, options) {
+      paid = { payment_method: JSON.parse(payment.payment_method), use_balance: payment.use_balance ?? 0 }
+      const { users_id, mobile, swictch } = sale
+      const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
+      if (sale.optIndex === 2) return ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options)
+      if (sale.optIndex === 3) return ApiCatalogue.usersCardPost1({ ...body, ...valueBody(sale.FollowCard) }, options)
+      const { level_type, info } = sale
+      return ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options)
+    },
+    booked() {
+      if (print?.print_ticket) {
+        const { optIndex: mode, productsList: card, Memberinformation: member } = sale
+        return print.showPrint(cardReceipt({ mode, forms: sale, card, member, ...paid }), PrintKind.cardSale)
+      }
+      toast('办卡成功', 1000)
+      if (cardOnly) return void backAfter(1000)
+      storage.set('optIndex', sale.optIndex)
+      if (sale.optIndex === 1 && sale.info.card_type === CardKind.equity) after(1000, () => relaunch(home))
+      else sale.loginOutShow = true
+    },
+  })
+
+  function whatIsMissing(): string | undefined {
+    const { optIndex, info, FollowCardOne } = sale
+    if (optIndex === 1 && !info.card_id) return '请选择卡项'
+    if (optIndex === 2 && !FollowCardOne.product.length) return '请选择充次项目'
+    if (optIndex === 2 && !Number(FollowCardOne.money)) return '请输入充值金额'
+    if (collect.arrears && Number(collect.owed) > Number(form.value.real_collect)) return '欠款不能大于应收金额'
+    if (storage.get('commission_staff_open') && !form.value.staff.length) return '请选择售卡员工'
+  }
+
+  /** Whether a grade changes is asked for each card. */
+  watch(
+    () => sale.info.card_id,
+    () => (sale.level_type = 1),
+  )
+  /** Each way of selling owes for itself. */
+  watch(
+    () => sale.optIndex,
+    () => Object.assign(collect, { arrears: false, owed: '' }),
+  )
+
+  /** `filled` is set by the form. */
+  const fields = { filled: () => Promise.resolve(true) }
+
+  /** After the sale: on to a deduction from the member's cards. */
+  const loginOutConfirm = once(async () => {
+    if (!may('deductCard')) return Toast()
+    const { code, data } = await ask(ApiCatalogue.usersCard({ users_id: sale.users_id!, page: 1, limit: 999 }))
+    if (code < 0) return
+    const step = nextStep(usableCards(data, true), sale.users_id!, '', true)
+    if (step.refusal === undefined) replace(step.path, step.params)
+    else toast(step.refusal, 3000)
+  })
+
+  function loginOutCancel() {
+    sale.loginOutShow = false
+    if (fromHisPage) back()
+    else relaunch(home)
+  }
+
+  offer({ ...toRefs(sale), popup, getorderCard, details })
+
+  return reactive({
+    ...toRefs(sale),
+    modes,
+    form,
+    collect,
+    fields,
+    details,
+    loginOutConfirm,
+    loginOutCancel,
+    cancelText: fromHisPage ? '会员详情' : '返回首页',
+  })
+}
+
+export type CardSale = ReturnType<typeof useCardSale>

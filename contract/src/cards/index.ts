@@ -1,0 +1,3 @@
+import type { CardTypeCalls } from './types'
+
+export interface CardsCalls extends CardTypeCalls {}
