@@ -70,6 +70,7 @@ const form = z
 
 export default calls<JobCalls>({
   '/job': { run: async shop => ({ list: await jobsOf(shop) }) },
+  // Their names only: a field of a rule would stand before the one that was saved.
   '/productSet/jobList': { run: jobsWithStaff },
   '/job/info': {
     input: z.object({ id }),
