@@ -1,10 +1,13 @@
+import { shiftNames } from '@velmora/contract/staff/attendance'
 import type { StaffRow } from '@velmora/contract/staff/staff'
+
+const { morning, middle, evening } = shiftNames
 
 /** The shifts that an employee can have, by how many the store has less one. */
 export const shiftChoices: Record<number, Record<number, string>> = {
   0: {},
-  1: { 1: '早班', 3: '晚班' },
-  2: { 1: '早班', 2: '中班', 3: '晚班' },
+  1: { 1: morning, 3: evening },
+  2: { 1: morning, 2: middle, 3: evening },
 }
 
 /** What a list says of an employee. One who is left over from another shift system keeps his shift's name. */
