@@ -27,6 +27,7 @@ const reasons = {
   NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片',
   NSPhotoLibraryUsageDescription: '用于选择要上传的图片',
   NSPhotoLibraryAddUsageDescription: '用于保存海报',
+  NSLocationWhenInUseUsageDescription: '用于设置员工打卡位置',
   NSBluetoothAlwaysUsageDescription: '用于连接小票打印机',
 }
 let plist = readFileSync(info, 'utf8')
@@ -35,12 +36,12 @@ for (const [key, reason] of Object.entries(reasons)) {
 }
 writeFileSync(info, plist)
 
-// Android asks for the user's whereabouts before a search for printers, unless the app says that it does not want to know.
+// The phone's whereabouts are for the place where employees clock in: a search for printers does not ask for them.
 const manifest = 'app/android/app/src/main/AndroidManifest.xml'
 const permissions = {
   BLUETOOTH_SCAN: 'android:usesPermissionFlags="neverForLocation"',
-  ACCESS_COARSE_LOCATION: 'android:maxSdkVersion="30"',
-  ACCESS_FINE_LOCATION: 'android:maxSdkVersion="30"',
+  ACCESS_COARSE_LOCATION: '',
+  ACCESS_FINE_LOCATION: '',
 }
 let android = readFileSync(manifest, 'utf8')
 for (const [name, terms] of Object.entries(permissions)) {

@@ -63,5 +63,28 @@ export const PaymentMethodId = {
 } as const
 export type PaymentMethodId = Values<typeof PaymentMethodId>
 
+/** One side of a working day: its clock-in, or its clock-out. */
+export const AttendanceStatus = {
+  waiting: 0,
+  normal: 1,
+  /** Came late, or left early. */
+  late: 2,
+  leave: 3,
+  absent: 4,
+} as const
+export type AttendanceStatus = Values<typeof AttendanceStatus>
+
+/** What a commission rule is for. */
+export const CommissionScope = {
+  goods: 1,
+  service: 2,
+  card: 3,
+  /** Counts and stored value topped up. */
+  counts: 4,
+  storedValue: 5,
+  typedAmount: 6,
+} as const
+export type CommissionScope = Values<typeof CommissionScope>
+
 /** The trades for which something differs. */
 export const IndustryId = { carCare: 1, teaRoom: 6, billiards: 7, education: 10, bathing: 13, laundry: 14, drinks: 21, bakery: 25 } as const

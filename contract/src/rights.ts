@@ -183,7 +183,7 @@ export const menuTree: MenuTreeNode[] = tree.map(([id, name, items]) => ({
   name,
   route: '',
   logo: '',
-  children: items.map(([id, route, name]) => ({ id, name, route, logo: '' })),
+  children: items.map(([id, route, name]) => ({ id, name, route, logo: `/static/rights/${route}.svg` })),
 }))
 
 /** The routes of the granted nodes, a node before its children. */

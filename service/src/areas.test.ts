@@ -29,6 +29,7 @@ const free: Record<string, string> = {
   '/setting/post': inside,
 
   '/column_sort': counter,
+  '/merchant/setConfig': counter,
   '/stash/form': counter,
   '/suggestion/post': counter,
   '/users/coupon/used': counter,

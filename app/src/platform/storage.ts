@@ -48,6 +48,10 @@ export interface Stored extends Record<Tutorial, boolean> {
   coupon_scope: Flag | boolean
   /** 1 once the store has been switched. */
   check: Flag
+  /** Whether the last switch led from the head store to one of its branches. */
+  storeSwitch: boolean
+  /** Whether the form of a grade shows all that can be set. */
+  put: Flag
   /** Settings of the store that checkouts read. */
   payment_method_open: boolean
   print_ticket: Flag | boolean
@@ -59,6 +63,7 @@ export interface Stored extends Record<Tutorial, boolean> {
   commission_staff_open: Flag | boolean
   royalty_method: number
   goods_number_switch: Flag
+  fkk_switch: Flag
   /** Whether the home tab shows amounts. */
   openEyes: boolean
   is_close_service: boolean

@@ -45,3 +45,6 @@ export const servedLines = (lines: Served[]): JsonText<ServedLine[]> =>
       staff: sentStaff(line.staff),
     })),
   )
+
+/** The same where the price that is charged counts, whatever the store has settled. */
+export const chargedLines = (lines: Served[]) => servedLines(lines.map(line => ({ ...line, old_price: line.price })))

@@ -1,6 +1,7 @@
 import type { StaffRow } from '@velmora/contract/staff/staff'
 import { computed, reactive, ref, type Ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
+import { toast } from '@/platform/feedback'
 import { onShow, useAsk } from '@/platform/screen'
 import type { LineStaff, StaffChoice } from './lineStaff'
 import { useCommission } from './useCommission'
@@ -9,9 +10,9 @@ type Bill = Parameters<ReturnType<typeof useCommission>>[0]
 
 /**
  * The employees of one bill line, or of a whole bill, and what they earn by it: `bill` says what they are to be rewarded for.
- * Goes with `LineStaffEditor`. Call `reckon` when something else has changed that their commissions depend on.
+ * Goes with `LineStaffEditor`. `count`: how many are served; somebody can only be chosen for some. Call `reckon` when something else has changed that their commissions depend on.
  */
-export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => Bill) {
+export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => Bill, count: () => number | string = () => 1) {
   const ask = useAsk()
   const commission = useCommission()
   const staff = ref(start) as Ref<LineStaff[]>
@@ -43,6 +44,7 @@ export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => B
       everybody.value?.map(one => ({ ...one, checked: staff.value.some(({ id }) => id === one.id) })),
     ),
     toggle(index: number) {
+      if (!Number(count())) return toast('请选择本次数量')
       const { id, name, avatar, job_id, job } = everybody.value![index]!
       const others = staff.value.filter(one => one.id !== id)
       staff.value =

@@ -1,4 +1,6 @@
-import type { Call, Flag, Id, Money, PageQuery } from '../wire'
+import type { ProductKind } from '../codes'
+import type { Call, Flag, Id, JsonText, Money, PageQuery } from '../wire'
+import type { MemberRecord } from './profile'
 
 /** A grade of members. Rates are times ten: 95 is 5 % off, 100 none. */
 export interface MemberLevel {
@@ -17,6 +19,44 @@ export interface MemberLevel {
   total: number
 }
 
+/** What an item costs the members of a grade: by a rate of its own (0), or a price of its own (1). */
+export interface LevelItemOverride {
+  product_id: Id
+  type: Flag
+  price: Money | null
+  /** Times ten, as all rates. */
+  radio: number | null
+}
+
+export interface LevelForm extends Omit<MemberLevel, 'id' | 'total'> {
+  /** Empty: a new grade. */
+  level_id?: Id
+  /** All overrides that the grade keeps. */
+  product_ids: JsonText<LevelItemOverride[]>
+  /** Members who get the grade, joined by ",": nobody loses it by being left out. */
+  users_ids?: string
+}
+
+/** An item, with what the grade has for it. */
+export interface LevelItem {
+  id: Id
+  name: string
+  attr_name: string
+  image: string
+  price: Money
+  level_set: { type: Flag | null; radio: number | null; price: Money | null }
+}
+
+interface Page<Row> {
+  list: { data: Row[]; total: number; current_page: number }
+}
+
 export interface LevelCalls {
+  /** Those reached first in front. */
   '/levelSet/levelList': Call<PageQuery, MemberLevel[]>
+  '/levelSet/info': Call<{ id: Id }, MemberLevel & { products: LevelItemOverride[] }>
+  '/levelSet/save': Call<LevelForm>
+  '/levelSet/del': Call<{ id: Id }>
+  '/levelSet/list': Call<PageQuery & { type: ProductKind; name?: string; level_id?: Id }, Page<LevelItem>>
+  '/levelSet/usersList': Call<PageQuery & { class_id?: Id; name?: string }, Page<MemberRecord>>
 }

@@ -153,6 +153,8 @@ export interface ProfileCalls {
   '/users/post': Call<MemberForm, { users_id: Id }>
   /** `password` is that of whoever signed in. */
   '/users/del': Call<{ id: Id; password: string }>
+  /** Whether his cards ask for a password, and which; an empty one keeps the one that he has. */
+  '/users/password': Call<{ users_id: Id; password: string; password_open: OnOff }>
   '/users/restore': Call<{ ids: Id }>
   '/users/qrcode': Call<{ id: Id }, { url: string }>
 }

@@ -1,3 +1,4 @@
+import type { AttendanceSetting } from '../staff/attendance'
 import type { Call, Flag } from '../wire'
 
 /** How members earn points and what they are good for. Amounts are text, empty where nothing was typed. */
@@ -37,6 +38,8 @@ export interface SettingGroups {
     }
   }
   integral: PointsSetting
+  /** Nothing was saved: an empty list. */
+  attendance: AttendanceSetting | []
   /** Whether a new store has been shown around. */
   guide: { seen: Flag }
 }

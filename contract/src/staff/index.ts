@@ -1,5 +1,20 @@
+import type { AttendanceCalls } from './attendance'
 import type { CommissionCalls } from './commission'
 import type { JobCalls } from './jobs'
+import type { CommissionRecordCalls, PayrollCalls, PrizeCalls } from './pay'
+import type { RotationCalls } from './rotation'
+import type { LadderCalls, RuleCalls } from './rules'
 import type { EmployeeCalls } from './staff'
 
-export interface StaffCalls extends CommissionCalls, JobCalls, EmployeeCalls {}
+export interface StaffCalls
+  extends
+    AttendanceCalls,
+    CommissionCalls,
+    CommissionRecordCalls,
+    EmployeeCalls,
+    JobCalls,
+    LadderCalls,
+    PayrollCalls,
+    PrizeCalls,
+    RotationCalls,
+    RuleCalls {}

@@ -15,6 +15,8 @@ export interface StaffRow {
   /** Whether he clocks in, and for which shift: 1 early or only, 2 middle, 3 evening, 0 any. */
   is_attendance: Flag
   work_type: 0 | 1 | 2 | 3
+  /** His own account, once he has scanned his code; empty before. */
+  openid: string
 }
 
 export interface StaffRecord extends StaffRow, OldRates {
@@ -28,10 +30,12 @@ export interface StaffRecord extends StaffRow, OldRates {
   synopsis: string
   remarks: string
   alone_commission: 1 | 2
+  /** What was wrong with his attendance this month, empty when nothing was. */
+  attendance: string
 }
 
 /** An employee as he is saved: what is not sent stays as it is. */
-export interface StaffForm extends Partial<Omit<StaffRecord, 'job' | 'entry_date' | 'birthday_date'>> {
+export interface StaffForm extends Partial<Omit<StaffRecord, 'job' | 'entry_date' | 'birthday_date' | 'openid' | 'attendance'>> {
   entry_time?: string | null
   birthday?: string | null
 }

@@ -122,7 +122,7 @@ export async function editPassword(steps: Steps<Shop>, sent: { old_password: str
   return null
 }
 
-const newPassword = z.string().min(6, '密码至少6位').max(32, '密码最多32位')
+export const newPassword = z.string().min(6, '密码至少6位').max(32, '密码最多32位')
 const code = text(6)
 const storeName = text(15, 1, '请输入店铺名称')
 

@@ -1,14 +1,14 @@
 import type { SignInCalls, SignInReply, StoreRow } from '@velmora/contract/account/sign-in'
 import { menuTree } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull, or } from 'drizzle-orm'
+import { and, eq, gt, isNull, or, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import type { Tx } from '../platform/database/database'
 import { calls } from '../platform/http/calls'
 import { guarded, limit } from '../platform/http/limits'
 import { endSession, samePassword, startSession } from '../platform/http/session'
 import { password, text } from '../platform/input'
-import { admin, store } from '../platform/schema'
+import { admin, session, store } from '../platform/schema'
 import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
 
 export async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
@@ -59,25 +59,19 @@ export async function welcome(tx: Tx, admin_id: Id, now: Date): Promise<SignInRe
       admin_name: who.name,
       allMenus: menuTree,
       menus: who.menus,
-      default_store: await storeRow(tx, who.store_id),
+      default_store: (await storeRows(tx, eq(id, who.store_id)))[0] ?? refuse('该账号所属的店铺已删除，请联系管理员'),
     },
   }
 }
 
-export async function storeRow(tx: Tx, id: Id): Promise<StoreRow> {
-  const [row] = await tx
-    .select({
-      id: store.id,
-      nickname: store.nickname,
-      avatar: store.avatar,
-      parent_id: store.parent_id,
-      industry_id: store.industry_id,
-      mobile: store.mobile,
-    })
+const { id, nickname, avatar, parent_id, industry_id, mobile } = store
+
+export const storeRows = (tx: Tx, where?: SQL): Promise<StoreRow[]> =>
+  tx
+    .select({ id, nickname, avatar, parent_id, industry_id, mobile })
     .from(store)
-    .where(eq(store.id, id))
-  return row!
-}
+    .where(and(isNull(store.deleted_at), where))
+    .orderBy(id)
 
 /** Refuses unless this is the password of whoever signed in. */
 export async function confirmPassword(steps: Steps<Shop>, { password }: { password: string }): Promise<null> {
@@ -92,9 +86,27 @@ async function signOut({ tx, session }: Shop): Promise<null> {
   return null
 }
 
+/** Opens, for some minutes, what cannot be undone. */
+async function checkPassword(steps: Steps<Shop>, sent: { password: string }): Promise<null> {
+  await confirmPassword(steps, sent)
+  await steps.transact(({ tx, session: key, now }) => tx.update(session).set({ confirmed_at: now() }).where(eq(session.token_hash, key)))
+  return null
+}
+
+/** Refuses unless this sign-in has just proved its password; each proof is good once. */
+export async function needConfirmed({ tx, session: key, now }: Shop) {
+  const since = new Date(now().getTime() - 5 * 60_000)
+  const proved = await tx
+    .update(session)
+    .set({ confirmed_at: null })
+    .where(and(eq(session.token_hash, key), gt(session.confirmed_at, since)))
+    .returning()
+  if (!proved.length) refuse('请验证登录密码')
+}
+
 export default calls<SignInCalls>({
   '/login/password': { open: true, writes: true, input: z.object({ account: text(100), password }), steps: signIn },
   '/login/out': { writes: true, run: signOut },
   '/menu/tree': { run: () => ({ menu: menuTree }) },
-  '/checkPassword': { writes: true, input: z.object({ password }), steps: confirmPassword },
+  '/checkPassword': { writes: true, input: z.object({ password }), steps: checkPassword },
 })

@@ -19,6 +19,7 @@ import { fillMembers } from './members'
 import { fillRewards } from './rewards'
 import { fillSettings } from './settings'
 import { fillStaff } from './staff'
+import { fillWork } from './work'
 
 const account = 'demo'
 
@@ -37,6 +38,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillRewards,
   fillMembers,
   fillHistory,
+  fillWork,
   fillCare,
   fillExpenses,
   fillHome,

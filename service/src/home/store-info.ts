@@ -2,7 +2,7 @@ import { edition } from '@velmora/contract/edition'
 import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home/store'
 import { menuTree } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
-import { eq } from 'drizzle-orm'
+import { and, eq, isNull } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
 import { supplyMallOpen } from '../mall/supplier'
 import { countWarnings } from '../members/care/reminders'
@@ -98,11 +98,12 @@ async function currentStore(shop: Shop): Promise<StoreInfo> {
 const hasSold = async ({ tx, store }: Shop) =>
   (await tx.select({ id: records.id }).from(records).where(eq(records.store_id, store)).limit(1)).length > 0
 
-async function signedIn({ tx, admin: who }: Shop): Promise<StoreInfoReply['tokenInfo']> {
+/** Whose account it is counts in his own store only: others do not know him. */
+async function signedIn({ tx, admin: who, store: at }: Shop): Promise<StoreInfoReply['tokenInfo']> {
   const [row] = await tx
     .select({ menus: admin.menus, id: staff.id, name: staff.name, job_id: staff.job_id })
     .from(admin)
-    .leftJoin(staff, eq(staff.id, admin.staff_id))
+    .leftJoin(staff, and(eq(staff.id, admin.staff_id), eq(staff.store_id, at), isNull(staff.deleted_at)))
     .where(eq(admin.id, who.id))
   const { menus, id, name, job_id } = row!
   return { is_admin: who.is_admin === 1 ? 1 : 0, allMenus: menuTree, menus, staff: id && name ? { id, name, job_id } : '' }

@@ -91,6 +91,17 @@ export async function productByCode(shop: Shop, { code }: { code: string }): Pro
   return { product: (await withLabels(shop, rows))[0] ?? null }
 }
 
+/** Those of these items that the store sells. */
+export async function soldHere(shop: Shop, ids: Id[]): Promise<Id[]> {
+  if (!ids.length) return []
+  const rows = await shop.tx
+    .select({ id: product.id })
+    .from(product)
+    .where(and(await onSale(shop), sql`${product.id} = any(${sql.param(ids)}::bigint[])`))
+  const sold = new Set(rows.map(({ id }) => id))
+  return ids.filter(id => sold.has(id))
+}
+
 export async function allProductIds(shop: Shop): Promise<{ ids: Id[] }> {
   const rows = await shop.tx
     .select({ id: product.id })

@@ -79,6 +79,8 @@ export const session = pgTable(
     seen_at: time().notNull(),
     /** Members whose deduction password was accepted during this sign-in. */
     passed: jsonb().$type<number[]>().notNull().default([]),
+    /** When it last proved its password. */
+    confirmed_at: time(),
     created_at: createdAt(),
   },
   t => [index().on(t.admin_id)],

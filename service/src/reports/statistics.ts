@@ -12,7 +12,7 @@ import { asMoney, Decimal } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { record_pay, record_product, records } from '../sales/schema'
 import { payment } from '../sales/settle/payment'
-import { commission } from '../staff/schema'
+import { earned } from '../staff/pay/earned'
 import { during, incomeOf, totalsOf } from './income'
 import { periodOf, type Period, type PeriodName } from './period'
 
@@ -57,7 +57,7 @@ async function dayFigures(shop: Shop): Promise<Statistics['new_app']> {
   }
   const today = periodOf('tody', shop.now())
   const income = await incomeOf(shop, today)
-  const staff = await staffEarned(shop, today)
+  const { count: staff } = await earned(shop, { store: shop.store }, today)
   return {
     ...income,
     total_profit: asMoney(
@@ -101,15 +101,6 @@ async function expensesOf({ tx, store }: Shop, { from, to }: Period): Promise<Mo
       ),
     )
   return row!.spent
-}
-
-async function staffEarned(shop: Shop, period: Period) {
-  const [row] = await shop.tx
-    .select({ money: money(commission.money), achievement: money(commission.achievement) })
-    .from(records)
-    .innerJoin(commission, eq(commission.record_id, records.id))
-    .where(during(shop, period))
-  return row!
 }
 
 /** Points or reward money that members got. */

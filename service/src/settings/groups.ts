@@ -5,6 +5,7 @@ import { calls } from '../platform/http/calls'
 import { flag } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
 import { need, type Shop } from '../platform/shop'
+import { attendanceInput, saveRules, savedRules } from '../staff/attendance/rules'
 import { commissionSettings } from '../staff/settings'
 import { pointRules, pointsInput } from './points'
 
@@ -14,6 +15,8 @@ interface Group<Value> {
   input: ZodType<Record<string, unknown>>
   /** What saving needs. */
   right?: Right
+  /** Saves them by rules of its own. */
+  save?(shop: Shop, fields: Record<string, unknown>): Promise<unknown>
 }
 
 const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
@@ -22,6 +25,7 @@ const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
     input: z.object({ payment_method_open: flag.optional(), product_commission_open: flag.optional() }),
   },
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
+  attendance: { read: savedRules, input: attendanceInput, save: saveRules },
   guide: { read: shop => readSetting(shop, 'guide', { seen: 0 }), input: z.object({ seen: flag }) },
 }
 
@@ -42,9 +46,9 @@ const groupNames = Object.keys(groups) as (keyof SettingGroups)[]
 const readGroup = async (shop: Shop, { key }: { key: keyof SettingGroups }) => ({ setting: await groups[key].read(shop) })
 
 async function saveGroup(shop: Shop, { key, ...fields }: { key: keyof SettingGroups }) {
-  const { input, right } = groups[key]
+  const { input, right, save = (shop, fields) => saveSetting(shop, key, fields) } = groups[key]
   if (right) need(shop, right)
-  await saveSetting(shop, key, input.parse(fields))
+  await save(shop, input.parse(fields))
   return null
 }
 

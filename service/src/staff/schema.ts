@@ -1,5 +1,7 @@
+import type { AttendanceStatus } from '@velmora/contract/codes'
+import type { AttendanceSetting } from '@velmora/contract/staff/attendance'
 import { sql } from 'drizzle-orm'
-import { check, date, index, integer, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { check, date, index, integer, jsonb, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
 import { createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
 import { records } from '../sales/schema'
@@ -59,10 +61,95 @@ export const staff = pgTable(
     /** Whether he clocks in, and for which shift: 1 early or only, 2 middle, 3 evening, 0 any. */
     is_attendance: flag(),
     work_type: integer().notNull().default(0),
+    /** His own account outside, once he has scanned his code. */
+    openid: text().notNull().default(''),
     created_at: createdAt(),
     deleted_at: time(),
   },
   t => [index().on(t.store_id)],
+)
+
+const ofStaff = () =>
+  ref()
+    .notNull()
+    .references(() => staff.id)
+
+/** One day of one employee. */
+export const attendance = pgTable(
+  'attendance',
+  {
+    id: id(),
+    store_id: storeId(),
+    staff_id: ofStaff(),
+    day: date().notNull(),
+    /** The shift and the rules of that day; none while he need not clock in. */
+    start_at: time(),
+    end_at: time(),
+    rules: jsonb().$type<AttendanceSetting>(),
+    /** 0 waiting, 1 as it should be, 2 late or early, 3 on leave, 4 absent. */
+    status_start: integer().$type<AttendanceStatus>().notNull(),
+    status_end: integer().$type<AttendanceStatus>().notNull(),
+    work_start: time(),
+    work_end: time(),
+    /** Pictures taken in the shop. */
+    clock_in_start: jsonb().$type<string[]>().notNull().default([]),
+    clock_in_end: jsonb().$type<string[]>().notNull().default([]),
+    remark: text().notNull().default(''),
+    created_at: createdAt(),
+  },
+  t => [
+    uniqueIndex().on(t.staff_id, t.day),
+    index()
+      .on(t.end_at)
+      .where(sql`status_start = 0 or status_end = 0`),
+    check('attendance_status', sql`${t.status_start} between 0 and 4 and ${t.status_end} between 0 and 4`),
+  ],
+)
+
+/** Rewards and penalties. */
+export const staff_prize = pgTable(
+  'staff_prize',
+  {
+    id: id(),
+    store_id: storeId(),
+    staff_id: ofStaff(),
+    /** 1 a reward, 2 a penalty. */
+    status: integer().$type<1 | 2>().notNull(),
+    money: money(),
+    remark: text().notNull().default(''),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.staff_id, t.created_at), check('staff_prize_status', sql`${t.status} in (1, 2)`), neverNegative(t.money)],
+)
+
+/** What was paid for a month. */
+export const staff_month = pgTable(
+  'staff_month',
+  {
+    id: id(),
+    store_id: storeId(),
+    staff_id: ofStaff(),
+    /** "2027-01" */
+    month: text().notNull(),
+    salary: money(),
+    /** Commissions: cards, services, goods, typed amounts. */
+    selling_cards: money(),
+    service: money(),
+    commodity: money(),
+    all_zd: money(),
+    /** What was achieved with the first three. */
+    all_selling_cards: money(),
+    all_service: money(),
+    all_commodity: money(),
+    prize_add: money(),
+    prize_reduce: money(),
+    other_add: money(),
+    other_reduce: money(),
+    remark: text().notNull().default(''),
+    total: money(),
+    created_at: createdAt(),
+  },
+  t => [uniqueIndex().on(t.staff_id, t.month)],
 )
 
 /** What each employee earned with a bill. */
@@ -74,9 +161,7 @@ export const commission = pgTable(
     record_id: ref()
       .notNull()
       .references(() => records.id),
-    staff_id: ref()
-      .notNull()
-      .references(() => staff.id),
+    staff_id: ofStaff(),
     /** None: the whole bill. */
     product_id: ref().references(() => product.id),
     /** 2, 4, 6 services for counts, stored value, cash; 3 cards; 5 goods; 7 typed amounts. */

@@ -65,6 +65,9 @@ test('each right opens its own call, and no store reaches into another', async (
   ] as const) {
     expect(await adder.reply(path, sent)).toMatchObject({ code: -1, msg: '您无此权限' })
   }
+  const keeper = await shop.operator('clockStaff')
+  await keeper.call('/staff/post', { id, is_attendance: 0, work_type: 0 })
+  expect((await keeper.reply('/staff/post', { id, is_attendance: 1, salary: '9000' })).msg).toBe('您无此权限')
   const stranger = await shop.stranger()
   expect((await (await shop.operator('consume')).reply('/staff/info', { id })).msg).toBe('您无此权限')
   for (const path of ['/staff/info', '/staff/qrcode', '/staff/del', '/job/del'] as const)

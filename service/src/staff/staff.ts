@@ -10,13 +10,15 @@ import { calls } from '../platform/http/calls'
 import { day, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { codeText } from './attendance/clock'
+import { faultsOf } from './attendance/month'
 import { job, staff } from './schema'
 
 const { store_id: _, created_at: __, deleted_at: ___, ...record } = getTableColumns(staff)
-const { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type } = record
+const { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid } = record
 const held = { id: job.id, name: job.name }
 /** Pay, identity cards and the like are for the employee's own page. */
-const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, job: held }
+const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid, job: held }
 
 const rowsOf = (shop: Shop) =>
   shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff)).$dynamic()
@@ -27,16 +29,22 @@ async function staffInfo(shop: Shop, sent: { id: number }) {
     .from(staff)
     .leftJoin(job, eq(job.id, staff.job_id))
     .where(and(ownRows(shop, staff), eq(staff.id, sent.id)))
-  return { staff: (found ?? refuse(unknown)) as StaffRecord }
+  if (!found) refuse(unknown)
+  return { staff: { ...found, attendance: await faultsOf(shop, sent.id) } as StaffRecord }
 }
 
 async function codeOf(shop: Shop, { id }: { id: number }) {
   await checkRow(shop, staff, id)
-  return { url: codePicture(`staff/${shop.store}/${id}`) }
+  return { url: codePicture(codeText(shop.store, id)) }
 }
 
-async function saveStaff(shop: Shop, { id, entry_time: entry_date, birthday: birthday_date, ...fields }: StaffForm) {
-  need(shop, id ? 'editStuff' : 'addStuff')
+/** Whoever keeps the clock-in list may say who is on it, and nothing else of anybody. */
+const onlyClocking = ({ id: _, is_attendance: __, work_type: ___, ...others }: StaffForm) =>
+  Object.values(others).every(value => value === undefined)
+
+async function saveStaff(shop: Shop, form: StaffForm) {
+  const { id, entry_time: entry_date, birthday: birthday_date, ...fields } = form
+  if (!(id && shop.can('clockStaff') && onlyClocking(form))) need(shop, id ? 'editStuff' : 'addStuff')
   if (!id && !(fields.name && fields.mobile && fields.job_id)) refuse('请填写姓名、手机和岗位')
   await checkRow(shop, job, fields.job_id, 'commission')
   await saveRow(shop, staff, id, { ...fields, entry_date, birthday_date })
@@ -80,7 +88,7 @@ export default calls<EmployeeCalls>({
   '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
   // With pay and identity card.
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
-  '/staff/qrcode': { right: staffRights, input: z.object({ id }), run: codeOf },
+  '/staff/qrcode': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: codeOf },
   '/staff/post': { writes: true, input: form, run: saveStaff },
   '/staff/del': { writes: true, right: 'deleteStuff', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, staff, id) },
 })

@@ -12,6 +12,8 @@ export interface MenuEntry {
   icon?: Component
   /** In grey, at the end of the row. */
   hint?: string
+  /** In grey, below the text. */
+  note?: string
   badge?: number
   /** The right that it needs, or a test of its own. */
   needs?: Right | (() => boolean)

@@ -1,33 +1,157 @@
-import type { LevelCalls, MemberLevel } from '@velmora/contract/members/levels'
-import { and, eq, isNull } from 'drizzle-orm'
+// The grades of members: general rates, and items that have a rate or a price of their own.
+import type { ProductQuery } from '@velmora/contract/items/products'
+import type { LevelCalls, LevelForm, LevelItem, LevelItemOverride, MemberLevel } from '@velmora/contract/members/levels'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
-import { isVisible } from '../../platform/database/visible'
-import { calls } from '../../platform/http/calls'
-import { page } from '../../platform/input'
-import type { Shop } from '../../platform/shop'
-import { level_items, levels } from '../schema'
+import { listProducts, soldHere } from '../../items/catalogue'
+import { kind } from '../../items/kind'
+import { ownRows, saveRow } from '../../platform/database/rows'
+import { visible } from '../../platform/database/visible'
+import { calls, type Read } from '../../platform/http/calls'
+import { flag, id, json, lines, maybe, money, orNull, page, text } from '../../platform/input'
+import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import { level_items, levels, users } from '../schema'
+import { countAnew, findMembers } from './list'
+import { memberRecords } from './record'
+
+const { id: levelId, name, goods_radio, service_radio, zd_radio, zk_switch, self_advance, money: reached } = levels
 
 /** The store's grades, those reached first in front. */
-async function levelsOf({ tx, store }: Shop): Promise<MemberLevel[]> {
-  const { id, name, goods_radio, service_radio, zd_radio, zk_switch, self_advance, money } = levels
-  const rows = await tx
+async function levelsOf(shop: Shop, only?: Id): Promise<MemberLevel[]> {
+  const rows = await shop.tx
     .select({
-      id,
+      id: levelId,
       name,
       goods_radio,
       service_radio,
       zd_radio,
       zk_switch,
       self_advance,
-      money,
-      total: tx.$count(level_items, eq(level_items.level_id, id)),
+      money: reached,
+      total: shop.tx.$count(level_items, eq(level_items.level_id, levelId)),
     })
     .from(levels)
-    .where(and(isNull(levels.deleted_at), isVisible({ tx, store }, 'users', levels.store_id)))
-    .orderBy(money, id)
+    .where(and(ownRows(shop, levels, 'users'), only ? eq(levelId, only) : undefined))
+    .orderBy(reached, levelId)
   return rows.map(row => ({ ...row, zk_switch: row.zk_switch ? 1 : 0, self_advance: row.self_advance ? 1 : 0 }))
 }
 
+/** What a grade has for single items, or for these of them. */
+async function overridesOf({ tx }: Shop, level: Id, among?: Id[]): Promise<LevelItemOverride[]> {
+  const { product_id, type, price, radio } = level_items
+  const rows = await tx
+    .select({ product_id, type, price, radio })
+    .from(level_items)
+    .where(and(eq(level_items.level_id, level), among && inArray(product_id, among)))
+    .orderBy(level_items.id)
+  return rows.map(row => ({ ...row, type: row.type ? 1 : 0 }))
+}
+
+async function levelInfo(shop: Shop, sent: { id: Id }) {
+  const [level = refuse(unknown)] = await levelsOf(shop, sent.id)
+  return { ...level, products: await overridesOf(shop, sent.id) }
+}
+
+async function saveLevel(shop: Shop, { level_id, product_ids, users_ids = '', ...fields }: Read<LevelForm>): Promise<null> {
+  if (fields.self_advance && !Number(fields.money)) refuse('请输入消费金额')
+  const level = await saveRow(shop, levels, level_id, fields, 'users')
+  await replaceOverrides(shop, level, product_ids)
+  const people = users_ids.split(',').filter(Boolean).map(Number)
+  if (people.length) await giveLevel(shop, level, people)
+  // Lists of members offer the grades to filter by.
+  countAnew(shop)
+  return null
+}
+
+/** An override without a value would give the item away, so it is none. */
+async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverride[]) {
+  const { tx, store: store_id } = shop
+  const before = await tx.delete(level_items).where(eq(level_items.level_id, level_id)).returning({ id: level_items.product_id })
+  const known = new Set([
+    ...(await soldHere(
+      shop,
+      sent.map(row => row.product_id),
+    )),
+    ...before.map(row => row.id),
+  ])
+  const rows = new Map(
+    sent
+      .filter(({ product_id, type, price, radio }) => known.has(product_id) && Number(type ? price : radio) > 0)
+      .map(({ product_id, type, price, radio }) => [
+        product_id,
+        { store_id, level_id, product_id, type, ...(type ? { price } : { radio }), created_at: shop.now() },
+      ]),
+  )
+  if (rows.size) await tx.insert(level_items).values([...rows.values()])
+}
+
+async function giveLevel(shop: Shop, level_id: Id, people: Id[]) {
+  need(shop, 'mydiscount')
+  await shop.tx
+    .update(users)
+    .set({ level_id, level_finishtime: null })
+    .where(and(inArray(users.id, people), ownRows(shop, users, 'users')))
+}
+
+/** Its members have no grade then. */
+async function deleteLevel(shop: Shop, { id }: { id: Id }): Promise<null> {
+  await saveRow(shop, levels, id, { deleted_at: shop.now() }, 'users')
+  await shop.tx.update(users).set({ level_id: null, level_finishtime: null }).where(eq(users.level_id, id))
+  countAnew(shop)
+  return null
+}
+
+async function itemsOf(shop: Shop, { level_id, ...query }: ProductQuery & { level_id?: Id }) {
+  const { list, ...page } = await listProducts(shop, query)
+  const ids = list.map(row => row.id)
+  const own = level_id && ids.length ? await overridesOf(shop, level_id, ids) : []
+  const data = list.map(({ id, name, attr_name, image, price }): LevelItem => {
+    const { type = null, radio = null, price: ownPrice = null } = own.find(row => row.product_id === id) ?? {}
+    return { id, name, attr_name, image, price, level_set: { type, radio, price: ownPrice } }
+  })
+  return { list: { data, ...page } }
+}
+
+async function membersOf(shop: Shop, query: { page?: number; limit?: number; name?: string }) {
+  const stores = await visible(shop, 'users')
+  const { ids, total = await shop.tx.$count(users, ownRows(shop, users, 'users')) } = await findMembers(shop, stores, query)
+  return { list: { data: await memberRecords(shop, ids), total, current_page: query.page ?? 1 } }
+}
+
+const rate = z.coerce.number('折扣有误').int('折扣最多保留一位小数').min(0, '折扣有误').max(100, '折扣力度不能大于10')
+/** 0 would give everything away. */
+const generalRate = rate.transform(rate => rate || 100)
+
 export default calls<LevelCalls>({
-  '/levelSet/levelList': { input: z.object(page), run: levelsOf },
+  '/levelSet/levelList': { input: z.object(page), run: shop => levelsOf(shop) },
+  '/levelSet/info': { input: z.object({ id }), run: levelInfo },
+  '/levelSet/save': {
+    writes: true,
+    right: 'memberLevel',
+    done: '保存成功',
+    input: z.object({
+      level_id: maybe(id),
+      name: text(20, 1, '请输入等级名称'),
+      goods_radio: generalRate,
+      service_radio: generalRate,
+      zd_radio: generalRate,
+      zk_switch: flag,
+      self_advance: flag,
+      money,
+      product_ids: json(lines(z.object({ product_id: id, type: flag, price: orNull(money), radio: orNull(rate) }), 100_000), []),
+      users_ids: z
+        .string()
+        .regex(/^[\d,]*$/)
+        .optional(),
+    }),
+    run: saveLevel,
+  },
+  '/levelSet/del': { writes: true, right: 'memberLevel', input: z.object({ id }), run: deleteLevel },
+  '/levelSet/list': {
+    right: 'memberLevel',
+    input: z.object({ ...page, type: kind, name: text(50).optional(), level_id: maybe(id) }),
+    run: itemsOf,
+  },
+  '/levelSet/usersList': { input: z.object({ ...page, name: text(50).optional() }), run: membersOf },
 })

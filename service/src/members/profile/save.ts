@@ -1,6 +1,6 @@
 // Adding members, changing what is known of them, deleting them and bringing them back.
 import type { FieldValue } from '@velmora/contract/members/fields'
-import type { ProfileCalls, MemberForm, MemberRecord } from '@velmora/contract/members/profile'
+import type { ProfileCalls, MemberForm, MemberRecord, OnOff } from '@velmora/contract/members/profile'
 import type { VehicleForm } from '@velmora/contract/members/vehicles'
 import type { Right } from '@velmora/contract/rights'
 import type { Flag, Id } from '@velmora/contract/wire'
@@ -145,6 +145,17 @@ async function deleteMember(steps: Steps<Shop>, { id, password }: { id: Id; pass
   })
 }
 
+/** To switch it off needs no password. */
+async function setPassword(
+  shop: Shop,
+  { users_id: id, password, password_open }: { users_id: Id; password: string; password_open: OnOff },
+) {
+  const on = password_open === 2
+  if (on && !password && !(await readMember(shop, id)).password_hash) refuse('密码不能为空')
+  await saveMember(shop, { id, password_open, ...(on && { password }) })
+  return null
+}
+
 async function restoreMember(shop: Shop, { ids: id }: { ids: Id }): Promise<null> {
   const [gone] = await shop.tx
     .select()
@@ -207,6 +218,12 @@ export default calls<ProfileCalls>({
   '/users/exist': { input: z.object({ mobile: text(20) }), run: knownMember },
   '/users/post': { writes: true, input: form, run: saveMember },
   '/users/del': { writes: true, admin: true, done: '删除成功', input: z.object({ id, password }), steps: deleteMember },
+  '/users/password': {
+    writes: true,
+    right: 'editMember',
+    input: z.object({ users_id: id, password: text(20), password_open: onOff }),
+    run: setPassword,
+  },
   '/users/restore': { writes: true, input: z.object({ ids: id }), run: restoreMember },
   '/users/qrcode': { input: z.object({ id }), run: codeOf },
 })

@@ -1,5 +1,5 @@
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
+import { and, eq, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import { store } from '../schema'
 import type { Tx } from './database'
@@ -22,7 +22,8 @@ const own = alias(store, 'own')
 function stores(shop: Caller, what: keyof typeof switches) {
   const shares = switches[what]
   const head = sql`coalesce(${own.parent_id}, ${own.id})`
-  const sharing = and(eq(own[shares], 1), eq(store[shares], 1), isNull(store.deleted_at), or(eq(store.id, head), eq(store.parent_id, head)))
+  // What a closed branch shared stays: its customers go on to the others.
+  const sharing = and(eq(own[shares], 1), eq(store[shares], 1), or(eq(store.id, head), eq(store.parent_id, head)))
   return shop.tx
     .select({ id: store.id })
     .from(own)

@@ -65,16 +65,20 @@ export async function answer(
         }
       : undefined
 
+  const succeeded = (data: unknown) => {
+    const { done = '' } = handler
+    return success(data, typeof done === 'string' ? done : done(data as never))
+  }
   let reply: ApiResponse
   if (handler.steps) {
     const steps = stepsOf(service, request, handler)
-    const carryOut = async () => success(await handler.steps!(steps as never, sent), handler.done ?? '')
+    const carryOut = async () => succeeded(await handler.steps!(steps as never, sent))
     reply = await (post ? onceInSteps(service.db, locks, post, carryOut) : carryOut())
   } else {
     reply = await within(service, request, handler, async shop => {
       const earlier = post && (await claim(shop.tx, post))
       if (earlier) return earlier
-      const reply = success(await handler.run!(shop as never, sent), handler.done ?? '')
+      const reply = succeeded(await handler.run!(shop as never, sent))
       if (post) await keepReply(shop.tx, post, reply)
       return reply
     })

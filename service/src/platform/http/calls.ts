@@ -18,8 +18,6 @@ interface Terms {
   admin?: true
   /** The call changes something: it may write, and a repeated post with the same key gets the first reply. */
   writes?: true
-  /** The reply's `msg`, where a screen shows it. */
-  done?: string
   /** What is written when a post with a used key is refused: it may have collected money in vain. */
   wasted?(tx: Tx, sent: never, admin: Id): Promise<unknown>
   /** How often one address may call it within ten minutes, for those who have not signed in. */
@@ -28,8 +26,12 @@ interface Terms {
 
 type Answer<Data> = Promise<Data> | Data
 
-type Handler<Sent, Data> = Terms &
-  ([Sent] extends [undefined] ? { input?: undefined } : { input: ZodType<Read<Sent>> }) &
+/** The reply's `msg`, where a screen shows it. */
+type Told<Data> = string | ((data: Data) => string)
+
+type Handler<Sent, Data> = Terms & { done?: Told<Data> } & ([Sent] extends [undefined]
+    ? { input?: undefined }
+    : { input: ZodType<Read<Sent>> }) &
   (
     | { open?: undefined; steps?: undefined; run(shop: Shop, sent: Read<Sent>): Answer<Data> }
     /** Several transactions, because the outside world is asked between them. It may be run again under the same `key`. */
@@ -42,6 +44,7 @@ type Handler<Sent, Data> = Terms &
 type HandlerOf<C> = C extends Call<infer Sent, infer Data> ? Handler<Sent, Data> : never
 
 export interface AnyHandler extends Terms {
+  done?: Told<never>
   input?: ZodType
   open?: true
   run?(shop: never, sent: unknown): unknown

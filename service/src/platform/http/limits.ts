@@ -1,4 +1,5 @@
-import { inArray, sql } from 'drizzle-orm'
+import { eq, inArray, like, or, sql } from 'drizzle-orm'
+import type { Tx } from '../database/database'
 import { attempts } from '../schema'
 import { refuse, type Desk, type Steps } from '../shop'
 
@@ -55,6 +56,11 @@ export async function guarded<T>(
   const result = await test()
   await forgive(steps, what)
   return result
+}
+
+/** The same for everybody who tried, wherever he sits. */
+export async function forgiveAll(tx: Tx, what: string) {
+  await tx.delete(attempts).where(or(eq(attempts.key, what), like(attempts.key, `% ${what}`)))
 }
 
 export async function forgive(steps: Steps<Desk>, what: string) {

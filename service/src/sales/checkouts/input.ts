@@ -49,8 +49,8 @@ export const sentStaff = json(
   lines(
     z
       .object({ product_id: id.optional(), staff_id: id, is_zd: yes, self: yes, money: maybe(money), typed: flag.optional() })
-      // What a preview said may be out of date.
-      .transform(({ typed, money, ...person }) => ({ ...person, money: typed === 0 ? undefined : money })),
+      // What a preview said may be out of date; an amount that was emptied by hand is nothing.
+      .transform(({ typed, money, ...person }) => ({ ...person, money: typed === 0 ? undefined : (money ?? (typed && '0.00')) })),
   ),
   [],
 )

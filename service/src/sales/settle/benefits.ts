@@ -74,6 +74,8 @@ export async function raiseGrade(shop: Shop, record: RecordRow) {
 
 /** Gives a grade, and remembers the one before in case the bill is refunded. */
 export async function giveGrade({ tx }: Shop, record: RecordRow, given: Id, until: Date | null = null) {
+  // A card type may outlive its grade.
+  if (!(await tx.$count(levels, and(eq(levels.id, given), isNull(levels.deleted_at))))) return
   const { level_id, level_finishtime } = await standingOf(tx, record.users_id!)
   if (level_id === given && level_finishtime?.getTime() === until?.getTime()) return
   await setStanding(tx, record.users_id!, { level_id: given, level_finishtime: until })

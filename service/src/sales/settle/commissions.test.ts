@@ -9,6 +9,7 @@ const { shop, db, S, A } = await exampleShop()
 test.each<[string, Right[], object, string]>([
   ['typed by somebody who may', ['consume', 'mCommission'], { money: '30', typed: 1 }, '30.00'],
   ['typed down to nothing', ['consume', 'mCommission'], { money: '0', typed: 1 }, '0.00'],
+  ['emptied by hand', ['consume', 'mCommission'], { money: '', typed: 1 }, '0.00'],
   ['typed by somebody who may not', ['consume'], { money: '30', typed: 1 }, '10.00'],
   ['said by a preview that is out of date', ['consume', 'mCommission'], { money: '30', typed: 0 }, '10.00'],
   ['sent by a phone that does not say which', ['consume', 'mCommission'], { money: '30' }, '30.00'],

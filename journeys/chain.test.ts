@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { person } from './person'
+
+const { screen, page, signIn, ask } = await person()
+const button = (name: string) => screen.getByRole('button', { name, exact: true })
+const field = (label: string) => screen.locator('.van-field', { hasText: label }).locator('input')
+
+test('opens a branch with somebody who sells there, gives her a new right, closes it again, and works in another one', async () => {
+  await signIn()
+  await screen.getByText('连锁管理').tap()
+  await screen.getByText('分店管理').tap()
+  await screen.getByText('悦容·滨江店').waitFor()
+  await screen.getByLabel('新增店铺').tap()
+  await field('店铺名称').fill('悦容·西湖店')
+  await field('店铺编号').fill('0103')
+  await field('联系人').fill('沈洁')
+  await screen.getByText('所在地区').tap()
+  await page.locator('.van-picker__confirm').tap()
+  await field('操作员姓名').fill('沈洁')
+  await field('登录密码').fill('westlake')
+  await screen.getByPlaceholder('点击选择').tap()
+  await screen.getByText('全选').tap()
+  await screen.getByText('办卡/充值').tap()
+  await screen.getByText('零散收银').tap()
+  await button('确定').tap()
+  expect(await field('选择权限').inputValue()).toBe('已选择2项')
+  const account = await field('登录账号').inputValue()
+  await button('确定').tap()
+
+  await screen.getByText('悦容·西湖店').tap()
+  await expect.poll(() => field('所在地区').inputValue()).toBe('北京市东城区')
+  expect(await field('登录账号').inputValue()).toBe(account)
+  await field('选择权限').tap()
+  await screen.getByText('充余额').tap()
+  await button('确定').tap()
+  expect(await field('选择权限').inputValue()).toBe('已选择3项')
+  await button('保存').tap()
+
+  await screen.getByText('悦容·滨江店').waitFor()
+  await screen.getByText('悦容·西湖店').tap()
+  await button('删除').tap()
+  await screen.getByPlaceholder('请输入系统登录密码').fill('journey')
+  await button('确认').tap()
+  await screen.getByText('悦容·滨江店').waitFor()
+  expect(await screen.getByText('悦容·西湖店').count()).toBe(0)
+  expect((await ask('/store/admin', { limit: 999 })).list.find(row => row.username === account)).toMatchObject({
+    name: '沈洁',
+    store: null,
+  })
+
+  await button('返回').tap()
+  await screen.getByText('切换店铺').tap()
+  await screen.getByText('悦容·滨江店').tap()
+  await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
+  await screen.getByText('悦容·滨江店').waitFor()
+})

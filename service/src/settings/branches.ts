@@ -1,0 +1,116 @@
+// The branches of a chain. What each shares with the others decides what they see of each other.
+import type { BranchCalls, BranchForm, BranchInfo } from '@velmora/contract/settings/branches'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, isNotNull, isNull } from 'drizzle-orm'
+import { z } from 'zod'
+import { needConfirmed, storeRows } from '../account/sign-in'
+import { countAnew } from '../members/profile/list'
+import { calls } from '../platform/http/calls'
+import { endSessions } from '../platform/http/session'
+import { flag, id, maybe, text } from '../platform/input'
+import { admin, store } from '../platform/schema'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { headStore, inChain } from './chain'
+import { account, addOperator, changeOperator, granted, savedAs, tickedMenus } from './operators'
+
+const { nickname, number, contacts, contacts_mobile, avatar, region, address } = store
+const { users_switch, product_switch, card_switch, commission_switch } = store
+const texts = { id: store.id, nickname, number, contacts, contacts_mobile, avatar, region, address }
+const switches = { users_switch, product_switch, card_switch, commission_switch }
+
+const branch = (shop: Shop, id: Id) => and(eq(store.id, id), isNotNull(store.parent_id), isNull(store.deleted_at), inChain(shop))
+
+/** Who was made with the branch, or whoever has been there longest. */
+async function firstOperator({ tx }: Shop, store_id: Id) {
+  const [first] = await tx
+    .select()
+    .from(admin)
+    .where(and(eq(admin.store_id, store_id), isNull(admin.deleted_at)))
+    .orderBy(admin.id)
+    .limit(1)
+  return first
+}
+
+async function branchInfo(shop: Shop, sent: { id: Id }): Promise<BranchInfo> {
+  const [info] = await shop.tx
+    .select({ ...texts, ...switches })
+    .from(store)
+    .where(branch(shop, sent.id))
+  const first = info && (await firstOperator(shop, info.id))
+  if (!first) return { info: (info ?? refuse(unknown)) as BranchInfo['info'], default_admin: null }
+  const { id, username, name, status } = first
+  const menus = first.menus.map(Number)
+  return {
+    info: info as BranchInfo['info'],
+    default_admin: { id, username, name, status: status === 1 ? 1 : 2, menus, allMenus: tickedMenus(menus) },
+  }
+}
+
+async function saveBranch(
+  shop: Shop,
+  { id, admin_id, username: proposed, password, name, status = 1, jurisdictionList, ...fields }: BranchForm,
+) {
+  // The stores beside it may see other members now.
+  countAnew(shop)
+  if (!id) {
+    const { id: parent_id, industry_id } = await headStore(shop)
+    const [opened] = await shop.tx
+      .insert(store)
+      .values({ ...fields, parent_id, industry_id, created_at: shop.now() })
+      .returning({ id: store.id })
+    if (!name) refuse('请输入姓名')
+    const operator = { name, password, status, store_id: opened!.id, menus: jurisdictionList ?? refuse('请选择权限') }
+    const username = await addOperator(shop, operator)
+    return username === proposed ? {} : { username }
+  }
+  const saved = await shop.tx.update(store).set(fields).where(branch(shop, id)).returning({ id: store.id })
+  if (!saved.length) refuse(unknown)
+  if (admin_id) {
+    if ((await firstOperator(shop, id))?.id !== admin_id) refuse('该店铺的首个操作员已变更，请重新打开')
+    await changeOperator(shop, admin_id, { password, status, ...(name && { name }), menus: jurisdictionList })
+  }
+  return {}
+}
+
+/** All that belongs to it stays; nobody can work in it any more. */
+async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
+  if (sent.id === shop.store) refuse('不能删除当前店铺，请先切换到其他店铺')
+  await needConfirmed(shop)
+  const gone = await shop.tx.update(store).set({ deleted_at: shop.now() }).where(branch(shop, sent.id)).returning({ id: store.id })
+  if (!gone.length) refuse(unknown)
+  const people = await shop.tx.select({ id: admin.id }).from(admin).where(eq(admin.store_id, sent.id))
+  for (const { id } of people) await endSessions(shop.tx, id)
+  countAnew(shop)
+  return null
+}
+
+export default calls<BranchCalls>({
+  '/store/lists': { run: async shop => ({ store: await storeRows(shop.tx, inChain(shop)) }) },
+  '/store/basicInfo': { admin: true, input: z.object({ id }), run: branchInfo },
+  '/store/sub': {
+    writes: true,
+    admin: true,
+    done: savedAs,
+    input: z.object({
+      id: maybe(id),
+      nickname: text(50, 1, '请输入店铺名称'),
+      number: text(4).pipe(z.string().length(4, '请设置一个四位数的店铺编号')),
+      contacts: text(50, 1, '请输入联系人'),
+      contacts_mobile: text(20),
+      avatar: text(500),
+      region: text(100),
+      address: text(200),
+      users_switch: flag,
+      product_switch: flag,
+      card_switch: flag,
+      commission_switch: flag,
+      ...account,
+      name: text(30).optional(),
+      status: account.status.optional(),
+      admin_id: maybe(id),
+      jurisdictionList: granted.optional(),
+    }),
+    run: saveBranch,
+  },
+  '/store/del': { writes: true, admin: true, input: z.object({ id }), run: deleteBranch },
+})

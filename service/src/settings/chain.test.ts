@@ -1,0 +1,140 @@
+import { menuTree } from '@velmora/contract/rights'
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { hashPassword } from '../platform/http/session'
+import { admin } from '../platform/schema'
+import { testShop, type TestUser } from '../platform/testing'
+
+const shop = await testShop()
+const rights = menuTree[0]!.children!.map(({ id }) => id)
+const account = { name: '周敏', password: 'secret1', status: 1, jurisdictionList: rights }
+const profile = { nickname: '滨江店', number: '0123', contacts: '周敏', contacts_mobile: '', avatar: '', region: '请选择', address: '' }
+const alone = { users_switch: 0, product_switch: 0, card_switch: 0, commission_switch: 0 }
+
+const signIn = (account: string, password = 'secret1') =>
+  shop.reply('/login/password', { account, password }, { apitoken: '', storeid: '' })
+/** What an account that signs in with this password meets. */
+async function works(username: string, password?: string) {
+  const { code, data, msg } = await signIn(username, password)
+  if (code < 0) return msg
+  const headers = { apitoken: data.token, storeid: String(data.data.default_store.id) }
+  return async () => (await shop.reply('/menu/tree', undefined, headers)).code
+}
+const stores = async (who: TestUser = shop) => (await who.call('/store/lists')).store.map(({ nickname }) => nickname)
+const idOf = async (nickname: string) => (await shop.call('/store/lists')).store.find(row => row.nickname === nickname)!.id
+
+test('a branch opens with its trade and somebody who can sign in, and shares what it says', async () => {
+  await shop.call('/users/post', { name: '王芳' })
+  const { username } = await shop.call('/store/admin/getUsername')
+  expect((await shop.reply('/store/sub', { ...profile, ...alone, ...account, jurisdictionList: [] })).msg).toBe('请选择权限')
+  expect((await shop.reply('/store/sub', { ...profile, ...alone, ...account, number: '123' })).msg).toBe('请设置一个四位数的店铺编号')
+  expect(await stores()).toEqual(['测试店'])
+
+  await shop.call('/store/sub', { ...profile, ...alone, ...account, username })
+  const { data } = await signIn(username)
+  expect(data.data).toMatchObject({ is_admin: 0, default_store: { nickname: '滨江店', industry_id: 2 } })
+  const id = await idOf('滨江店')
+  const seen = async () => (await shop.call('/users', {}, { storeid: String(id) })).total
+  expect(await seen()).toBe(0)
+  const { info, default_admin } = await shop.call('/store/basicInfo', { id })
+  expect(info).toMatchObject({ number: '0123', region: '请选择' })
+  await shop.call('/store/sub', { ...info, users_switch: 1 })
+  expect(await seen()).toBe(1)
+  expect(default_admin).toMatchObject({ username, menus: rights })
+  expect(default_admin!.allMenus.map(({ num }) => num).slice(0, 2)).toEqual([rights.length, 0])
+  expect(await stores(await shop.operator())).toEqual(['测试店', '滨江店'])
+})
+
+test('saving a branch touches its first operator only; an empty password and absent rights stay', async () => {
+  const id = await idOf('滨江店')
+  const { info, default_admin } = await shop.call('/store/basicInfo', { id })
+  const { id: admin_id, username } = default_admin!
+  const clerk = await shop.operator()
+  const stranger = await shop.stranger()
+  for (const other of [clerk, stranger, shop])
+    expect((await shop.reply('/store/sub', { ...info, admin_id: other.id, password: 'hijacked' })).code).toBe(-1)
+
+  const signedIn = await works(username)
+  await Promise.all(Array.from({ length: 11 }, () => signIn(username, 'forgotten')))
+  await shop.call('/store/sub', { ...info, admin_id, name: '周敏敏', password: '', status: 1 })
+  expect(await (signedIn as () => Promise<number>)()).toBe(0)
+  await shop.call('/store/sub', { ...info, admin_id, name: '周敏敏', password: 'secret2', status: 1 })
+  expect(await (signedIn as () => Promise<number>)()).toBe(-999)
+  expect(await works(username)).toBe('密码错误')
+  expect((await shop.call('/store/admin/info', { id: admin_id })).info).toMatchObject({ name: '周敏敏', menus: rights })
+})
+
+test('accounts get free names, work in their store, and end at once', async () => {
+  const form = { name: '程蕾', password: 'secret1', status: 1, store_id: shop.store, menus: rights.join() }
+  const { username } = await shop.call('/store/admin/getUsername')
+  const [first, second] = await Promise.all([1, 2].map(() => shop.reply('/store/admin/post', { ...form, username })))
+  const renamed = [first!, second!].map(({ msg }) => msg).toSorted()
+  expect(renamed).toEqual(['保存成功', expect.stringMatching(/^保存成功，登录账号为\d+-\d+$/)])
+  expect((await shop.reply('/store/admin/post', { ...form, password: '' })).msg).toBe('请输入密码')
+  expect((await shop.reply('/store/admin/post', { ...form, menus: '999999' })).msg).toBe('请选择权限')
+
+  const { list } = await shop.call('/store/admin', { limit: 999 })
+  expect(list[0]).toMatchObject({ id: shop.id, is_admin: 1, store: { nickname: '测试店' } })
+  const { id } = list.find(row => row.username === username)!
+  const phone = (await works(username)) as () => Promise<number>
+  await shop.call('/store/admin/post', { ...form, id, password: '' })
+  expect(await phone()).toBe(0)
+  await shop.call('/store/admin/post', { ...form, id, password: '', status: 2 })
+  expect([await phone(), await works(username)]).toEqual([-999, '该账号已停用，请联系管理员'])
+  await shop.call('/store/admin/del', { id })
+  expect(await works(username)).toBe('用户不存在')
+  expect((await shop.call('/store/admin/getUsername')).username).not.toBe(username)
+})
+
+test('an employee is bound to an account of his store, and proposed there', async () => {
+  await shop.call('/job/post', { name: '前台' })
+  await shop.call('/staff/post', { name: '许念', mobile: '1', job_id: (await shop.call('/job')).list[0]!.id })
+  const staff_id = (await shop.call('/staff/all')).all[0]!.id
+  const { id } = await shop.operator()
+  const form = { id, name: '许念', status: 1, menus: rights.join(), staff_id }
+  expect((await shop.reply('/store/admin/post', { ...form, store_id: await idOf('滨江店') })).msg).toBe(
+    '只能绑定所选店铺的员工，请切换到该店铺后再绑定',
+  )
+  await shop.call('/store/admin/post', { ...form, store_id: shop.store })
+  expect((await shop.call('/store/admin/info', { id })).info.staff).toEqual({ id: staff_id, name: '许念' })
+  await shop.call('/store/admin/post', { ...form, id: shop.id, store_id: shop.store })
+  const at = async (store: number) => (await shop.call('/store/info', {}, { storeid: String(store) })).tokenInfo.staff
+  expect([await at(shop.store), await at(await idOf('滨江店'))]).toEqual([expect.objectContaining({ name: '许念' }), ''])
+})
+
+test('the administrator cannot lock himself out, and nobody else manages accounts', async () => {
+  const own = { id: shop.id, name: '林悦', status: 1, store_id: shop.store, menus: rights.join() }
+  expect((await shop.reply('/store/admin/post', { ...own, status: 2 })).msg).toBe('管理员账号不能停用')
+  expect((await shop.reply('/store/admin/post', { ...own, password: 'taken-over' })).msg).toBe('请在“修改密码”中修改管理员的密码')
+  expect((await shop.reply('/store/admin/del', { id: shop.id })).msg).toBe('管理员账号不能删除')
+  const clerk = await shop.operator()
+  const stranger = await shop.stranger()
+  for (const path of ['/store/basicInfo', '/store/del', '/store/admin/info', '/store/admin/del'] as const) {
+    const id = path.includes('admin') ? clerk.id : await idOf('滨江店')
+    expect((await clerk.reply(path, { id })).msg).toBe('您无此权限')
+    if (path !== '/store/del') expect((await stranger.reply(path, { id })).msg).toBe('数据不存在')
+  }
+})
+
+test('a branch is deleted by whoever has just proved his password; its people are out, its members stay', async () => {
+  const id = await idOf('滨江店')
+  const { username } = (await shop.call('/store/basicInfo', { id })).default_admin!
+  const phone = (await works(username, 'secret2')) as () => Promise<number>
+  expect((await shop.reply('/store/del', { id })).msg).toBe('请验证登录密码')
+
+  await shop.call('/users/post', { name: '李娜' }, { storeid: String(id) })
+  const password = 'flowers'
+  await shop.service.db
+    .update(admin)
+    .set({ password_hash: await hashPassword(password) })
+    .where(eq(admin.id, shop.id))
+  await shop.call('/checkPassword', { password })
+  expect((await shop.reply('/store/del', { id }, { storeid: String(id) })).msg).toBe('不能删除当前店铺，请先切换到其他店铺')
+  expect((await shop.reply('/store/del', { id: shop.store }, { storeid: String(id) })).msg).toBe('数据不存在')
+  await shop.call('/store/del', { id })
+
+  expect([await phone(), await works(username, 'secret2')]).toEqual([-999, '该账号所属的店铺已删除，请联系管理员'])
+  expect(await stores()).toEqual(['测试店'])
+  expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['李娜', '王芳'])
+  expect((await shop.call('/store/admin', { limit: 999 })).list.find(row => row.username === username)!.store).toBeNull()
+})

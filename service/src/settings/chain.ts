@@ -1,0 +1,25 @@
+import type { Id } from '@velmora/contract/wire'
+import { eq, sql, type SQL } from 'drizzle-orm'
+import { store } from '../platform/schema'
+import type { Shop } from '../platform/shop'
+
+const head = sql<Id>`coalesce(${store.parent_id}, ${store.id})`
+
+/** The head store of the current store's chain. */
+export async function headStore({ tx, store: at }: Shop): Promise<typeof store.$inferSelect> {
+  const [found] = await tx
+    .select()
+    .from(store)
+    .where(eq(store.id, tx.select({ id: head }).from(store).where(eq(store.id, at))))
+  return found!
+}
+
+/** The stores of that chain, deleted ones too. */
+export const inChain = (shop: Shop): SQL => eq(head, shop.tx.select({ id: head }).from(store).where(eq(store.id, shop.store)))
+
+/** Lets changes of one chain wait for each other. */
+export async function lockChain(shop: Shop) {
+  const { id } = await headStore(shop)
+  await shop.tx.select({ id: store.id }).from(store).where(eq(store.id, id)).for('no key update')
+  return id
+}

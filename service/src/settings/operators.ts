@@ -1,0 +1,178 @@
+// The accounts by which a chain's people sign in, each with what it may do in one store.
+import { menuTree } from '@velmora/contract/rights'
+import type {
+  OperatorAccount,
+  OperatorCalls,
+  OperatorForm,
+  OperatorRow,
+  OperatorStatus,
+  TickedMenu,
+} from '@velmora/contract/settings/operators'
+import type { Flag, Id, PagedList } from '@velmora/contract/wire'
+import { and, asc, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { newPassword } from '../account/accounts'
+import { passwordOf } from '../account/sign-in'
+import { pageOf } from '../platform/database/lists'
+import { calls } from '../platform/http/calls'
+import { forgiveAll } from '../platform/http/limits'
+import { endSessions, hashPassword } from '../platform/http/session'
+import { id, lines, maybe, optionalId, page, text } from '../platform/input'
+import { admin, store } from '../platform/schema'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { staff } from '../staff/schema'
+import { headStore, inChain, lockChain } from './chain'
+
+const rights = new Set(menuTree.flatMap(group => group.children!.map(item => item.id)))
+
+const ofChain = (shop: Shop) =>
+  and(isNull(admin.deleted_at), inArray(admin.store_id, shop.tx.select({ id: store.id }).from(store).where(inChain(shop))))
+
+/** Where he works; nothing once that store has been deleted. */
+const workplace = and(eq(store.id, admin.store_id), isNull(store.deleted_at))
+const at = { id: store.id, nickname: store.nickname }
+
+async function listOperators(shop: Shop, sent: { page?: number; limit?: number }) {
+  const { id, name, username, status, is_admin } = admin
+  const rows = shop.tx
+    .select({ id, name, username, status, is_admin, store: at })
+    .from(admin)
+    .leftJoin(store, workplace)
+    .where(ofChain(shop))
+  const list = await pageOf(rows.$dynamic(), shop.tx.$count(admin, ofChain(shop)), [desc(is_admin), asc(id)], sent)
+  return list as PagedList<OperatorRow>
+}
+
+async function findOperator(shop: Shop, id: Id) {
+  const [found] = await shop.tx
+    .select({ account: admin, store: at, staff: { id: staff.id, name: staff.name } })
+    .from(admin)
+    .leftJoin(store, workplace)
+    .leftJoin(staff, and(eq(staff.id, admin.staff_id), isNull(staff.deleted_at)))
+    .where(and(eq(admin.id, id), ofChain(shop)))
+  return found ?? refuse(unknown)
+}
+
+/** The tree of rights as an account has them. */
+export const tickedMenus = (granted: Id[]): TickedMenu[] =>
+  menuTree.map(({ children = [], ...group }) => {
+    const items = children.map(item => ({ ...item, check: (granted.includes(item.id) ? 1 : 0) as Flag }))
+    return { ...group, num: items.filter(item => item.check).length, children: items }
+  })
+
+async function operatorInfo(shop: Shop, sent: { id: Id }) {
+  const { account, store, staff } = await findOperator(shop, sent.id)
+  const { id, name, username, status, is_admin } = account
+  const menus = is_admin ? [...rights] : account.menus.map(Number)
+  return {
+    info: { id, name, username, status, is_admin, menus, staff_id: staff?.id ?? null, staff } as OperatorAccount,
+    store_info: store,
+    allMenus: tickedMenus(menus),
+  }
+}
+
+/** Accounts are named by their chain and counted: nobody gets the name of somebody who has left. */
+async function nextUsername(shop: Shop): Promise<string> {
+  const { id } = await headStore(shop)
+  const [last] = await shop.tx
+    .select({ number: sql<number>`coalesce(max(split_part(${admin.username}, '-', 2)::int), 0)` })
+    .from(admin)
+    .where(sql`${admin.username} ~ ${`^${id}-\\d{1,6}$`}`)
+  return `${id}-${last!.number + 1}`
+}
+
+interface Account {
+  name: string
+  password?: string
+  status: OperatorStatus
+  store_id: Id
+  menus: Id[]
+  staff_id?: Id | null
+}
+
+export async function addOperator(shop: Shop, { password, menus, ...account }: Account): Promise<string> {
+  if (!password) refuse('请输入密码')
+  const password_hash = await hashPassword(password)
+  await lockChain(shop)
+  const username = await nextUsername(shop)
+  await shop.tx.insert(admin).values({ ...account, username, password_hash, menus: menus.map(String), created_at: shop.now() })
+  return username
+}
+
+/** Whoever was signed in with what has changed is out at once. */
+export async function changeOperator(shop: Shop, id: Id, { password, menus, ...changes }: Partial<Account>) {
+  const password_hash = password && (await hashPassword(password))
+  await shop.tx
+    .update(admin)
+    .set({ ...changes, ...(password_hash && { password_hash }), ...(menus && { menus: menus.map(String) }) })
+    .where(eq(admin.id, id))
+  if (password_hash || changes.status === 2) await endSessions(shop.tx, id)
+  // Whoever forgot the old one may have tried too often.
+  if (password_hash) await forgiveAll(shop.tx, passwordOf(id))
+}
+
+/** He works with the employees of his own store, so there whoever he is must be found. */
+async function checkPlace(shop: Shop, store_id: Id, staff_id: Id | null) {
+  const { tx } = shop
+  if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at), inChain(shop))))) refuse(unknown)
+  const here = and(eq(staff.id, staff_id ?? 0), eq(staff.store_id, store_id), isNull(staff.deleted_at))
+  if (staff_id && !(await tx.$count(staff, here))) refuse('只能绑定所选店铺的员工，请切换到该店铺后再绑定')
+}
+
+async function saveOperator(shop: Shop, { id, username: proposed, menus, ...form }: OperatorForm) {
+  const account = { ...form, menus: granted.parse(menus.split(',').filter(Boolean)) }
+  const { name, password, status, store_id, staff_id = null } = account
+  await checkPlace(shop, store_id, staff_id)
+  if (!id) {
+    const username = await addOperator(shop, account)
+    return username === proposed ? {} : { username }
+  }
+  const { is_admin } = (await findOperator(shop, id)).account
+  if (!is_admin) await changeOperator(shop, id, account)
+  else if (status === 2) refuse('管理员账号不能停用')
+  else if (password) refuse('请在“修改密码”中修改管理员的密码')
+  else await changeOperator(shop, id, { name, staff_id })
+  return {}
+}
+
+async function deleteOperator(shop: Shop, { id }: { id: Id }): Promise<null> {
+  if ((await findOperator(shop, id)).account.is_admin) refuse('管理员账号不能删除')
+  await shop.tx.update(admin).set({ deleted_at: shop.now() }).where(eq(admin.id, id))
+  await endSessions(shop.tx, id)
+  return null
+}
+
+/** Names the account where it is not the one that the phone showed. */
+export const savedAs = ({ username }: { username?: string }) => (username ? `保存成功，登录账号为${username}` : '保存成功')
+
+/** Ids of rights. One that has been given up since is left out. */
+export const granted = lines(id)
+  .transform(ids => ids.filter(id => rights.has(id)))
+  .refine(ids => ids.length, '请选择权限')
+
+export const account = {
+  username: text(50).optional(),
+  password: maybe(newPassword),
+  name: text(30, 1, '请输入姓名'),
+  status: z.coerce.number().pipe(z.literal([1, 2])),
+}
+
+export default calls<OperatorCalls>({
+  '/store/admin': { admin: true, input: z.object(page), run: listOperators },
+  '/store/admin/getUsername': { admin: true, run: async shop => ({ username: await nextUsername(shop) }) },
+  '/store/admin/info': { admin: true, input: z.object({ id }), run: operatorInfo },
+  '/store/admin/post': {
+    writes: true,
+    admin: true,
+    done: savedAs,
+    input: z.object({
+      ...account,
+      id: maybe(id),
+      store_id: id,
+      staff_id: optionalId,
+      menus: text(1000),
+    }),
+    run: saveOperator,
+  },
+  '/store/admin/del': { writes: true, admin: true, input: z.object({ id }), run: deleteOperator },
+})

@@ -1,0 +1,110 @@
+// A sheet for each month of an employee: reckoned until it is saved, and kept as it was saved.
+import type { PayrollCalls, PayrollDraft } from '@velmora/contract/staff/pay'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, desc, eq, getTableColumns } from 'drizzle-orm'
+import { z } from 'zod'
+import { pageOf } from '../../platform/database/lists'
+import { ownRows } from '../../platform/database/rows'
+import { calls } from '../../platform/http/calls'
+import { id, money, page, text } from '../../platform/input'
+import { asMoney, Decimal, sum } from '../../platform/money'
+import { refuse, unknown, type Shop } from '../../platform/shop'
+import { countsOf } from '../attendance/month'
+import { attendanceRules } from '../attendance/rules'
+import { month, monthPeriod } from '../month'
+import { staff, staff_month } from '../schema'
+import { earned } from './earned'
+import { prizeTotals } from './prizes'
+
+interface Sheet {
+  staff_id: Id
+  month: string
+}
+
+const { id: _, store_id: __, created_at: ___, ...saved } = getTableColumns(staff_month)
+const savedSheet = (shop: Shop, { staff_id, month }: Sheet) =>
+  shop.tx
+    .select(saved)
+    .from(staff_month)
+    .where(and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id), eq(staff_month.month, month)))
+
+/** What attendance costs in a month, by the fines that hold now. */
+async function finesOf(shop: Shop, { staff_id, month }: Sheet) {
+  const { late_penalty, leave_penalty, neglect_penalty } = await attendanceRules(shop)
+  const { num1, num2, num3 } = await countsOf(shop, staff_id, month)
+  const fine = (each: string, times: number) => new Decimal(each || 0).times(times)
+  return sum([fine(late_penalty, num1), fine(leave_penalty, num2), fine(neglect_penalty, num3)])
+}
+
+async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
+  const [person] = await shop.tx
+    .select({ salary: staff.salary })
+    .from(staff)
+    .where(and(eq(staff.id, sheet.staff_id), ownRows(shop, staff)))
+  if (!person) refuse(unknown)
+  const salary = person.salary ?? '0.00'
+  const period = monthPeriod(sheet.month)
+  const { card, service, goods, all, count } = await earned(shop, sheet, period)
+  const { prize, penalty } = await prizeTotals(shop, sheet.staff_id, period)
+  const fine = asMoney((await finesOf(shop, sheet)).plus(penalty))
+  const [before] = await savedSheet(shop, sheet)
+  return {
+    ...sheet,
+    salary,
+    selling_cards: card.money,
+    service: service.money,
+    commodity: goods.money,
+    all: all.money,
+    all_zd: all.money,
+    all_selling_cards: card.achievement,
+    all_service: service.achievement,
+    all_commodity: goods.achievement,
+    prize1: prize,
+    reward: prize,
+    fine,
+    prize2: fine,
+    total: asMoney(sum([salary, count.money, prize]).minus(fine)),
+    other_add: typed(before?.other_add),
+    other_reduce: typed(before?.other_reduce),
+    remark: before?.remark ?? '',
+  }
+}
+
+const typed = (amount: Money = '0') => (Number(amount) ? amount : '')
+
+async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_reduce: Money; remark: string }) {
+  const { staff_id, month, other_add, other_reduce, remark } = sent
+  const { all: _, prize1, reward: __, fine, prize2: ___, ...draft } = await reckon(shop, { staff_id, month })
+  const total = asMoney(sum([draft.total, other_add]).minus(other_reduce))
+  const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine }
+  await shop.tx
+    .insert(staff_month)
+    .values({ ...sheet, store_id: shop.store, created_at: shop.now() })
+    .onConflictDoUpdate({ target: [staff_month.staff_id, staff_month.month], set: sheet })
+  return null
+}
+
+const savedMonths = (shop: Shop, { staff_id, ...paging }: { staff_id: Id }) => {
+  const which = and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id))
+  const rows = shop.tx.select({ id: staff_month.id, month: staff_month.month }).from(staff_month).where(which).$dynamic()
+  return pageOf(rows, shop.tx.$count(staff_month, which), [desc(staff_month.month)], paging)
+}
+
+const sheet = { staff_id: id, month }
+
+export default calls<PayrollCalls>({
+  '/staff/month': { right: 'seeSalary', input: z.object({ ...page, staff_id: id }), run: savedMonths },
+  '/staff/month/get': { right: 'calcSalary', input: z.object(sheet), run: async (shop, sent) => ({ data: await reckon(shop, sent) }) },
+  '/staff/month/getInfo': {
+    right: 'seeSalary',
+    input: z.object(sheet),
+    run: async (shop, sent) => ({ data: (await savedSheet(shop, sent))[0] ?? refuse(unknown) }),
+  },
+  '/staff/month/post': {
+    writes: true,
+    right: 'calcSalary',
+    done: '核算成功',
+    input: z.object({ ...sheet, other_add: money, other_reduce: money, remark: text(1000) }),
+    run: saveSheet,
+  },
+})

@@ -1,0 +1,79 @@
+// Rewards and penalties in money.
+import type { PrizeCalls, PrizeQuery } from '@velmora/contract/staff/pay'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, desc, eq, gte, lt, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { pageOf } from '../../platform/database/lists'
+import { checkRow } from '../../platform/database/rows'
+import { readTime, timeText } from '../../platform/dates'
+import { calls } from '../../platform/http/calls'
+import { day, id, money, page, text } from '../../platform/input'
+import type { Shop } from '../../platform/shop'
+import type { Period } from '../../reports/period'
+import { staff, staff_prize } from '../schema'
+
+const ofPerson = (staff_id: Id, { from, to }: Partial<Period>) =>
+  and(eq(staff_prize.staff_id, staff_id), from && gte(staff_prize.created_at, from), to && lt(staff_prize.created_at, to))
+
+/** The sums of somebody's rewards and penalties. */
+export async function prizeTotals({ tx }: Pick<Shop, 'tx'>, staff_id: Id, period: Partial<Period>) {
+  const total = (status: 1 | 2) =>
+    sql<Money>`coalesce(sum(${staff_prize.money}) filter (where ${staff_prize.status} = ${status}), 0)::numeric(14, 2)`
+  const [row] = await tx
+    .select({ prize: total(1), penalty: total(2) })
+    .from(staff_prize)
+    .where(ofPerson(staff_id, period))
+  return row!
+}
+
+/** The last day belongs to the range. */
+function rangeOf({ start_time, end_time }: PrizeQuery): Partial<Period> {
+  const to = readTime(end_time)
+  to?.setDate(to.getDate() + 1)
+  return { from: readTime(start_time) ?? undefined, to: to ?? undefined }
+}
+
+async function prizes(shop: Shop, sent: PrizeQuery) {
+  await checkRow(shop, staff, sent.staff_id)
+  const which = ofPerson(sent.staff_id, rangeOf(sent))
+  const rows = shop.tx.select().from(staff_prize).where(which).$dynamic()
+  const { list, ...paging } = await pageOf(
+    rows,
+    shop.tx.$count(staff_prize, which),
+    [desc(staff_prize.created_at), desc(staff_prize.id)],
+    sent,
+  )
+  return {
+    ...paging,
+    data: list.map(({ id, status, money, remark, created_at }) => {
+      const time = timeText(created_at)
+      return { id, status, money, remark, created_at: time, month: time.slice(0, 7) }
+    }),
+  }
+}
+
+async function totals(shop: Shop, sent: PrizeQuery) {
+  await checkRow(shop, staff, sent.staff_id)
+  return prizeTotals(shop, sent.staff_id, rangeOf(sent))
+}
+
+async function addPrize(shop: Shop, prize: { staff_id: Id; status: 1 | 2; money: Money; remark: string }) {
+  await checkRow(shop, staff, prize.staff_id)
+  await shop.tx.insert(staff_prize).values({ ...prize, store_id: shop.store, created_at: shop.now() })
+  return null
+}
+
+const date = day.transform(date => date ?? '')
+const query = z.object({ ...page, staff_id: id, start_time: date, end_time: date })
+
+export default calls<PrizeCalls>({
+  '/staff/prize': { right: 'rewardRecords', input: query, run: prizes },
+  '/staff/prize/getTotal': { right: 'rewardRecords', input: query, run: totals },
+  '/staff/prize/post': {
+    writes: true,
+    right: 'addprizeSetting',
+    done: '新增成功',
+    input: z.object({ staff_id: id, money, remark: text(1000), status: z.coerce.number().pipe(z.literal([1, 2], '请选择类型！')) }),
+    run: addPrize,
+  },
+})

@@ -1,0 +1,60 @@
+// Stages of achievement that raise commissions.
+import type { LadderCalls, LadderKind, LadderStage } from '@velmora/contract/staff/rules'
+import { eq } from 'drizzle-orm'
+import { z } from 'zod'
+import { calls } from '../../platform/http/calls'
+import { json, lines, money } from '../../platform/input'
+import { refuse, type Shop } from '../../platform/shop'
+import { ladder } from '../schema'
+
+const number = (amount: string) => String(Number(amount))
+
+async function ladders({ tx, store }: Shop) {
+  const rows = await tx.select().from(ladder).where(eq(ladder.store_id, store)).orderBy(ladder.type, ladder.start)
+  return {
+    ladder_type: (rows[0]?.ladder_type ?? 1) as 1 | 2,
+    ladder: rows.map(({ start, end, radio, type }) => ({
+      start: number(start),
+      end: number(end),
+      radio: Number(radio) ? number(radio) : '',
+      type: type as LadderKind,
+    })),
+  }
+}
+
+type Sent = { ladder_type: 1 | 2 } & { [Kind in LadderKind as `ladder_data${Kind}`]: LadderStage[] }
+
+async function saveLadders({ tx, store: store_id }: Shop, { ladder_type, ...sent }: Sent) {
+  const rows = ([1, 2, 3, 4, 5] as const).flatMap(type =>
+    sent[`ladder_data${type}`].map(stage => ({ store_id, ladder_type, type, ...stage })),
+  )
+  for (const [place, { type, start, end }] of rows.entries()) {
+    const before = rows[place - 1]
+    const apart = before?.type !== type || Number(start) >= Number(before.end)
+    if (Number(end) <= Number(start) || !apart) refuse('请输入正确的阶段')
+  }
+  await tx.delete(ladder).where(eq(ladder.store_id, store_id))
+  if (rows.length) await tx.insert(ladder).values(rows)
+  return null
+}
+
+const ratio = money.refine(value => Number(value) <= 100, '提成比例不能大于100')
+const stages = json(lines(z.object({ start: money, end: money, radio: ratio }), 100), [])
+
+export default calls<LadderCalls>({
+  '/commissionLadder/get': { right: 'commissionSetting', run: ladders },
+  '/commissionLadder/set': {
+    writes: true,
+    right: 'commissionSetting',
+    done: '设置成功',
+    input: z.object({
+      ladder_type: z.coerce.number().pipe(z.literal([1, 2])),
+      ladder_data1: stages,
+      ladder_data2: stages,
+      ladder_data3: stages,
+      ladder_data4: stages,
+      ladder_data5: stages,
+    }),
+    run: saveLadders,
+  },
+})
