@@ -54,8 +54,8 @@ test('adds a member whom another one brought, finds her by phone, raises her gra
   await screen.getByText('点击选择推荐人').tap()
   const other = screen.locator('.member .name').nth(2)
   const another = (await other.textContent())!
+  const readAnew = page.waitForResponse(reply => reply.url().endsWith('/users/info'))
   await other.tap()
-  await screen.locator('.van-cell', { hasText: '推荐人' }).getByText(another).waitFor()
-  await page.waitForLoadState('networkidle')
+  expect((await (await readAnew).json()).data.user.parent.name).toBe(another)
   await screen.locator('.van-cell', { hasText: '推荐人' }).getByText(another).waitFor()
 })

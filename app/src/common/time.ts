@@ -22,8 +22,13 @@ export function setClock(time: number, zone: string, asked: number) {
   const second = 1000
   const right = time > asked + clock.ahead - 5 * second && time < Date.now() + clock.ahead + 5 * second
   if (right && zone === clock.zone) return
+  try {
+    digits = digitsIn(zone)
+  } catch {
+    // An old phone may not know the zone: all else works there.
+    return
+  }
   clock = { ahead: right ? clock.ahead : time - asked, zone }
-  digits = digitsIn(zone)
   storage.set('clock', clock)
 }
 
