@@ -1,5 +1,6 @@
 // What each position earns with an item, a card or an amount.
 import { CommissionScope } from '@velmora/contract/codes'
+import { itemRights } from '@velmora/contract/rights'
 import { rewardParts, type JobCommissionRule, type RuleCalls, type SharedRule } from '@velmora/contract/staff/rules'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, isNull, sql, type SQL } from 'drizzle-orm'
@@ -104,8 +105,8 @@ const scope = z.coerce.number().pipe(z.literal(Object.values(CommissionScope)))
 
 export default calls<Pick<RuleCalls, '/productSet/getInfo' | '/productSet/jobList' | '/productSet/save'>>({
   '/productSet/getInfo': { right: 'commissionSetting', input: z.object({ id: maybe(id), type_data: scope }), run: ruleOf },
-  // Their names only: a field of a rule would stand before the one that was saved.
-  '/productSet/jobList': { right: 'commissionSetting', run: jobList },
+  // Box sets and items name what positions earn, too. Their names only: a field of a rule would stand before the one that was saved.
+  '/productSet/jobList': { right: ['commissionSetting', 'cardSetting', ...itemRights], run: jobList },
   '/productSet/save': {
     writes: true,
     right: 'commissionSetting',
