@@ -3,10 +3,11 @@ import { counter } from './counter'
 import { person } from './person'
 
 const cashier = await person()
-const { page, screen, signIn, ask } = cashier
+const { page, url, screen, signIn, ask } = cashier
 const { home, button, network, tap } = counter(cashier)
 const field = (label: string) => screen.getByLabel(label, { exact: true })
-const shot = (name: string) => (process.env.SHOTS ? page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined)
+const item = (name: string) => screen.locator('.item', { hasText: name })
+const methods = screen.getByRole('radiogroup', { name: '收款方式' })
 
 test('a new kind of card is made, and sold to somebody who becomes a member by it; replies get lost', async () => {
   await signIn()
@@ -15,14 +16,11 @@ test('a new kind of card is made, and sold to somebody who becomes a member by i
   await field('卡项名称:').fill('新年护发卡')
   await field('充值金额:').fill('600')
   await field('包含项目:').tap()
-  await screen.locator('.item', { hasText: '洗剪吹' }).getByPlaceholder('请输入次数').fill('8')
-  await screen.locator('.item', { hasText: '洗吹造型' }).getByPlaceholder('请输入次数').fill('2')
-  await shot('1-items')
+  await item('洗剪吹').getByPlaceholder('请输入次数').fill('8')
+  await item('洗吹造型').getByPlaceholder('请输入次数').fill('2')
   await button('确定').tap()
-  await shot('2-card')
   await button('保存').tap()
   await screen.getByText('新年护发卡').waitFor()
-  await shot('3-list')
   await button('返回').tap()
 
   const before = (await ask('/users')).total
@@ -32,67 +30,53 @@ test('a new kind of card is made, and sold to somebody who becomes a member by i
   await field('手机:').fill('13900001234')
   await button('点击选择或新建卡项').tap()
   await tap(screen.getByText('新年护发卡'), screen.getByText('更换'))
-  await shot('4-sale')
   await field('应/实收金额:').fill('580')
   await field('售卡员工:').tap()
   await button('苏晴').tap()
-  await screen.getByLabel('苏晴提成金额').waitFor()
-  await shot('5-seller')
-  await button('确定').tap()
-  await shot('6-ready')
-  const methods = screen.getByRole('radiogroup', { name: '收款方式' })
+  await tap(button('确定'), screen.getByText('创建会员档案'))
   await tap(button(/^保存/), methods)
-  await shot('7-methods')
   await methods.getByRole('radio', { name: '现金' }).tap()
   await tap(button('确定'), screen.getByText('充值成功'))
-  await shot('8-sold')
 
-  expect((await ask('/users')).total).toBe(before + 1)
-  const [member] = (await ask('/users', { name: '13900001234' })).list
-  expect(member).toMatchObject({ name: '林知夏', users_card_number: 1 })
-  const [card] = (await ask('/users/card', { users_id: member!.id })).list
-  expect(card).toMatchObject({ surplus_number: 10 })
-
+  const { list, total } = await ask('/users', { name: '13900001234' })
+  expect([total, (await ask('/users')).total]).toEqual([1, before + 1])
+  expect(list[0]).toMatchObject({ name: '林知夏', users_card_number: 1 })
+  expect((await ask('/users/card', { users_id: list[0]!.id })).list).toMatchObject([{ surplus_number: 10 }])
   await tap(button('去扣卡'), page.locator('[data-path*="MemberConsumptiontwo"]'))
 }, 60_000)
 
 test('a member tops up his balance, owing a part, and pays counts from it', async () => {
   await network(false)
-  const member = (await ask('/users', { name: '13900001234' })).list[0]!
-  const open = (type: 'card' | 'value' | 'counts') =>
-    page.evaluate(([id]) => (location.hash = `#/pages/tabbar/home/CardItem/CardItem?id=${id}`), [member.id, type]).then(() => page.reload())
-  await open('value')
-  await button('充余额')
-    .or(screen.getByRole('radio', { name: '充余额' }))
-    .tap()
-  await field('充值金额:').fill('1000')
+  const { id } = (await ask('/users', { name: '13900001234' })).list[0]!
+  const user = async () => (await ask('/users/info', { id })).user
+  async function topUp(what: string, money: string) {
+    await page.goto('about:blank')
+    await page.goto(`${url}/#/pages/tabbar/home/CardItem/CardItem?id=${id}`)
+    await screen.getByRole('radio', { name: what }).tap()
+    await field('充值金额:').fill(money)
+  }
+
+  await topUp('充余额', '1000')
   await field('赠送金额:').fill('88')
   await field('赠送项目:').tap()
-  await screen.locator('.item', { hasText: '洗剪吹' }).getByLabel('增加').tap()
-  await shot('a-gift')
+  await item('洗剪吹').getByLabel('增加').tap()
   await button('确定').tap()
   await screen.getByText('欠款', { exact: true }).tap()
   await screen.getByPlaceholder('请输入欠款金额').fill('300')
-  await shot('b-owing')
   await button(/^保存/).tap()
-  const methods = screen.getByRole('radiogroup', { name: '收款方式' })
   await methods.getByRole('radio', { name: '微信' }).waitFor()
   expect(await methods.getByRole('radio', { name: '余额' }).count()).toBe(0)
   await button('确定').tap()
   await screen.getByText('充值成功').waitFor()
-  expect((await ask('/users/info', { id: member.id })).user).toMatchObject({ money: '1088.00', arrears: '300.00' })
+  expect(await user()).toMatchObject({ money: '1088.00', arrears: '300.00' })
 
-  await open('counts')
-  await screen.getByRole('radio', { name: '充次数' }).tap()
-  await field('充值金额:').fill('200')
+  await topUp('充次数', '200')
   await field('充次项目:').tap()
-  await screen.locator('.item', { hasText: '精剪设计' }).getByPlaceholder('请输入次数').fill('3')
+  await item('精剪设计').getByPlaceholder('请输入次数').fill('3')
   await button('确定').tap()
-  await shot('c-counts')
   await button(/^保存/).tap()
   await methods.getByRole('radio', { name: '余额' }).tap()
-  await shot('d-balance')
   await button('确定').tap()
   await screen.getByText('充值成功').waitFor()
-  expect((await ask('/users/info', { id: member.id })).user).toMatchObject({ money: '888.00' })
+  expect(await user()).toMatchObject({ money: '888.00' })
 }, 60_000)
