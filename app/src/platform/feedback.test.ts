@@ -2,12 +2,12 @@ import { expect, test, vi } from 'vitest'
 import { toast } from './feedback'
 import { open, relaunch } from './stack'
 
-const shown = () => document.querySelector<HTMLElement>('.van-toast')?.style.display !== 'none'
+const shown = () => [...document.querySelectorAll<HTMLElement>('.van-toast')].some(({ style }) => style.display !== 'none')
 
 test('a message ends with the screen that the user leaves, and goes along where the screen goes by itself', async () => {
   relaunch('/pages/login/login')
   toast('保存成功')
-  await vi.waitFor(() => expect(document.querySelector('.van-toast')).toBeTruthy())
+  await vi.waitFor(() => expect(shown()).toBe(true))
   open('/pages/login/forget')
   await new Promise(resolve => setTimeout(resolve))
   expect(shown()).toBe(true)
