@@ -18,6 +18,8 @@ export interface JobRecord extends OldRates {
 
 export interface JobCalls {
   '/job': Call<undefined, { list: JobRecord[] }>
+  /** Every position, with how many hold it. */
+  '/productSet/jobList': Call<undefined, { id: Id; name: string; person_num: number }[]>
   '/job/info': Call<{ id: Id }, { job: JobRecord }>
   '/job/post': Call<Partial<JobRecord>>
   '/job/del': Call<{ id: Id }>

@@ -74,7 +74,6 @@ export interface RuleCalls {
   >
   '/productSet/list1': Call<{ name?: string }, { list: RuledCard[] } & AllIds>
   '/productSet/getInfo': Call<{ id?: Id; type_data: CommissionScope }, (JobCommissionRule & SharedRule)[]>
-  '/productSet/jobList': Call<undefined, { id: Id; name: string; person_num: number }[]>
   /** Ids are joined by ",". */
   '/productSet/save': Call<
     {

@@ -1,7 +1,7 @@
 // The positions that employees hold.
 import type { JobCalls, JobRecord } from '@velmora/contract/staff/jobs'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm'
+import { and, count, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
@@ -18,6 +18,17 @@ async function jobsOf(shop: Shop, which?: SQL) {
     .where(and(ownRows(shop, job, 'commission'), which))
     .orderBy(job.id)
   return rows as JobRecord[]
+}
+
+/** What a service earns is set for each position. */
+function jobsWithStaff(shop: Shop) {
+  return shop.tx
+    .select({ id: job.id, name: job.name, person_num: count(staff.id) })
+    .from(job)
+    .leftJoin(staff, and(eq(staff.job_id, job.id), isNull(staff.deleted_at)))
+    .where(ownRows(shop, job, 'commission'))
+    .groupBy(job.id)
+    .orderBy(job.id)
 }
 
 async function saveJob(shop: Shop, { id, ...fields }: Partial<JobRecord>) {
@@ -59,6 +70,8 @@ const form = z
 
 export default calls<JobCalls>({
   '/job': { run: async shop => ({ list: await jobsOf(shop) }) },
+  // Their names only: a field of a rule would stand before the one that was saved.
+  '/productSet/jobList': { run: jobsWithStaff },
   '/job/info': {
     input: z.object({ id }),
     run: async (shop, { id }) => ({ job: (await jobsOf(shop, eq(job.id, id)))[0] ?? refuse(unknown) }),

@@ -1,9 +1,8 @@
 // What each position earns with an item, a card or an amount.
 import { CommissionScope } from '@velmora/contract/codes'
-import { itemRights } from '@velmora/contract/rights'
 import { rewardParts, type JobCommissionRule, type RuleCalls, type SharedRule } from '@velmora/contract/staff/rules'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, inArray, isNull, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import { z, type ZodType } from 'zod'
 import { card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
@@ -12,18 +11,8 @@ import { isVisible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
 import { chosenIds, flag, id, json, lines, maybe, money } from '../../platform/input'
 import { refuse, unknown, type Shop } from '../../platform/shop'
-import { commission_rule, commission_rule_job, job, staff } from '../schema'
+import { commission_rule, commission_rule_job, job } from '../schema'
 import { cardsOf, itemsOf } from './targets'
-
-async function jobList(shop: Shop) {
-  return shop.tx
-    .select({ id: job.id, name: job.name, person_num: sql<number>`count(${staff.id})::int` })
-    .from(job)
-    .leftJoin(staff, and(eq(staff.job_id, job.id), isNull(staff.deleted_at)))
-    .where(ownRows(shop, job, 'commission'))
-    .groupBy(job.id)
-    .orderBy(asc(job.id))
-}
 
 /** Nothing was typed where the amount is 0. */
 const typed = (amount: Money | null) => (Number(amount) ? String(Number(amount)) : '')
@@ -103,10 +92,8 @@ const rewards: Record<string, ZodType> = Object.assign(
 const fields = Object.keys(rewards)
 const scope = z.coerce.number().pipe(z.literal(Object.values(CommissionScope)))
 
-export default calls<Pick<RuleCalls, '/productSet/getInfo' | '/productSet/jobList' | '/productSet/save'>>({
+export default calls<Pick<RuleCalls, '/productSet/getInfo' | '/productSet/save'>>({
   '/productSet/getInfo': { right: 'commissionSetting', input: z.object({ id: maybe(id), type_data: scope }), run: ruleOf },
-  // Box sets and items name what positions earn, too. Their names only: a field of a rule would stand before the one that was saved.
-  '/productSet/jobList': { right: ['commissionSetting', 'cardSetting', ...itemRights], run: jobList },
   '/productSet/save': {
     writes: true,
     right: 'commissionSetting',

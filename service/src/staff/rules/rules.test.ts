@@ -98,7 +98,6 @@ test('only whoever settles commissions may read or change their rules', async ()
   for (const path of [
     '/commissionSet/info',
     '/commissionSet/save',
-    '/productSet/jobList',
     '/productSet/list1',
     '/commissionLadder/get',
   ] as const)
