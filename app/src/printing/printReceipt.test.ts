@@ -63,6 +63,15 @@ test('a receipt is printed by the printer that was chosen, and the next one at o
   expect(bluetooth.search).toHaveBeenCalledTimes(1)
 })
 
+test('a receipt waits for the one of the sale before, which comes out whole', async () => {
+  bluetooth.write.mockImplementationOnce(() => new Promise(resolve => setTimeout(resolve, 30_000)))
+  await print()
+  expect(bluetooth.write).toHaveBeenCalledTimes(1)
+  expect(await print()).toEqual({ questions: [], at: home })
+  const slices = bluetooth.write.mock.calls.map(([, , bytes]) => bytes.join())
+  expect(slices.slice(0, slices.length / 2)).toEqual(slices.slice(slices.length / 2))
+})
+
 const never = () => Promise.reject(new Error('no'))
 test.each<[string, () => unknown]>([
   ['Bluetooth is off', () => bluetooth.open.mockImplementation(never)],
