@@ -72,6 +72,18 @@ test('a receipt waits for the one of the sale before, which comes out whole', as
   expect(slices.slice(0, slices.length / 2)).toEqual(slices.slice(slices.length / 2))
 })
 
+test('a printer that connects by itself is left to it when the user picks it, too', async () => {
+  await print()
+  const device = printer.getBlueProp()
+  await printer.printerClose()
+  bluetooth.connect.mockClear().mockImplementation(() => new Promise(resolve => setTimeout(resolve, 1000)))
+  void printer.printerStart()
+  await vi.advanceTimersByTimeAsync(500)
+  void printer.connectBluetooth(device)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([bluetooth.connect.mock.calls.length, printer.getIsBlueToothSign(device.id)]).toEqual([1, true])
+})
+
 const never = () => Promise.reject(new Error('no'))
 test.each<[string, () => unknown]>([
   ['Bluetooth is off', () => bluetooth.open.mockImplementation(never)],
