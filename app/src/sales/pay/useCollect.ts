@@ -3,7 +3,7 @@ import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { BillPayment, ChangedBill } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
 import { ApiResultCode, jsonText, type ApiResponse, type Money, type RefusalReason } from '@velmora/contract/wire'
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
 import { confirmed } from '@/platform/dialogs'
@@ -106,6 +106,8 @@ export function useCollect<Booked>({
       sold = true
       choosing.value = false
       scan.forget()
+      // What is said next stands where the sheet was.
+      await nextTick()
       booked(reply.data)
     }
     return reply
