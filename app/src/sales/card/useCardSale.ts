@@ -128,7 +128,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     print,
     due: () => asMoney(Number(form.value.real_collect) || 0),
     balance: () => takesBalance(sale, sale.optIndex),
-    asksBesideDebt: () => sale.optIndex !== 3,
+    asks: owing => cardOnly || (owing && sale.optIndex !== 3),
     prepare: async () => (!save || (await save())) && (await fields.filled()),
     ready: () => {
       const missing = whatIsMissing()
