@@ -17,6 +17,7 @@ const controlIcons: Record<string, keyof typeof lucide.icons> = {
   'arrow-down': 'chevron-down',
   clear: 'circle-x',
   cross: 'x',
+  'info-o': 'info',
   minus: 'minus',
   photo: 'image',
   'photo-fail': 'image-off',
