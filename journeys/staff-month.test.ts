@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { screen, signIn } = await person()
+const { page, screen, signIn } = await person()
 const foot = (name: string) => screen.locator('.foot').getByRole('button', { name })
 
 test('gives an employee a day off that he then worked after all, rewards him, and settles his month', async () => {
@@ -29,8 +29,11 @@ test('gives an employee a day off that he then worked after all, rewards him, an
   await screen.getByRole('radio', { name: '奖励' }).tap()
   await screen.getByPlaceholder('请输入金额').fill('88.5')
   await foot('确定').tap()
+  // The sums come, also when their first reply gets lost.
+  await page.route('**/staff/prize/getTotal', route => route.abort(), { times: 1 })
   await screen.getByText('奖罚记录').tap()
   await screen.getByText('￥88.50').waitFor()
+  await screen.getByText('88.50', { exact: true }).waitFor()
   await screen.getByRole('button', { name: '返回' }).tap()
 
   await screen.getByText('工资核算').tap()
