@@ -95,12 +95,7 @@ test('ladders are saved together, each stage on its own ladder', async () => {
 
 test('only whoever settles commissions may read or change their rules', async () => {
   const other = await shop.operator('editStuff')
-  for (const path of [
-    '/commissionSet/info',
-    '/commissionSet/save',
-    '/productSet/list1',
-    '/commissionLadder/get',
-  ] as const)
+  for (const path of ['/commissionSet/info', '/commissionSet/save', '/productSet/list1', '/commissionLadder/get'] as const)
     expect((await other.reply(path, {})).msg).toBe('您无此权限')
   await shop.call('/commissionSet/save', { staff_switch: '1' })
   expect((await shop.call('/commissionSet/info')).info).toMatchObject({ staff_switch: 1, royalty_method: 1 })
