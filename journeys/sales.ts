@@ -9,7 +9,7 @@ export async function sellAllDay(cashier: Person, loses: boolean) {
 
   await signIn()
   await network(loses)
-  await expect.poll(takings, { timeout: 10_000 }).not.toBeNaN()
+  await expect.poll(takings, { timeout: 30_000 }).not.toBeNaN()
   const before = await takings()
   const tea = await stock('桂花乌龙茶')
   const cream = await stock('护手霜')

@@ -1,19 +1,25 @@
+import type { Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { page, signIn } = await person()
+const { page, url, signIn } = await person()
 
-test('the app up to the home screen is a small load', async () => {
-  const sizes: number[] = []
-  // What is fetched ahead comes after it.
-  await page.addInitScript(() => (window.requestIdleCallback = () => 0))
-  page.on('response', reply => {
-    if (reply.url().endsWith('.js')) sizes.push(Number(reply.headers()['content-length']))
-  })
+test('the app up to the signed-in home screen is a small load', async () => {
   await signIn()
+  const phone = await page.context().newCDPSession(page)
+  await phone.send('Network.clearBrowserCache')
+  // What is fetched ahead comes after it, and pictures are the shop's own.
+  await page.addInitScript(() => (window.requestIdleCallback = () => 0))
+  await page.goto('about:blank')
+  const asked: Request[] = []
+  page.on('request', request => request.resourceType() !== 'image' && asked.push(request))
+  await page.goto(url)
   await page.getByText('更多功能').waitFor()
-  expect(sizes.length).toBeGreaterThan(0)
-  expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(150_000)
+
+  expect(asked.length).toBeLessThanOrEqual(10)
+  // The event stream stays open.
+  const sizes = await Promise.all(asked.filter(request => !request.url().endsWith('/events')).map(request => request.sizes()))
+  expect(sizes.reduce((sum, { responseBodySize }) => sum + responseBodySize, 0)).toBeLessThan(110_000)
   await page.evaluate(() => localStorage.clear())
 })
 

@@ -14,6 +14,10 @@ import { auora, setPushBadge } from './platform/phone/push'
 import { checkUpdate } from './platform/phone/update'
 import { openLink, relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
+import { spaced } from './platform/taps'
+// Most begin there, so it comes with the start.
+import './pages/tabbar/home/index.vue'
+import { pageOf } from './platform/pageFiles'
 import './theme.css'
 
 const app = createApp(App)
@@ -37,7 +41,6 @@ declare module 'vue' {
 type Helpers = typeof helpers
 
 followHistory()
-app.mount('#app')
 void launch()
 
 async function launch() {
@@ -50,15 +53,23 @@ async function launch() {
     if (Capacitor.getPlatform() === 'android') setPushBadge().catch(() => {})
     storage.set('openAdShow', false)
   }
-  relaunch(signedIn ? '/pages/tabbar/home/index' : '/pages/login/login')
+  const first = signedIn ? '/pages/tabbar/home/index' : '/pages/login/login'
+  // Until then the page shows who we are.
+  await pageOf(first).catch(() => {})
+  app.mount('#app')
+  relaunch(first)
   // An address such as /#/pages/tabbar/home/stock/warehousing opens that screen.
   if (signedIn && location.hash.startsWith('#/')) openLink(location.hash.slice(1))
+  if (!Capacitor.isNativePlatform()) return
   void checkUpdate()
-  if (Capacitor.isNativePlatform()) await SplashScreen.hide()
+  await SplashScreen.hide()
 }
 
 // A part of a build that the service has replaced.
-addEventListener('vite:preloadError', () => void checkUpdate())
+addEventListener(
+  'vite:preloadError',
+  spaced(() => void checkUpdate()),
+)
 
 document.addEventListener('visibilitychange', () => {
   if (document.hidden) storage.set('openAdShow', true)

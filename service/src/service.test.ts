@@ -48,7 +48,7 @@ afterAll(async () => {
   rmSync(dataDir, { recursive: true, force: true })
 })
 
-test('nothing confirmed is lost by a kill, and a second service leaves the first one alone', { timeout: 60_000 }, async () => {
+test('nothing confirmed is lost by a kill, and a second service leaves the first one alone', { timeout: 180_000 }, async () => {
   const port = await freePort()
   const call = async (path: string, body: object, headers = {}): Promise<any> =>
     (

@@ -13,7 +13,7 @@ for (const event of ['pointerdown', 'keydown']) addEventListener(event, userActs
 onStackChange(() => acted && closeToast())
 
 /** What stands at the foot of the screen that is seen. */
-const feet = () => [...document.querySelectorAll<HTMLElement>('.foot, .collect, .tab-bar, .van-popup--bottom')]
+const feet = () => [...document.querySelectorAll<HTMLElement>('.foot, .collect, .tab-bar, .van-popup--bottom:not([class*="-leave-"])')]
 
 let said = ''
 

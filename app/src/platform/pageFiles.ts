@@ -1,21 +1,48 @@
-import type { Component } from 'vue'
+import { defineAsyncComponent, type Component } from 'vue'
 import type { PagePath } from './pages'
 
-const files = import.meta.glob<{ default: Component }>('../pages/**/*.vue')
+type Load = () => Promise<{ default: Component }>
 
-/** The file of a screen, unless it has none yet. */
-export const pageFile = (path: PagePath) => files[`..${path}.vue`]?.()
+/** Where everybody begins. */
+const first: Partial<Record<PagePath, Load>> = {
+  '/pages/login/login': () => import('../pages/login/login.vue'),
+  '/pages/tabbar/home/index': () => import('../pages/tabbar/home/index.vue'),
+}
+const others = async () => (await import('./otherPages')).otherPages
+
+/** The component of a screen, unless it has none yet. */
+export async function pageOf(path: PagePath): Promise<Component | undefined> {
+  const load = first[path] ?? (await others())[`..${path}.vue`]
+  return (await load?.())?.default
+}
 
 const whenIdle: (run: () => void) => void = globalThis.requestIdleCallback ?? (run => setTimeout(run, 300))
+const idle = () => new Promise<void>(whenIdle)
 
-/** Fetches screens that may be wanted next while there is nothing else to do, so that a tap opens them at once. */
-export function fetchAhead(paths: PagePath[]) {
-  const [next, ...others] = paths
-  if (next)
-    whenIdle(
-      () =>
-        void Promise.resolve(pageFile(next))
-          .catch(() => {})
-          .then(() => fetchAhead(others)),
-    )
+let all = false
+
+/** Fetches screens while there is nothing else to do, so that a tap opens them at once: these, and then one by one all others. */
+export async function fetchAhead(paths: PagePath[]) {
+  try {
+    await idle()
+    await Promise.all(paths.map(pageOf))
+    // Somebody may pay for what he loads.
+    const { connection } = navigator as { connection?: { saveData?: boolean } }
+    if (all || connection?.saveData) return
+    all = true
+    for (const load of Object.values(await others())) {
+      await idle()
+      await load()
+    }
+  } catch {
+    // Without a network, or after an update of the service, the rest would fail as well.
+  }
+}
+
+/** A part of a screen that is not seen at first: it is fetched in the same way. */
+export function later(load: Load) {
+  void idle()
+    .then(load)
+    .catch(() => {})
+  return defineAsyncComponent(load)
 }

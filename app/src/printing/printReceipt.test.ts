@@ -63,6 +63,27 @@ test('a receipt is printed by the printer that was chosen, and the next one at o
   expect(bluetooth.search).toHaveBeenCalledTimes(1)
 })
 
+test('a receipt waits for the one of the sale before, which comes out whole', async () => {
+  bluetooth.write.mockImplementationOnce(() => new Promise(resolve => setTimeout(resolve, 30_000)))
+  await print()
+  expect(bluetooth.write).toHaveBeenCalledTimes(1)
+  expect(await print()).toEqual({ questions: [], at: home })
+  const slices = bluetooth.write.mock.calls.map(([, , bytes]) => bytes.join())
+  expect(slices.slice(0, slices.length / 2)).toEqual(slices.slice(slices.length / 2))
+})
+
+test('a printer that connects by itself is left to it when the user picks it, too', async () => {
+  await print()
+  const device = printer.getBlueProp()
+  await printer.printerClose()
+  bluetooth.connect.mockClear().mockImplementation(() => new Promise(resolve => setTimeout(resolve, 1000)))
+  void printer.printerStart()
+  await vi.advanceTimersByTimeAsync(500)
+  void printer.connectBluetooth(device)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([bluetooth.connect.mock.calls.length, printer.getIsBlueToothSign(device.id)]).toEqual([1, true])
+})
+
 const never = () => Promise.reject(new Error('no'))
 test.each<[string, () => unknown]>([
   ['Bluetooth is off', () => bluetooth.open.mockImplementation(never)],

@@ -53,7 +53,7 @@ export function printReceipt() {
     if (!(await getopen())) return showModel()
     const { id } = printer.getBlueProp()
     if (id && printer.getIsBlueToothSign(id)) return print()
-    await chooser.search(printer.getBlueProp().brand, !again)
+    await chooser.search(!again)
   }
 
   /** The receipt was not printed. */
@@ -91,14 +91,20 @@ export function printReceipt() {
   onUnmounted(() => {
     closed = true
     for (const off of listening) off()
+    if (historyData) hideLoading()
   })
 
   return Object.assign(state, {
     chooser,
     getopen,
     print_ticketClick: () => void (state.print_ticket = !state.print_ticket),
-    showPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: Kind, member?: PrintMember) {
-      historyData = getPrint(data, kind, member)
+    async showPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: Kind, member?: PrintMember) {
+      const receipt = getPrint(data, kind, member)
+      // The one of the sale before may still print.
+      showLoading('正在配置打印机')
+      await printer.idle()
+      if (closed) return
+      historyData = receipt
       void definitePrint()
     },
     handleConnect(device: PrinterDevice) {

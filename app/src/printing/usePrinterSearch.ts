@@ -82,14 +82,19 @@ export function usePrinterSearch() {
 
   return Object.assign(state, {
     removeBindFunc,
-    /** Begins a search, with the printer of this name first. */
-    async search(name = '', waitForKnown = false) {
+    /** Begins a search, with the bound printer first. */
+    async search(waitForKnown = false) {
+      showLoading('搜索中~~~')
+      // It ends every connection, also that of the receipt that prints.
+      await printer.idle()
+      if (!listening.length) return
+      const { id, brand } = printer.getBlueProp()
       state.printerList = []
-      state.bound = printer.getBlueProp().id
+      state.bound = id
       awaited = true
       quiet = waitForKnown && printer.isKnown()
-      if (state.bound) await printerManage.closeBluetooth()
-      await printer.printerStart(name)
+      if (id) await printerManage.closeBluetooth()
+      await printer.printerStart(brand)
     },
   })
 }

@@ -19,7 +19,7 @@ export interface BranchStore {
   commission_switch: Flag
 }
 
-/** A new branch comes with its first operator; of one that exists, an empty password and absent rights stay as they are. */
+/** A new branch comes with its first operator; of one that exists, an empty password and whatever is absent stay as they are. */
 export interface BranchForm extends BranchStore {
   id?: Id
   /** The first operator: whom the branch has, what he is called, and what he may do. */

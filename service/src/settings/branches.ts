@@ -48,7 +48,7 @@ async function branchInfo(shop: Shop, sent: { id: Id }): Promise<BranchInfo> {
 
 async function saveBranch(
   shop: Shop,
-  { id, admin_id, username: proposed, password, name, status = 1, jurisdictionList, ...fields }: BranchForm,
+  { id, admin_id, username: proposed, password, name, status, jurisdictionList, ...fields }: BranchForm,
 ) {
   // The stores beside it may see other members now.
   countAnew(shop)
@@ -59,15 +59,16 @@ async function saveBranch(
       .values({ ...fields, parent_id, industry_id, created_at: shop.now() })
       .returning({ id: store.id })
     if (!name) refuse('请输入姓名')
-    const operator = { name, password, status, store_id: opened!.id, menus: jurisdictionList ?? refuse('请选择权限') }
+    const operator = { name, password, status: status ?? 1, store_id: opened!.id, menus: jurisdictionList ?? refuse('请选择权限') }
     const username = await addOperator(shop, operator)
     return username === proposed ? {} : { username }
   }
   const saved = await shop.tx.update(store).set(fields).where(branch(shop, id)).returning({ id: store.id })
   if (!saved.length) refuse(unknown)
   if (admin_id) {
-    if ((await firstOperator(shop, id))?.id !== admin_id) refuse('该店铺的首个操作员已变更，请重新打开')
-    await changeOperator(shop, admin_id, { password, status, ...(name && { name }), menus: jurisdictionList })
+    const first = await firstOperator(shop, id)
+    if (first?.id !== admin_id) refuse('该店铺的首个操作员已变更，请重新打开')
+    await changeOperator(shop, admin_id, { password, status, name: name || first.name, menus: jurisdictionList })
   }
   return {}
 }

@@ -62,6 +62,11 @@ test('saving a branch touches its first operator only; an empty password and abs
   expect(await (signedIn as () => Promise<number>)()).toBe(-999)
   expect(await works(username)).toBe('密码错误')
   expect((await shop.call('/store/admin/info', { id: admin_id })).info).toMatchObject({ name: '周敏敏', menus: rights })
+
+  await shop.call('/store/sub', { ...info, admin_id, status: 2 })
+  await shop.call('/store/sub', { ...info, admin_id })
+  expect(await works(username, 'secret2')).toBe('该账号已停用，请联系管理员')
+  await shop.call('/store/sub', { ...info, admin_id, status: 1 })
 })
 
 test('accounts get free names, work in their store, and end at once', async () => {

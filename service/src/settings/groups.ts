@@ -22,7 +22,7 @@ interface Group<Value> {
 const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
   payment_commission: {
     read: checkoutSettings,
-    input: z.object({ payment_method_open: flag.optional(), product_commission_open: flag.optional() }),
+    input: z.object({ payment_method_open: flag.optional() }),
   },
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
   attendance: { read: savedRules, input: attendanceInput, save: saveRules },

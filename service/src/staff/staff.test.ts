@@ -68,6 +68,7 @@ test('each right opens its own call, and no store reaches into another', async (
   const keeper = await shop.operator('clockStaff')
   await keeper.call('/staff/post', { id, is_attendance: 0, work_type: 0 })
   expect((await keeper.reply('/staff/post', { id, is_attendance: 1, salary: '9000' })).msg).toBe('您无此权限')
+  expect((await keeper.call('/staff/info', { id })).staff).not.toHaveProperty('salary')
   const stranger = await shop.stranger()
   expect((await (await shop.operator('consume')).reply('/staff/info', { id })).msg).toBe('您无此权限')
   for (const path of ['/staff/info', '/staff/qrcode', '/staff/del', '/job/del'] as const)

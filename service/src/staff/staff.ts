@@ -25,7 +25,7 @@ const rowsOf = (shop: Shop) =>
 
 async function staffInfo(shop: Shop, sent: { id: number }) {
   const [found] = await shop.tx
-    .select({ ...record, job: held })
+    .select({ ...(staffRights.some(shop.can) ? record : row), job: held })
     .from(staff)
     .leftJoin(job, eq(job.id, staff.job_id))
     .where(and(ownRows(shop, staff), eq(staff.id, sent.id)))
@@ -86,7 +86,7 @@ export default calls<EmployeeCalls>({
       (await pageOf(rowsOf(shop), shop.tx.$count(staff, ownRows(shop, staff)), [asc(staff.id)], sent)) as PagedList<StaffRow>,
   },
   '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
-  // With pay and identity card.
+  // With pay and identity card, but for whoever only keeps the clock-in list.
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
   '/staff/qrcode': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: codeOf },
   '/staff/post': { writes: true, input: form, run: saveStaff },

@@ -23,15 +23,16 @@ export const emptyGrade = {
 }
 export type GradeForm = typeof emptyGrade
 
+const figure = (text: string) => Number(text) || 0
+
 export function gradeForm({ name, goods_radio, service_radio, zd_radio, zk_switch, self_advance, money }: MemberLevel): GradeForm {
   const said = (radio: number) => (radio / 10).toFixed(2)
   return {
-    ...{ name, zk_switch, self_advance, money },
+    ...{ name, zk_switch, self_advance, money: figure(money) ? money : '' },
     ...{ goods_radio: said(goods_radio), service_radio: said(service_radio), zd_radio: said(zd_radio) },
   }
 }
 
-const figure = (text: string) => Number(text) || 0
 /** Nothing typed is no discount. */
 const rate = (text: string) => (figure(text) > 0 ? new Decimal(text).times(10).toNumber() : 100)
 

@@ -8,13 +8,16 @@ import { useNewMember } from './useNewMember'
 let answers: ({ code: number; msg?: string; lost?: true } | undefined)[] = []
 let posts: { body: Record<string, unknown>; key: string }[] = []
 
+const known = '13700000000'
+
 beforeEach(() => {
   storage.set('is_admin', 1)
   answers = []
   posts = []
   vi.stubGlobal('fetch', async (url: string, { body, headers }: { body: string; headers: Record<string, string> }) => {
     const ok = (data: object) => new Response(JSON.stringify({ code: 0, msg: '', data }))
-    if (!url.endsWith('/users/post')) return ok(url.endsWith('/users/exist') ? { is_exist: 0 } : { list: [] })
+    if (url.endsWith('/users/exist')) return ok({ is_exist: body.includes(known) ? 1 : 0, user: { id: 3 } })
+    if (!url.endsWith('/users/post')) return ok({ list: [] })
     posts.push({ body: JSON.parse(body), key: headers['Request-Key']! })
     const answer = answers.shift()
     if (answer?.lost) throw new Error('lost')
@@ -67,4 +70,14 @@ test('a refusal takes back what was typed', async () => {
   Object.assign(member.user, { name: '王芳', mobile: '138' })
   await newcomer.left('mobile')
   expect([member.user.name, member.user.mobile, member.id]).toEqual(['王芳', '', undefined])
+})
+
+test('a known number is told of, also after the name alone has added a member', async () => {
+  const { member, newcomer } = counter()
+  const found = vi.fn()
+  member.onKnown(found, true)
+  member.user.name = '王芳'
+  await newcomer.left('name')
+  member.user.mobile = known
+  await vi.waitFor(() => expect(found).toHaveBeenCalledWith({ id: 3 }))
 })

@@ -33,7 +33,8 @@ let bound = unbound()
 let historyConnect: PrinterDevice[] = storage.get('bluetoothList') || []
 /** On its way to being connected. */
 let connecting = ''
-let printing = false
+/** The receipt that prints. */
+let job: Promise<boolean> | undefined
 /** Searching opens the browser's own list. */
 let browserAsks = false
 
@@ -98,6 +99,30 @@ async function getAuthority(): Promise<PrintSettings | undefined> {
   return reply.data.data
 }
 
+/** Whether the receipt was printed. */
+async function print(receipt: Receipt): Promise<boolean> {
+  try {
+    showLoading('正在配置打印机')
+    const settings = await getAuthority()
+    const trouble = !settings ? '打印失败' : !bound.id ? '未添加打印机' : !printerManage.isReadyDevice(bound.id) ? '未链接打印机' : ''
+    if (trouble || !settings) {
+      toast(trouble, 3000)
+      return false
+    }
+    showLoading('结账成功，正在打印~~~')
+    await new Promise(resolve => setTimeout(resolve, 1000))
+    const command = printerManage.createPrinterCommand({ ...bound, specification: Number(settings.specs) || paperWidth })
+    const service = PrinterService(printerManage, printerManage.createPrinterTemplate(command))
+    await service.printer(LogTemplate(settings, receipt).getTemplate())
+    return true
+  } catch {
+    toast('打印失败')
+    return false
+  } finally {
+    hideLoading()
+  }
+}
+
 export const printer = {
   /** Looks for printers. The one of this name, or else the store's, connects by itself if it has been connected before. */
   async printerStart(name = '') {
@@ -110,6 +135,8 @@ export const printer = {
   /** Binds the printer that the user has chosen. */
   async connectBluetooth(device: PrinterDevice) {
     showLoading('正在链接蓝牙')
+    // It is known, and was faster than the user.
+    if (connecting === device.id) return
     if (bound.id) await printer.printerClose()
     historyConnect = [device, ...historyConnect.filter(({ id }) => id !== device.id)]
     storage.set('bluetoothList', historyConnect)
@@ -119,29 +146,13 @@ export const printer = {
 
   /** Whether the receipt was printed. One that comes while another prints is dropped. */
   async logTemplate(receipt: Receipt): Promise<boolean> {
-    if (printing) return false
-    printing = true
-    try {
-      showLoading('正在配置打印机')
-      const settings = await getAuthority()
-      const trouble = !settings ? '打印失败' : !bound.id ? '未添加打印机' : !printerManage.isReadyDevice(bound.id) ? '未链接打印机' : ''
-      if (trouble || !settings) {
-        toast(trouble, 3000)
-        return false
-      }
-      showLoading('结账成功，正在打印~~~')
-      await new Promise(resolve => setTimeout(resolve, 1000))
-      const command = printerManage.createPrinterCommand({ ...bound, specification: Number(settings.specs) || paperWidth })
-      const service = PrinterService(printerManage, printerManage.createPrinterTemplate(command))
-      await service.printer(LogTemplate(settings, receipt).getTemplate())
-      return true
-    } catch {
-      toast('打印失败')
-      return false
-    } finally {
-      hideLoading()
-      printing = false
-    }
+    if (job) return false
+    job = print(receipt).finally(() => (job = undefined))
+    return job
+  },
+  /** Resolves once no receipt prints. */
+  async idle() {
+    while (job) await job
   },
 
   getBlueProp: () => bound,

@@ -83,7 +83,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
   /** Takes over what the service knows of the member. */
   async function details(member: Id) {
     sale.users_id = member
-    const { code, data } = await ask(ApiCatalogue.usersinfo({ id: member }))
+    const { code, data } = await ask.patiently(() => ApiCatalogue.usersinfo({ id: member }))
     if (code < 0) return
     sale.Memberinformation = data.user
     sale.itemTtems[0]!.name = data.user.level.name ? `${data.user.level.name}(原等级)` : ''
@@ -128,7 +128,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     print,
     due: () => asMoney(Number(form.value.real_collect) || 0),
     balance: () => takesBalance(sale, sale.optIndex),
-    asksBesideDebt: () => sale.optIndex !== 3,
+    asks: owing => cardOnly || (owing && sale.optIndex !== 3),
     prepare: async () => (!save || (await save())) && (await fields.filled()),
     ready: () => {
       const missing = whatIsMissing()

@@ -71,6 +71,14 @@ test('a method pays what does not stay owing; arrears are no method', async () =
   expect(posted()).toEqual([['4: 70.00', '5: 30.00']])
 })
 
+test('where no method is required, none is recorded that nobody chose', async () => {
+  const { collect, posted } = await checkout({ required: false, owed: '30', asks: owing => owing })
+  collect.save()
+  expect([collect.choosing, posted()]).toEqual([true, []])
+  collect.pay()
+  expect(posted()).toEqual([['5: 30.00']])
+})
+
 test('no more stays owing than is due, also when that has fallen since', async () => {
   const { amount, collect, posted, said } = await checkout({ owed: '100.01' })
   expect([collect.owed, said()]).toEqual(['0', ['请重新输入小于等于欠款金额']])

@@ -3,7 +3,7 @@ import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { BillPayment, ChangedBill } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
 import { ApiResultCode, jsonText, type ApiResponse, type Money, type RefusalReason } from '@velmora/contract/wire'
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
 import { confirmed } from '@/platform/dialogs'
@@ -25,8 +25,8 @@ interface Checkout<Booked> {
   prepare?: () => Promise<boolean>
   /** Whether the member's stored value may pay all of it. */
   balance?: () => boolean
-  /** Whether who owes a part is asked how he pays the rest, also where no method is required. */
-  asksBesideDebt?: () => boolean
+  /** Whether the cashier is asked for the method where none is required, too; he may then go on without. */
+  asks?: (owing: boolean) => boolean
   /** Whether the bill can be settled as it stands; says what is missing. */
   ready: () => boolean
   book: (payment: Required<BillPayment> & { use_balance?: 1 }, options: CallOptions) => Promise<Reply<Booked>>
@@ -46,7 +46,7 @@ export function useCollect<Booked>({
   due,
   prepare,
   balance = () => false,
-  asksBesideDebt = () => false,
+  asks = () => false,
   ready,
   book,
   booked,
@@ -106,6 +106,8 @@ export function useCollect<Booked>({
       sold = true
       choosing.value = false
       scan.forget()
+      // What is said next stands where the sheet was.
+      await nextTick()
       booked(reply.data)
     }
     return reply
@@ -164,7 +166,7 @@ export function useCollect<Booked>({
   }
 
   function askForMethod() {
-    method.value = methods.value[0]?.id
+    method.value = required.value ? methods.value[0]?.id : undefined
     choosing.value = true
   }
 
@@ -227,13 +229,12 @@ export function useCollect<Booked>({
     save() {
       void whenPrepared(() => {
         if (scan.paid.value === rest.value) return void scanAndSettle()
-        const asks = required.value || (arrears.value && asksBesideDebt())
-        if (!asks || !Number(rest.value)) return void settle(withDebt([]))
+        if (!(required.value || asks(arrears.value)) || !Number(rest.value)) return void settle(withDebt([]))
         askForMethod()
       })
     },
     pay() {
-      if (!method.value) return toast('请选择支付方式')
+      if (!method.value) return required.value ? toast('请选择支付方式') : void settle(withDebt([]))
       if (method.value === balanceEntry.id) return void settle([], { use_balance: 1 })
       if (method.value === scanned) return void scanAndSettle()
       void settle(withDebt([{ id: method.value, money: rest.value }]))

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { gunzipSync } from 'node:zlib'
 import { eq, sql } from 'drizzle-orm'
 import { afterAll, expect, test, vi } from 'vitest'
 import { z } from 'zod'
@@ -122,6 +123,15 @@ test('a post with the same key is carried out once, however many arrive at the s
 
 test('a path with a blank at its end reaches the same call', async () => {
   expect((await post('/probe%20', { n: 0 })).code).toBe(0)
+})
+
+test('a long reply travels compressed where the phone can read it', async () => {
+  const ids = Array.from({ length: 500 }, (_, i) => 1_000_000 + i)
+  const ask = (headers = {}) =>
+    probe.inject({ method: 'POST', url: '/api/probe/list', payload: { ids }, headers: { apitoken: shop.token, ...headers } })
+  const [plain, small] = [await ask(), await ask({ 'accept-encoding': 'gzip, deflate, br' })]
+  expect(small.rawPayload.length).toBeLessThan(plain.rawPayload.length / 2)
+  expect(gunzipSync(small.rawPayload).toString()).toBe(plain.payload)
 })
 
 test('people behind a proxy on this machine are told apart by the limits', async () => {

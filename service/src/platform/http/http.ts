@@ -15,6 +15,7 @@ import { admit, answer, explain, success } from './answer'
 import type { AnyHandler } from './calls'
 import { eventStreams } from './events'
 import { pagePolicy } from './page-policy'
+import { shrink } from './shrink'
 import { saveUpload, uploadDir } from './uploads'
 
 export interface Service {
@@ -57,6 +58,7 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
     plain(request, String(body), (error, parsed) => done(error, error ? undefined : cleanJson(String(body), parsed))),
   )
 
+  http.addHook('onSend', shrink)
   http.setErrorHandler((error, request, reply) => {
     const answer = explain(error)
     if (answer.code === ApiResultCode.broken) logError(`${request.method} ${request.url.split('?')[0]}`, error)
