@@ -71,6 +71,20 @@ test('loading shows after half a second only, and failures are tried again each 
   expect(answers).toHaveLength(3)
 })
 
+test('a list that stays empty says why after three failures, and fills by itself when the network is back', async () => {
+  const area = { scrollTop: 0, loadSuccess: vi.fn(), loadFailed: vi.fn(), getnoMore: vi.fn(), getnoEmpty() {} }
+  list.bind.ref(area)
+  void list.reload()
+  for (const attempt of [0, 1, 2, 3]) {
+    expect([list.data_loading, area.loadFailed.mock.calls]).toEqual([attempt === 1 || attempt === 2, attempt < 3 ? [] : [['offline']]])
+    answers[attempt]!({ data: { code: -100001, msg: 'offline', data: null as never } })
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  answers[4]!(rows('a'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([names(), area.getnoMore.mock.calls.length]).toEqual(['a', 1])
+})
+
 test('another question begins at the top, a refresh keeps rows and place', async () => {
   const area = { scrollTop: 0, loadSuccess: vi.fn(), getnoMore() {}, getnoEmpty() {} }
   list.bind.ref(area)

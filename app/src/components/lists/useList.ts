@@ -80,13 +80,18 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     })
   }
 
-  async function load(page: Page) {
+  function stopLoading() {
+    timers.stop(slow)
+    data_loading.value = false
+  }
+
+  async function load(page: Page, failures = 0) {
     const asked = ++latest
     timers.stop(again)
     sent = page
     if (page.page === 1) {
       anew ||= asking.dirty
-      startOver()
+      if (!failures) startOver()
       // As many rows as stand.
       const pages = Math.min(Math.ceil(rows.value.length / page.limit), 10)
       if (!anew && pages > 1) sent = { page: 1, limit: page.limit * pages }
@@ -96,11 +101,15 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
 
     const good = success(reply)
     if (!good && (retry === 'always' || (retry === 'transport' && reply.code === ApiResultCode.transport))) {
-      again = timers.after(1000, () => void load(page))
+      again = timers.after(1000, () => void load(page, failures + 1))
+      // Nobody watches a circle for ever: the list says why it is empty, and goes on asking.
+      if (failures === 2 && !rows.value.length) {
+        stopLoading()
+        list.value?.loadFailed(reply.msg || loadFailed)
+      }
       return
     }
-    timers.stop(slow)
-    data_loading.value = false
+    stopLoading()
     if (!good) {
       if (page.page === 1) rows.value = []
       else toast(reply.msg)

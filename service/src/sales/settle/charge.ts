@@ -50,9 +50,11 @@ export async function chargeStatus(steps: Steps<Shop>, { id }: { id: Id }): Prom
       .set({ polled_at: now() })
       .where(and(eq(scan_payments.id, id), eq(scan_payments.store_id, store), eq(scan_payments.admin_id, admin.id)))
       .returning()
-    return row?.payment_status ?? refused
+    return row?.payment_status ?? refuse(failed)
   })
-  const payment_status = known === waiting ? await learn(steps, id, await steps.outside.payment.status(String(id))) : known
+  // One that was refused may be paid by now: the phone asks before it charges the customer again.
+  const open = known === waiting || known === refused
+  const payment_status = open ? await learn(steps, id, await steps.outside.payment.status(String(id))) : known
   if (payment_status > paid) refuse(failed)
   return { payment_status: payment_status === paid ? 1 : 0 }
 }
