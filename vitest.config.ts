@@ -27,6 +27,8 @@ export default defineConfig({
         test: {
           name: 'app',
           isolate: false,
+          // The first test of a file may wait for half the app to be read.
+          testTimeout: 20_000,
           include: ['app/src/**/*.test.ts'],
           environment: 'happy-dom',
           env,

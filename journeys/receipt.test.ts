@@ -44,7 +44,7 @@ test('a receipt comes out although the printer drops the line, and the bill is b
   await again.tap()
   // It may have been found again before anybody asked.
   const goesOn = page.getByRole('dialog').filter({ hasText: '是否继续打印' }).getByRole('button', { name: '确认' })
-  await goesOn.or(home).waitFor({ timeout: 40_000 })
+  await expect.poll(async () => (await goesOn.isVisible()) || (await home.isVisible()), { timeout: 40_000 }).toBe(true)
   if (await goesOn.isVisible()) await goesOn.tap()
   await home.waitFor({ timeout: 40_000 })
   const printed = await paper()

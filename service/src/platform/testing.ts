@@ -124,21 +124,26 @@ export async function testShop(): Promise<TestShop> {
     operator: (...rights) => user(home.store, rights),
     branch: async () => as(home.id, home.token, await addStore(home.store)),
     stranger: async () => user(await addStore()),
-    inside: run =>
-      transact(db, async tx => {
+    async inside(run) {
+      let after: Parameters<Shop['after']>[0][] = []
+      const result = await transact(db, async tx => {
+        after = []
         const shop: Shop = {
           tx,
           store: home.store,
           admin: { id: home.id, store_id: home.store, name: '测试', is_admin: 1, staff_id: null },
           now: service.now,
-          after: then => void then(db),
+          after: then => void after.push(then),
           outside: service.outside,
           can: () => true,
           passed: () => true,
           session: '',
         }
         return run(shop)
-      }),
+      })
+      await Promise.all(after.map(then => then(db)))
+      return result
+    },
     setTime: text => void (time = new Date(text)),
   }
 }
