@@ -30,6 +30,7 @@ export default defineConfig({
           // The first test of a file may wait for half the app to be read.
           testTimeout: 20_000,
           include: ['app/src/**/*.test.ts'],
+          setupFiles: './app/src/platform/testing-setup.ts',
           environment: 'happy-dom',
           env,
           server: { deps: { inline: ['vant'] } },
