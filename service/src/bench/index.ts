@@ -1,37 +1,30 @@
-// A large store, and what each frequent call costs beside the bare SQL that it needs.
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+// Holds a large store, and the app on a slow phone, to their budgets.
 import type { ApiResponse } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
-import pg from 'pg'
-import { handlers } from '../areas'
-import { connect, transact } from '../platform/database/database'
-import { migrateDatabase } from '../platform/database/migrations'
-import { openHttp, type Service } from '../platform/http/http'
-import { hashPassword, samePassword, startSession } from '../platform/http/session'
-import { connectOutside } from '../platform/outside'
-import { admin, store } from '../platform/schema'
+import { hashPassword, samePassword } from '../platform/http/session'
 import { createDatabase, testServer } from '../platform/testing-server'
-import { billFigures } from './bills'
+import { billFigures, counter } from './bills'
+import { phoneFigures } from './browser'
 import { fillStore } from './fill'
+import { memberFigures } from './members'
+import { reportFigures } from './reports'
+import { cashiers, openStore, password, type Figure } from './store'
 
-export interface Bench {
-  call<T>(path: string, body?: object): Promise<T>
-  /** One connection, for the bare statements. */
-  bare: pg.Client
-  /** The statement by which every call knows who makes it, and where. */
-  enter(): Promise<unknown>
-  store: number
+const missed: string[] = []
+
+function print(name: string, ...cells: (string | number)[]) {
+  // A Chinese character is as wide as two others.
+  const wide = name.replace(/[^\u4e00-\u9fff]/g, '').length
+  console.log(name.padEnd(34 - wide) + cells.map(cell => String(cell).padStart(10)).join(''))
 }
 
-export interface Figure {
-  name: string
-  ours(): Promise<unknown>
-  bare(): Promise<unknown>
+/** What was measured last stands beside its budget. */
+function check(name: string, kept: boolean, ...cells: (string | number)[]) {
+  if (!kept) missed.push(name)
+  print(name, ...cells, kept ? '' : 'missed')
 }
 
-const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
 
 async function time(run: () => Promise<unknown>, times: number): Promise<number> {
   const taken = []
@@ -43,87 +36,76 @@ async function time(run: () => Promise<unknown>, times: number): Promise<number>
   return median(taken)
 }
 
+async function measure({ name, ours, bare, times }: Figure) {
+  // As in a service that has run for a while.
+  await time(ours, 200)
+  await time(bare, 50)
+  // In turns, so that both meet the same machine.
+  const rounds = []
+  for (let round = 0; round < 7; round++) rounds.push([await time(ours, 30), await time(bare, 30)] as const)
+  const [took, least] = [median(rounds.map(([a]) => a)), median(rounds.map(([, b]) => b))]
+  check(name, took / least <= times, took.toFixed(2), least.toFixed(2), (took / least).toFixed(2), times)
+}
+
 const server = await testServer([])
 await createDatabase(server, 'bench')
-await migrateDatabase(server.url('bench'))
-const db = connect(server.url('bench'))
-const dataDir = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
-const service: Service = { db, outside: connectOutside('sandbox', db), dataDir, now: () => new Date() }
-const http = openHttp(service, handlers)
-
-const [shop] = await db.insert(store).values({ nickname: '大店', industry_id: 2, mobile: '13800000000' }).returning()
-const { id } = shop!
-const [who] = await db
-  .insert(admin)
-  .values({ store_id: id, username: 'bench', password_hash: await hashPassword('bench'), is_admin: 1 })
-  .returning()
-const token = await transact(db, tx => startSession(tx, who!.id, new Date()))
-const bare = new pg.Client({ connectionString: server.url('bench') })
-await bare.connect()
-
-const bench: Bench = {
-  store: id,
-  bare,
-  enter: () =>
-    bare.query(
-      'select * from session join admin on admin.id = session.admin_id join store on store.id = $1 where store.deleted_at is null limit 1',
-      [id],
-    ),
-  async call<T>(path: string, body: object = {}) {
-    const reply = await http.inject({
-      method: 'POST',
-      url: `/api${path}`,
-      payload: body,
-      headers: { apitoken: token, storeid: String(id) },
-    })
-    const { code, msg, data } = reply.json<ApiResponse<T>>()
-    if (code < 0) throw new Error(`${path}: ${msg}`)
-    return data
-  },
-}
-
-let visits = 0
-/** Each time from elsewhere: one place may not try that often. */
-async function signIn() {
-  const remoteAddress = `10.0.${visits >> 8}.${visits++ & 255}`
-  const reply = await http.inject({
-    method: 'POST',
-    url: '/api/login/password',
-    payload: { account: 'bench', password: 'bench' },
-    remoteAddress,
-  })
-  if (reply.json<ApiResponse>().code !== 0) throw new Error(reply.body)
-}
+const bench = await openStore(server.url('bench'))
 
 /** Both sides check the password, which is slow on purpose. */
-async function bareSignIn() {
-  const { rows } = await bare.query(`select * from admin join store on store.id = store_id where username = 'bench'`)
-  await samePassword('bench', rows[0].password_hash)
-  await bare.query('insert into session (token_hash, admin_id, seen_at) values ($1, $2, now())', [`bare ${visits++}`, who!.id])
+async function signIn(): Promise<Figure> {
+  const hash = await hashPassword(password)
+  const [who] = await bench.ask<{ id: number }>('select id::int from admin limit 1')
+  let visits = 0
+  return {
+    name: 'sign-in',
+    async ours() {
+      // Each time from elsewhere: one place may not try that often.
+      const remoteAddress = `10.0.${visits >> 8}.${visits++ & 255}`
+      const payload = { account: 'cashier0', password }
+      const reply = await bench.http.inject({ method: 'POST', url: '/api/login/password', payload, remoteAddress })
+      if (reply.json<ApiResponse>().code !== 0) throw new Error(reply.body)
+    },
+    async bare() {
+      await samePassword(password, hash)
+      await bench.ask('insert into session (token_hash, admin_id, seen_at) values ($1, $2, now())', [`bare ${visits++}`, who!.id])
+    },
+    times: 1.5,
+  }
 }
 
 console.log('Filling a store…')
-const figures = [{ name: 'sign-in', ours: signIn, bare: bareSignIn }, ...(await fillStore(bench)), ...(await billFigures(bench))]
-await db.execute(sql`vacuum analyze`)
+await fillStore(bench)
+await bench.db.execute(sql`vacuum analyze`)
 
-// As in a service that has run for a while.
-for (const { ours, bare } of figures) {
-  await time(ours, 300)
-  await time(bare, 50)
-}
+print('a large store', 'ours ms', 'best SQL', 'times', 'budget')
+for (const figure of [...memberFigures(bench), ...(await billFigures(bench)), ...reportFigures(bench), await signIn()])
+  await measure(figure)
 
-console.log(`${'call'.padEnd(28)}${'ours ms'.padStart(10)}${'bare ms'.padStart(10)}${'ratio'.padStart(8)}`)
-for (const figure of figures) {
-  // In turns, so that both meet the same machine.
-  const rounds = []
-  for (let round = 0; round < 5; round++) rounds.push([await time(figure.ours, 40), await time(figure.bare, 40)] as const)
-  const [ours, plain] = [median(rounds.map(([a]) => a)), median(rounds.map(([, b]) => b))]
-  console.log(
-    `${figure.name.padEnd(28)}${ours.toFixed(2).padStart(10)}${plain.toFixed(2).padStart(10)}${(ours / plain).toFixed(2).padStart(8)}`,
-  )
-}
-await http.close()
-await db.close()
-await bare.end()
-rmSync(dataDir, { recursive: true })
+/** A bill is priced and settled, and then the home screen asks for the takings. */
+const { next, price, settle } = await counter(bench)
+const end = performance.now() + 10_000
+let sales = 0
+await Promise.all(
+  Array.from({ length: cashiers }, async (_, cashier) => {
+    while (performance.now() < end) {
+      const sale = next(cashier)
+      await price(sale)
+      await settle(sale)
+      await bench.call('/tongji', { type: 'index1_2' }, cashier)
+      sales++
+    }
+  }),
+)
+print('', 'a second', 'budget')
+check(`whole sales of ${cashiers} cashiers`, sales / 10 >= 150, (sales / 10).toFixed(0), 150)
+await bench.close()
+
+await createDatabase(server, 'demo')
+const { requests, kB, taps } = await phoneFigures(server.url('demo'))
 server.stop()
+print('the app on a slow phone', 'measured', 'budget')
+check('requests up to the home screen', requests <= 10, requests, 10)
+check('kB up to the home screen', kB <= 110, kB.toFixed(0), 110)
+for (const { name, ms } of taps) check(`ms to the first text of ${name}`, ms <= 100, ms.toFixed(0), 100)
+
+console.log(missed.length ? `Missed: ${missed.join(', ')}` : 'All budgets are kept.')

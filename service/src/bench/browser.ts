@@ -1,0 +1,87 @@
+// The app on a phone four times slower than this machine, over 4G.
+import { rmSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Request } from 'playwright-core'
+import { readConfig } from '../platform/config'
+import { startService } from '../service'
+
+const mobile = { offline: false, latency: 165, downloadThroughput: 1_000_000, uploadThroughput: 170_000 }
+
+/** Runs in the page: how long after the last tap another screen had text, and that was drawn. */
+const watchTaps = `addEventListener('click', ({ timeStamp }) => {
+  const before = document.querySelectorAll('.screen').length
+  firstText = new Promise(found => {
+    const look = () => {
+      const screens = [...document.querySelectorAll('.screen')]
+      if (screens.length > before && screens.at(-1).innerText.trim()) setTimeout(() => found(performance.now() - timeStamp))
+      else requestAnimationFrame(look)
+    }
+    look()
+  })
+}, true)`
+
+export interface PhoneFigures {
+  /** Up to the signed-in home screen, with nothing on the phone; pictures are the shop's own. */
+  requests: number
+  kB: number
+  /** From a tap on each function of the home screen, its first one, to the first text of the screen that opens: milliseconds. */
+  taps: { name: string; ms: number }[]
+}
+
+export async function phoneFigures(databaseUrl: string): Promise<PhoneFigures> {
+  const dataDir = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
+  const config = readConfig({ APP_DIR: process.env.APP_DIR, DEMO: '1', DEMO_PASSWORD: 'bench' })
+  const service = await startService({ ...config, port: 0, dataDir, databaseUrl })
+  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+  const page = await browser.newPage({
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 2,
+    isMobile: true,
+    hasTouch: true,
+    locale: 'zh-CN',
+  })
+  const phone = await page.context().newCDPSession(page)
+  const home = page.getByText('更多功能')
+
+  await page.goto(service.url)
+  await page.getByPlaceholder('账号/手机号').fill('demo')
+  await page.getByPlaceholder('密码').fill('bench')
+  await page.getByText('勾选即表示同意').tap()
+  await page.getByRole('button', { name: '登 录' }).tap()
+  await home.waitFor()
+
+  await phone.send('Network.enable')
+  await phone.send('Network.emulateNetworkConditions', mobile)
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  await page.addInitScript({ content: watchTaps })
+  async function start() {
+    await page.goto('about:blank')
+    await phone.send('Network.clearBrowserCache')
+    const asked: Request[] = []
+    const note = (request: Request) => request.resourceType() !== 'image' && asked.push(request)
+    page.on('request', note)
+    await page.goto(service.url)
+    await home.waitFor()
+    page.off('request', note)
+    return asked
+  }
+
+  const asked = await start()
+  const sizes = await Promise.all(asked.filter(request => !request.url().endsWith('/events')).map(request => request.sizes()))
+  const functions = page.locator('main nav button')
+  const taps = []
+  for (let i = 0; i < (await functions.count()); i++) {
+    await start()
+    // As long as it takes to find it.
+    await page.waitForTimeout(2000)
+    // Above its name may stand how much waits there.
+    const name = (await functions.nth(i).innerText()).split('\n').at(-1)!
+    await functions.nth(i).tap()
+    taps.push({ name, ms: await page.evaluate<number>('firstText') })
+  }
+  await browser.close()
+  await service.stop()
+  rmSync(dataDir, { recursive: true })
+  return { requests: asked.length, kB: sizes.reduce((sum, size) => sum + size.responseBodySize, 0) / 1000, taps }
+}

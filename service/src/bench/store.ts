@@ -1,0 +1,79 @@
+// A service with a large store, asked as the app asks it, and beside it a bare connection.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { ApiResponse, Id } from '@velmora/contract/wire'
+import pg from 'pg'
+import { handlers } from '../areas'
+import { connect, transact } from '../platform/database/database'
+import { migrateDatabase } from '../platform/database/migrations'
+import { openHttp } from '../platform/http/http'
+import { hashPassword, startSession } from '../platform/http/session'
+import { connectOutside } from '../platform/outside'
+import { admin, store } from '../platform/schema'
+
+/** The last evening of a month: the home screen adds up two whole ones. */
+export const now = new Date(2026, 11, 31, 18)
+export const cashiers = 8
+export const password = 'bench'
+
+export type Bench = Awaited<ReturnType<typeof openStore>>
+
+export async function openStore(url: string) {
+  await migrateDatabase(url)
+  const db = connect(url)
+  const dataDir = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
+  const http = openHttp({ db, outside: connectOutside('sandbox', db), dataDir, now: () => now }, handlers)
+  const bare = new pg.Client({ connectionString: url, pipeline: true })
+  await bare.connect()
+
+  const [shop] = await db.insert(store).values({ nickname: '大店', industry_id: 2, mobile: '13800000000' }).returning()
+  const { id } = shop!
+  const password_hash = await hashPassword(password)
+  const people = Array.from({ length: cashiers }, (_, i) => ({ store_id: id, username: `cashier${i}`, password_hash, is_admin: 1 }))
+  const admins = await db.insert(admin).values(people).returning()
+  const tokens = await Promise.all(admins.map(one => transact(db, tx => startSession(tx, one.id, now))))
+
+  const names = new Map<string, string>()
+  /** A bare statement, prepared. Those that are asked at once travel together. */
+  async function ask<Row extends object>(text: string, values: unknown[] = []): Promise<Row[]> {
+    const name = names.get(text) ?? `bare ${names.size}`
+    names.set(text, name)
+    return (await bare.query<Row>({ name, text, values })).rows
+  }
+
+  let posts = 0
+  return {
+    db,
+    http,
+    store: id,
+    ask,
+    /** How every call finds out who makes it, and where. */
+    enter: () =>
+      ask('select * from session join admin on admin.id = admin_id join store on store.id = $1 where token_hash = $2', [id, String(posts)]),
+    async call<T>(path: string, body: object = {}, cashier = 0): Promise<T> {
+      const headers = { apitoken: tokens[cashier]!, storeid: String(id), 'request-key': `${id}-${posts++}` }
+      const reply = await http.inject({ method: 'POST', url: `/api${path}`, payload: body, headers })
+      const { code, msg, data } = reply.json<ApiResponse<T>>()
+      if (code < 0) throw new Error(`${path}: ${msg}`)
+      return data
+    },
+    async close() {
+      await http.close()
+      await db.close()
+      await bare.end()
+      rmSync(dataDir, { recursive: true })
+    },
+  }
+}
+
+/** A call beside the best SQL that does the same, and how many times as long it may take. */
+export interface Figure {
+  name: string
+  ours(): Promise<unknown>
+  bare(): Promise<unknown>
+  times: number
+}
+
+export const idsOf = async ({ ask, store }: Bench, table: 'users' | 'product', limit: number): Promise<Id[]> =>
+  (await ask<{ id: Id }>(`select id::int from ${table} where store_id = $1 order by id limit ${limit}`, [store])).map(({ id }) => id)
