@@ -12,7 +12,7 @@ import type { PrintKind } from './receipt/data'
  *   const finish = useFinishSale(PrintKind.walkIn)
  *   const collect = useCollect({ booked: finish, print: finish.print, … })
  */
-export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>) {
+export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>, done = '消费成功') {
   const screen = thisScreen()
   const ask = useAsk()
   const { after } = useTimers()
@@ -22,7 +22,7 @@ export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (bucklepop(1), false)
     if (!print.print_ticket) {
-      toast('消费成功', 1500)
+      toast(done, 1500)
       after(1500, () => bucklepop(1))
       return
     }
