@@ -27,6 +27,8 @@ interface Checkout<Booked> {
   balance?: () => boolean
   /** Whether the cashier is asked for the method where none is required, too; he may then go on without. */
   asks?: (owing: boolean) => boolean
+  /** What is neither owed nor collected by the app cannot be left to the cashier: all is owed, or nothing. */
+  owesAll?: boolean
   /** Whether the bill can be settled as it stands; says what is missing. */
   ready: () => boolean
   book: (payment: Required<BillPayment> & { use_balance?: 1 }, options: CallOptions) => Promise<Reply<Booked>>
@@ -47,6 +49,7 @@ export function useCollect<Booked>({
   prepare,
   balance = () => false,
   asks = () => false,
+  owesAll = false,
   ready,
   book,
   booked,
@@ -229,7 +232,10 @@ export function useCollect<Booked>({
     save() {
       void whenPrepared(() => {
         if (scan.paid.value === rest.value) return void scanAndSettle()
-        if (!(required.value || asks(arrears.value)) || !Number(rest.value)) return void settle(withDebt([]))
+        if (!(required.value || asks(arrears.value)) || !Number(rest.value)) {
+          if (owesAll && arrears.value && Number(rest.value)) return toast('当前支付金额错误请重新核对')
+          return void settle(withDebt([]))
+        }
         askForMethod()
       })
     },
