@@ -31,6 +31,8 @@ interface Checkout<Booked> {
   onBill?: boolean
   /** The cashier names the method of every bill by himself. That it stays owing is one of them. */
   named?: boolean
+  /** What is neither owed nor collected by the app cannot be left to the cashier: all is owed, or nothing. */
+  owesAll?: boolean
   /** Whether the bill can be settled as it stands; says what is missing. */
   ready: () => boolean
   book: (payment: Required<BillPayment> & { use_balance?: 1 }, options: CallOptions) => Promise<Reply<Booked>>
@@ -53,6 +55,7 @@ export function useCollect<Booked>({
   asks = () => false,
   onBill = false,
   named = false,
+  owesAll = false,
   ready,
   book,
   booked,
@@ -246,7 +249,10 @@ export function useCollect<Booked>({
       void whenPrepared(() => {
         if (scan.paid.value === rest.value) return void scanAndSettle()
         if (onBill) return pay()
-        if (!(required.value || asks(arrears.value)) || !Number(rest.value)) return void settle(withDebt([]))
+        if (!(required.value || asks(arrears.value)) || !Number(rest.value)) {
+          if (owesAll && arrears.value && Number(rest.value)) return toast('当前支付金额错误请重新核对')
+          return void settle(withDebt([]))
+        }
         askForMethod()
       })
     },
