@@ -63,7 +63,7 @@ test('an amount comes with the offer of the store, and whatever else is taken of
   await bill.type('请输入消费备注', '老客户')
   bill.tap('保存')
   await vi.waitFor(() => expect(walkIn).toHaveBeenCalledOnce())
-  const { staff_arr_all, ...sent } = walkIn.mock.calls[0]![0]
+  const { staff_arr_all, ...sent } = walkIn.mock.calls[0]![0]!
   expect(sent).toEqual({
     money: '60.00',
     discount: '5',
