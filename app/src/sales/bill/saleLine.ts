@@ -26,8 +26,8 @@ export interface SaleLine {
 }
 
 /** What is in the cart becomes a bill, unit by unit where the store serves and rewards them so. */
-export function linesOf(cart: CartLine[]): SaleLine[] {
-  const lines = storage.get('goods_number_switch') ? unitByUnit(cart) : cart
+export function linesOf(cart: CartLine[], split = !!storage.get('goods_number_switch')): SaleLine[] {
+  const lines = split ? unitByUnit(cart) : cart
   return lines.map(line => ({ ...line, number: cents(line.number).toNumber(), old_price: line.price, staff: [] }))
 }
 
