@@ -50,12 +50,12 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
   })
 
   void form.load(
-    () => ApiCatalogue.usersCardInfo({ id: item.id }),
-    ({ info }) =>
-      void form.load(
-        () => ApiCatalogue.usersinfo({ id: users_id }),
-        ({ user }) => open(info, user),
-      ),
+    async () => {
+      const [card, member] = await Promise.all([ApiCatalogue.usersCardInfo({ id: item.id }), ApiCatalogue.usersinfo({ id: users_id })])
+      if (!card || !member) return false
+      return { data: { ...(card.data.code < 0 ? card.data : member.data), data: { ...card.data.data, ...member.data.data } } }
+    },
+    data => open(data.info, data.user),
   )
 
   function open(card: HeldCardCalls['/users/card/info']['data']['info'], member: MemberRecord) {
