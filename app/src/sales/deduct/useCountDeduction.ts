@@ -7,11 +7,12 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { now } from '@/common/time'
 import { useRecordForm } from '@/components/forms/useRecordForm'
 import { countOf } from '@/items/choose/useCart'
+import { platesOf } from '@/members/profile/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { serveAll, staffOfLines } from '@/sales/bill/saleLine'
-import type { LineStaff } from '@/staff/lineStaff'
+import { reckoned, type LineStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { countWithin, limitOf, rewardFor, type CountLine } from './countLine'
 
@@ -64,9 +65,8 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
       products: card.products.map(line => ({ ...line, numberadd: 0, staff: [], localprice: line.product.price })),
     }
     page.member = member
-    const plates = member.car_numbers.split(',').filter(Boolean)
-    page.plates = plate && !plates.includes(plate) ? [plate, ...plates] : plates
-    page.car_number ||= plates.length === 1 ? plates[0]! : ''
+    page.plates = platesOf(member, plate)
+    page.car_number ||= page.plates.length === 1 ? page.plates[0]! : ''
     // Whoever is signed in as an employee serves his own bills.
     const me = storage.get('tokenInfoStaffId')
     if (!me) return
@@ -88,10 +88,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     for (const some of kind === CardKind.boxSet ? lines.map(line => [line]) : lines.length ? [lines] : []) {
       const earned = await commission(rewardFor(users_id, kind, some))
       if (mine !== asked) return
-      some.forEach((line, place) => {
-        const typed = new Map(line.staff.filter(one => one.typed).map(one => [one.id, one]))
-        line.staff = earned?.[place]?.map(one => typed.get(one.id) ?? one) ?? line.staff
-      })
+      some.forEach((line, place) => (line.staff = reckoned(line.staff, earned?.[place])))
     }
   }
 
