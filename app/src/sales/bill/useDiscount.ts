@@ -3,8 +3,8 @@ import { ref, watch } from 'vue'
 import { toast } from '@/platform/feedback'
 import { takeOff } from './storeOffers'
 
-/** What the cashier takes off by hand, and what is due then. `left`: what there is to take it off. */
-export function useDiscount(left: () => Money, tooMuch: string) {
+/** What the cashier takes off by hand, and what is due then. `left`: what there is to take it off. Whoever types more reads `tooMuch`, and `instead` stands in the field. */
+export function useDiscount(left: () => Money, tooMuch: string, instead = '0') {
   const discount = ref('')
   const due = ref('0.00' as Money)
 
@@ -17,7 +17,7 @@ export function useDiscount(left: () => Money, tooMuch: string) {
       if (Number(typed) <= Number(taken)) return
       // What was typed is refused; a discount of before gives way to the new price.
       const mistyped = before !== typed
-      discount.value = mistyped ? '0' : taken
+      discount.value = mistyped ? instead : taken
       if (mistyped) toast(tooMuch)
     },
     { flush: 'post' },
