@@ -6,7 +6,7 @@ import { ref } from 'vue'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
-import type { LineStaff } from '@/staff/lineStaff'
+import { earning, type LineStaff } from '@/staff/lineStaff'
 import { basis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
@@ -74,10 +74,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   async function earn() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))
-    page.list.forEach((line, place) => {
-      const typed = new Map(line.staff.filter(one => one.typed).map(one => [one.id, one]))
-      line.staff = earned?.[place]?.map(one => typed.get(one.id) ?? one) ?? line.staff
-    })
+    page.list.forEach((line, place) => (line.staff = earning(line.staff, earned?.[place])))
   }
 
   /** Whether the bill names its staff, where the store wants that. */
