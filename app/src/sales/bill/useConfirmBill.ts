@@ -7,7 +7,7 @@ import { platesOf } from '@/members/profile/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
-import { reckoned, type LineStaff } from '@/staff/lineStaff'
+import { earning, type LineStaff } from '@/staff/lineStaff'
 import { basis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
@@ -75,7 +75,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   async function earn() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))
-    page.list.forEach((line, place) => (line.staff = reckoned(line.staff, earned?.[place])))
+    page.list.forEach((line, place) => (line.staff = earning(line.staff, earned?.[place])))
   }
 
   /** Whether the bill names its staff, where the store wants that. */
@@ -90,9 +90,8 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   function sold(money: Money) {
     const { list, PerformanceList, images, remark, order_no, created_at, car_number } = page
     return {
-      ...(list.length
-        ? { products: sentLines(list), staff_arr: staffOfLines(list, member && basis) }
-        : { money, staff_arr_all: staffOfBill(PerformanceList) }),
+      products: sentLines(list),
+      ...(list.length ? { staff_arr: staffOfLines(list, member && basis) } : { money, staff_arr_all: staffOfBill(PerformanceList) }),
       remark,
       order_no,
       created_at,

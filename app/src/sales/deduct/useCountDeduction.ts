@@ -12,7 +12,7 @@ import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { serveAll, staffOfLines } from '@/sales/bill/saleLine'
-import { reckoned, type LineStaff } from '@/staff/lineStaff'
+import { earning, type LineStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { countWithin, limitOf, rewardFor, type CountLine } from './countLine'
 
@@ -88,7 +88,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     for (const some of kind === CardKind.boxSet ? lines.map(line => [line]) : lines.length ? [lines] : []) {
       const earned = await commission(rewardFor(users_id, kind, some))
       if (mine !== asked) return
-      some.forEach((line, place) => (line.staff = reckoned(line.staff, earned?.[place])))
+      some.forEach((line, place) => (line.staff = earning(line.staff, earned?.[place])))
     }
   }
 
