@@ -114,6 +114,8 @@ function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: F
     is_wx_order: flag(own.is_wx_order),
     created_at: timeText(own.created_at),
     car_order_id: own.car_order_id ?? 0,
+    // Cars have no orders yet.
+    car_order: null,
     user: user
       ? {
           id: user.id,
