@@ -1,5 +1,5 @@
 // The records that a store brought from the system that it used before.
-import type { Call, Id, Money } from '../wire'
+import type { Call, Id, Money, PagedList } from '../wire'
 import type { ReportPeriod } from './statistics'
 
 /** What an old record was; the lists count them in another order. */
@@ -66,7 +66,7 @@ export interface LegacyCensus {
 /** What each action asks for, and what it answers. */
 export interface LegacyActions {
   /** `status`: 0 openings, 1 renewals, 2 consumptions, 3 all. `id`: the store. */
-  getLog: { sent: { status: number; id?: Id | null; page: number; count: number }; data: { list: LegacyLogRow[] } }
+  getLog: { sent: { status: number; id?: Id | null; page: number; count: number }; data: PagedList<LegacyLogRow> }
   getLogInfo: { sent: { id: Id }; data: LegacyLogDetail }
   /** `id`: the store. Without a named period its dates hold. */
   census: {

@@ -49,7 +49,7 @@ test('only those see them who may', async () => {
   const stranger = await shop.stranger()
   expect(await stranger.reply('/curl', { action: 'getLogInfo', id: walkIn })).toMatchObject({ code: -1, msg: '数据不存在' })
   const { data } = await stranger.call('/curl', { action: 'getLog', status: 3, id: shop.store })
-  expect(data).toEqual({ list: [] })
+  expect(data).toMatchObject({ list: [], total: 0 })
   const clerk = await shop.operator()
   expect(await clerk.reply('/curl', { action: 'census', type: 'tody' })).toMatchObject({ code: -1, msg: '您无此权限' })
   expect((await clerk.call('/curl', { action: 'getLogInfo', id: walkIn })).data).toMatchObject({ mobile: '138****5678' })

@@ -10,6 +10,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, gt, gte, lt, ne, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { shownMobile } from '../members/profile/record'
+import { pageOf } from '../platform/database/lists'
 import { isVisible } from '../platform/database/visible'
 import { readTime, seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
@@ -24,23 +25,22 @@ const { opening, consumption, renewal } = LegacyRecordKind
 const ofStore = (shop: Shop, id: Id | null | undefined) =>
   and(eq(imported.store_id, id ?? shop.store), isVisible(shop, 'users', imported.store_id))
 
+const newest = [desc(imported.created_at), desc(imported.id)]
 const byTab: (SQL | undefined)[] = [eq(imported.kind, opening), eq(imported.kind, renewal), eq(imported.kind, consumption)]
 
 async function listImported(shop: Shop, sent: LegacyActions['getLog']['sent']): Promise<LegacyActions['getLog']['data']> {
-  const rows = await shop.tx
-    .select()
-    .from(imported)
-    .where(and(ofStore(shop, sent.id), byTab[sent.status]))
-    .orderBy(desc(imported.created_at), desc(imported.id))
-    .limit(sent.count)
-    .offset((sent.page - 1) * sent.count)
-  const list = rows.map(({ id, kind, card_type, name, money, created_at }) => ({
+  const which = and(ofStore(shop, sent.id), byTab[sent.status])
+  const { list, ...rest } = await pageOf(shop.tx.select().from(imported).where(which).$dynamic(), shop.tx.$count(imported, which), newest, {
+    page: sent.page,
+    limit: sent.count,
+  })
+  const rows = list.map(({ id, kind, card_type, name, money, created_at }) => ({
     ...{ id, money },
     account_info: { name },
     createtime: seconds(created_at),
     zl: kind === opening ? '开卡' : kind === renewal ? '续卡' : card_type ? '扣卡' : '散客',
   }))
-  return { list }
+  return { ...rest, list: rows }
 }
 
 async function findImported(shop: Shop, { id }: { id: Id }): Promise<LegacyActions['getLogInfo']['data']> {
@@ -95,7 +95,7 @@ async function census(shop: Shop, sent: LegacyActions['census']['sent']): Promis
       .select()
       .from(imported)
       .where(and(during, what))
-      .orderBy(desc(imported.created_at), desc(imported.id))
+      .orderBy(...newest)
       .limit(rowsOfPage)
       .offset((sent.page - 1) * rowsOfPage)
     return rows.map((row): LegacyCensusRow => ({
