@@ -15,7 +15,7 @@ export interface LegacyLogRow {
   money: Money
   /** Unix seconds. */
   createtime: number
-  /** "开卡", "扣卡" or another word. */
+  /** "开卡" for an opening, "扣卡" for a consumption, another word for a renewal. */
   zl: string
 }
 

@@ -47,7 +47,7 @@ async function fillImported({ tx, store: store_id, now }: Shop) {
     .orderBy(users.id)
     .limit(25)
   const rows = Array.from({ length: 90 }, (_, turn): Imported => {
-    const created_at = new Date(daysAgo(now(), 120 - Math.floor((turn * 4) / 3), 600).getTime() + upTo(10 * 60) * minute)
+    const created_at = new Date(daysAgo(now(), 118 - Math.floor((turn * 4) / 3), 600).getTime() + upTo(10 * 60) * minute)
     const { name, mobile, car_number } = one(customers)
     const who = { store_id, name, mobile, car_number, account_car_number: car_number, created_at }
     const title = one(services)

@@ -30,8 +30,8 @@ test('old records are listed by what they were, and each opens', async () => {
   expect(await Promise.all([0, 1, 2, 3].map(names))).toEqual([
     ['开卡开卡'],
     ['充值续卡'],
-    ['扣卡扣卡', '散客散客'],
-    ['扣卡扣卡', '散客散客', '充值续卡', '开卡开卡'],
+    ['扣卡扣卡', '散客扣卡'],
+    ['扣卡扣卡', '散客扣卡', '充值续卡', '开卡开卡'],
   ])
   expect(await ask('getLogInfo', { id: walkIn })).toMatchObject({ name: '散客', money: '80.00', createtime: '2026-06-13 10:00:00' })
 })

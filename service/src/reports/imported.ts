@@ -34,11 +34,11 @@ async function listImported(shop: Shop, sent: LegacyActions['getLog']['sent']): 
     page: sent.page,
     limit: sent.count,
   })
-  const rows = list.map(({ id, kind, card_type, name, money, created_at }) => ({
+  const rows = list.map(({ id, kind, name, money, created_at }) => ({
     ...{ id, money },
     account_info: { name },
     createtime: seconds(created_at),
-    zl: kind === opening ? '开卡' : kind === renewal ? '续卡' : card_type ? '扣卡' : '散客',
+    zl: kind === opening ? '开卡' : kind === renewal ? '续卡' : '扣卡',
   }))
   return { ...rest, list: rows }
 }

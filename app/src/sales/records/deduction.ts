@@ -55,7 +55,7 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
   }))
   if (type === counts) {
     if (card?.card.type === boxSet || card?.card.type === duration) return []
-    return [{ label: '实收价格:', amount: real_collect }, ...methods(record, '支付:')]
+    return [{ label: '实收价格:', amount: real_collect }, ...methods(record, '支付:').slice(0, 1)]
   }
   if (type === storedValue) {
     return [
