@@ -1,6 +1,5 @@
 // The records that a store brought from the system that it used before.
 import type { Call, Id, Money, PagedList } from '../wire'
-import type { ReportPeriod } from './statistics'
 
 /** What an old record was; the lists count them in another order. */
 export const LegacyRecordKind = { opening: 0, consumption: 1, renewal: 2 } as const
@@ -70,7 +69,7 @@ export interface LegacyActions {
   getLogInfo: { sent: { id: Id }; data: LegacyLogDetail }
   /** `id`: the store. Without a named period its dates hold. */
   census: {
-    sent: { type: ReportPeriod; start_time: string; end_time: string; page: number; id?: Id | null }
+    sent: { type: 'tody' | 'yesterday' | 'week' | 'month' | ''; start_time: string; end_time: string; page: number; id?: Id | null }
     data: LegacyCensus
   }
 }

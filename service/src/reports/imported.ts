@@ -121,7 +121,7 @@ export default calls<ImportedCalls>({
       z.object({ action: z.literal('getLogInfo'), id }),
       z.object({
         action: z.literal('census'),
-        type: z.enum(['tody', 'yesterday', 'week', 'month', 'lastMonth', '']),
+        type: z.enum(['tody', 'yesterday', 'week', 'month', '']),
         start_time: date,
         end_time: date,
         page: page.page,
