@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { card_items, card_types } from '../../cards/schema'
 import { giveCoupons } from '../../marketing/coupons'
 import { coupon } from '../../marketing/schema'
 import { users_card, users_card_product } from '../../members/schema'
@@ -46,6 +47,16 @@ test('older screens read what a card has left, who earned, and the coupons by ki
     is_zd: 1,
     staff_log: [{ staff_info: { name: 'A' }, money: '5.00' }],
   })
+})
+
+test('a card whose items share their counts says which of them was used', async () => {
+  const users_id = await member('X')
+  const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 7, name: '任选卡', price: '90', number: 3 }).returning()
+  await db.insert(card_items).values([S, T].map(product_id => ({ card_id: type!.id, product_id, number: 0 })))
+  await shop.call('/users/card/post', { users_id, card_id: type!.id, real_collect: 90, payment_method: pays([4, 90]) })
+  await shop.call('/MultiConsume/timesCard', { users: list({ id: users_id, name: 'X' }), products: list({ product_id: T, number: 1 }) })
+  const [used] = (await shop.call('/log/list', { users_id })).list
+  expect(used).toMatchObject({ type: 10, log: [{ field: 'T', product_price: '80.00', value: '-1.00', after: 2 }] })
 })
 
 test('the history of what a member owes names how he paid it back', async () => {
