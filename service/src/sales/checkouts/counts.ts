@@ -92,7 +92,7 @@ export default calls<CountCalls>({
     right: 'deductCard',
     input: z.object({
       ...sentInfo,
-      users: json(lines(z.object({ id, name: text(100) }), 100), []),
+      users: json(lines(z.object({ id, name: text(100) })), []),
       products: json(lines(z.object({ product_id: id, number: units })), []),
       staff_arr: sentStaff,
     }),
