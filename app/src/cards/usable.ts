@@ -2,6 +2,7 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { HeldCardCalls, MemberCard } from '@velmora/contract/members/cards'
 import type { Id, Money } from '@velmora/contract/wire'
+import { intervalTime } from '@/common/time'
 import type { PagePath } from '@/platform/pages'
 import type { Params } from '@/platform/stack'
 
@@ -36,6 +37,17 @@ export function usableCards({ list, user, total }: CardsReply, grades = false): 
     ...list.filter(card => pays(card) || (grades && card.card_type === CardKind.equity)),
     ...(balance ? [{ card_id: '' as const, card_type: 2 as const, name: '储值卡', real_give: user.money, total }] : []),
   ]
+}
+
+/** With less than three minutes left, it may be over before it is deducted. */
+const ends = (time: string | number) => !!time && !intervalTime(time)
+
+/** What pays for one of a class: his other cards are offered where one is chosen. */
+export function lastingCards(reply: CardsReply): UsableCard[] {
+  return usableCards(reply).flatMap((card): UsableCard[] => {
+    if (card.card_type === CardKind.choice || (card.card_type === CardKind.value && ends(reply.user.valid_date))) return []
+    return [card.card_type === CardKind.duration && ends(card.end_time) ? { ...card, is_expire: 1 } : card]
+  })
 }
 
 /** The screen that goes on with these cards, or why none does. With `shows`, a member without any sees what he has. */

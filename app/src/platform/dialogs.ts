@@ -24,8 +24,8 @@ export function confirmed(
   )
 }
 
-/** Says what the user must not miss. */
-export const told = (message: string) => void showDialog({ message })
+/** Says what the user must not miss; ends when he has read it. */
+export const told = (message: string, title = ''): Promise<unknown> => showDialog({ title, message })
 
 /** A line of text; empty when the user gave up. */
 export function askText(title: string, placeholder: string): Promise<string> {

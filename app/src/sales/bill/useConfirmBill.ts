@@ -4,7 +4,7 @@ import { ref } from 'vue'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
-import type { LineStaff } from '@/staff/lineStaff'
+import { withEarned, type LineStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, serveAll, type SaleLine } from './saleLine'
@@ -58,14 +58,11 @@ export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
     void earn()
   }
 
-  /** Asks what everybody earns by now; amounts that were typed stay. */
+  /** Asks what everybody earns by now. */
   async function earn() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))
-    page.list.forEach((line, place) => {
-      const typed = new Map(line.staff.filter(one => one.typed).map(one => [one.id, one]))
-      line.staff = earned?.[place]?.map(one => typed.get(one.id) ?? one) ?? line.staff
-    })
+    page.list.forEach((line, place) => (line.staff = withEarned(line.staff, earned?.[place])))
   }
 
   /** Whether the bill names its staff, where the store wants that. */
