@@ -1,4 +1,4 @@
-import type { Id } from '@velmora/contract/wire'
+import { jsonText, type Id } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { person } from './person'
 
@@ -15,14 +15,14 @@ test('a school deducts a lesson from two students; the first reply is lost, and 
       list.flatMap(card => card.products).reduce((sum, item) => sum + (item.product_id === lesson!.id ? item.number : 0), 0),
     )
   for (const { id: users_id } of students) {
-    const product = JSON.stringify([{ id: lesson!.id, number: 3 }])
+    const product = jsonText([{ id: lesson!.id, number: 3 }])
     await ask('/users/card/post1', {
       users_id,
       type: 2,
       money: '100',
       real_collect: '100',
       product,
-      payment_method: JSON.stringify([{ id: 4, money: '100' }]),
+      payment_method: jsonText([{ id: 4, money: '100' }]),
     })
   }
   const before = await Promise.all(students.map(({ id }) => left(id)))
