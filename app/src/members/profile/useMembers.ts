@@ -9,8 +9,14 @@ export const quickFilters = { is_sleep: '流失会员', is_arrears: '欠款会�
 
 type Quick = keyof typeof quickFilters
 
-/** The members of the store, as a list that is searched and filtered. `fixed` goes with every question; `offered` says which columns of choices there are. */
-export function useMembers(fixed: MemberQuery = {}, offered = (columns: MemberFilterColumn[]) => columns) {
+interface Options {
+  emptyText?: string
+  /** Which columns of choices are offered, of those that the service knows. */
+  offered?: (columns: MemberFilterColumn[]) => MemberFilterColumn[]
+}
+
+/** The members of the store, as a list that is searched and filtered. `fixed` goes with every question. */
+export function useMembers(fixed: MemberQuery = {}, { emptyText, offered = columns => columns }: Options = {}) {
   /** As it is being typed, and as it was last searched. */
   const name = ref(fixed.name ?? '')
   const sought = ref(name.value)
@@ -28,6 +34,7 @@ export function useMembers(fixed: MemberQuery = {}, offered = (columns: MemberFi
     name: sought.value,
   }))
   const list = useList<MemberRecord, MemberList>(page => ApiCatalogue.users({ ...query.value, ...page }), {
+    ...(emptyText && { emptyText }),
     // Members are added, renamed and deleted on the screens above.
     onShow: true,
     loaded(data) {

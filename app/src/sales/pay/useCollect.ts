@@ -206,7 +206,8 @@ export function useCollect<Booked>({
   }
 
   /** The combined payment says here how the amount was split. */
-  offer({ getPost: (lines: PaymentLine[]) => void settle([...withDebt([]), ...lines]) })
+  const getPost = (lines: PaymentLine[]) => void settle([...withDebt([]), ...lines])
+  offer({ getPost })
 
   return reactive({
     methods: computed(() => (balance() && !arrears.value ? [...methods.value, balanceEntry] : methods.value)),
@@ -219,6 +220,7 @@ export function useCollect<Booked>({
     print,
     rest,
     free,
+    getPost,
     /** A second tap on the marked method takes it back, unless one is required. */
     choose: (id: PaymentMethodId) => void (method.value = method.value === id && !required.value ? undefined : id),
     /** What the customer has paid from his phone while the bill is not booked yet. */
