@@ -1,5 +1,5 @@
 import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
-import { computed, reactive, ref } from 'vue'
+import { reactive, ref } from 'vue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
 import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
@@ -8,7 +8,7 @@ import { thisScreen, useAsk } from '@/platform/screen'
 const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
 
 /**
- * Books what nobody has to pay now, once however often it is sent. After a lost reply it stays as it is, and `send` asks for the same again.
+ * Books what nobody has to pay now, once however often it is sent. After a lost reply `send` asks for the same again, so that nothing of it may be changed meanwhile.
  *
  *   const booking = useBooking()
  *   const reply = await booking.send(options => ApiCatalogue.usersrecordconsume(bill, options))
@@ -38,10 +38,5 @@ export function useBooking() {
     return !unsure.value || confirmed('还不知道是否已扣卡。离开后请先核对消费记录，以免重复扣卡。', '网络错误', '离开')
   }
 
-  return reactive({
-    busy,
-    /** Nothing of it can be changed now. */
-    fixed: computed(() => busy.value || unsure.value),
-    send,
-  })
+  return reactive({ busy, unsure, send })
 }
