@@ -26,8 +26,8 @@ export interface SaleLine {
 }
 
 /** What is in the cart becomes a bill, unit by unit where the store serves and rewards them so. */
-export function linesOf(cart: CartLine[]): SaleLine[] {
-  const lines = storage.get('goods_number_switch') ? unitByUnit(cart) : cart
+export function linesOf(cart: CartLine[], split = !!storage.get('goods_number_switch')): SaleLine[] {
+  const lines = split ? unitByUnit(cart) : cart
   return lines.map(line => ({ ...line, number: cents(line.number).toNumber(), old_price: line.price, staff: [] }))
 }
 
@@ -82,7 +82,7 @@ export const heldLines = (lines: SaleLine[]): JsonText<HeldLine[]> =>
 export const heldStaff = (staff: LineStaff[]): JsonText<HeldStaff[]> => jsonText(sentStaff(staff))
 
 /** Puts those who served the whole bill on each of its lines, and takes off who no longer did. `keeps`: who is on a line already stays as he is. */
-export function serveAll(lines: SaleLine[], everybody: LineStaff[], dropped: LineStaff[] = [], keeps = false) {
+export function serveAll(lines: Pick<SaleLine, 'staff'>[], everybody: LineStaff[], dropped: LineStaff[] = [], keeps = false) {
   for (const line of lines) {
     const stay = line.staff.filter(({ id }) => !dropped.some(one => one.id === id))
     line.staff = [...new Map([...stay, ...everybody, ...(keeps ? stay : [])].map(one => [one.id, one])).values()]

@@ -59,6 +59,15 @@ test.each([
   expect([collect.choosing, posted()]).toEqual([asks, lines])
 })
 
+test('where all is owed or nothing, no part of it is left to the cashier', async () => {
+  const { collect, posted, said } = await checkout({ required: false, owed: '30', owesAll: true })
+  collect.save()
+  expect([posted(), said()]).toEqual([[], ['当前支付金额错误请重新核对']])
+  collect.owed = '100'
+  collect.save()
+  expect(posted()).toEqual([['5: 100.00']])
+})
+
 test('a method pays what does not stay owing; arrears are no method', async () => {
   const { collect, posted, said } = await checkout({ owed: '30' })
   collect.save()

@@ -34,7 +34,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   if (cut.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) need(shop, 'preferential')
   if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const byCard = bill.use_balance || lines.some(line => line.use_card)
-  if (byCard && member?.password_open === 2 && !shop.passed(member.id) && rules.password) refuse('请先验证扣卡密码')
+  if (byCard && member?.password_open === 2 && !shop.passed(member.id) && rules.password) refuse('请先验证扣卡密码', { reason: 'password' })
 
   // Reckoned before the cards pay: what is left on them counts.
   const served = rules.online ? [] : await earnings(shop, lines.map(work))
