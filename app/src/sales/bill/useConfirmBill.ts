@@ -89,9 +89,8 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   function sold(money: Money) {
     const { list, PerformanceList, images, remark, order_no, created_at, car_number } = page
     return {
-      ...(list.length
-        ? { products: sentLines(list), staff_arr: staffOfLines(list, member && basis) }
-        : { money, staff_arr_all: staffOfBill(PerformanceList) }),
+      products: sentLines(list),
+      ...(list.length ? { staff_arr: staffOfLines(list, member && basis) } : { money, staff_arr_all: staffOfBill(PerformanceList) }),
       remark,
       order_no,
       created_at,
