@@ -11,7 +11,7 @@ const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
  * Books what nobody has to pay now, once however often it is sent. After a lost reply `send` asks for the same again, so that nothing of it may be changed meanwhile.
  *
  *   const booking = useBooking()
- *   const reply = await booking.send(options => ApiCatalogue.usersrecordconsume(bill, options))
+ *   const reply = await booking.send(options => ApiCatalogue.MultiConsumetimesCard(batch, options))
  *   if (!reply) return
  */
 export function useBooking() {

@@ -31,6 +31,7 @@ async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
 /** The same for several members, all or none. */
 async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) {
   const lines = sent.products.filter(({ number }) => number > 0).map(({ product_id, number }) => countedLine(product_id, number))
+  if (!sent.users.length) refuse('请选择会员')
   if (!lines.length) refuse('请选择扣次的项目')
   const members = []
   for (const id of [...new Set(sent.users.map(({ id }) => id))].sort((a, b) => a - b)) members.push(await serveMember(shop, id))
