@@ -1,5 +1,5 @@
 // Questions that code asks without a place in a template.
-import { showConfirmDialog, showDialog } from 'vant'
+import { showConfirmDialog, showDialog, type DialogOptions } from 'vant'
 import 'vant/es/dialog/style/index'
 import { h } from 'vue'
 
@@ -24,8 +24,8 @@ export function confirmed(
   )
 }
 
-/** Says what the user must not miss; ends when he has read it. */
-export const told = (message: string, title = ''): Promise<unknown> => showDialog({ title, message })
+/** Says what the user must not miss. */
+export const told = (message: string, more?: DialogOptions) => showDialog({ message, ...more })
 
 /** A line of text; empty when the user gave up. */
 export function askText(title: string, placeholder: string): Promise<string> {

@@ -1,11 +1,9 @@
-import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
+import type { ApiResponse } from '@velmora/contract/wire'
 import { reactive, ref } from 'vue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
 import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
-import { thisScreen, useAsk } from '@/platform/screen'
-
-const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
+import { thisScreen, unanswered, useAsk } from '@/platform/screen'
 
 /**
  * Books what nobody has to pay now, once however often it is sent. After a lost reply `send` asks for the same again, so that nothing of it may be changed meanwhile.

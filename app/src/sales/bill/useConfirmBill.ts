@@ -27,7 +27,7 @@ interface Kind {
   /** What the employees of these lines are to be rewarded for. */
   bill: (lines: SaleLine[]) => Parameters<ReturnType<typeof useCommission>>[0]
   /** What a held bill keeps of this one besides lines, staff and texts. */
-  held: () => Partial<HeldForm>
+  held?: () => Partial<HeldForm>
   /** Whose bill it is: he stands above it, and in car care it names his vehicle. */
   member?: MemberRecord
   /** Staff are only those whom somebody names: whoever is signed in does not serve it by himself, and whoever is on a line stays there as he is. */
@@ -109,7 +109,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
       order_remark: page.remark,
       order_no: page.order_no,
       ...(page.list.length ? { type: 1, products: heldLines(page.list) } : { type: 2, staffs: heldStaff(page.PerformanceList) }),
-      ...held(),
+      ...held?.(),
     })
   }
 

@@ -33,6 +33,8 @@ interface Checkout<Booked> {
   named?: boolean
   /** What is neither owed nor collected by the app cannot be left to the cashier: all is owed, or nothing. */
   owesAll?: boolean
+  /** What is left to pay may come off the member's balance, even below zero. */
+  overdraws?: boolean
   /** Whether the bill can be settled as it stands; says what is missing. */
   ready: () => boolean
   book: (payment: Required<BillPayment> & { use_balance?: 1 }, options: CallOptions) => Promise<Reply<Booked>>
@@ -56,6 +58,7 @@ export function useCollect<Booked>({
   onBill = false,
   named = false,
   owesAll = false,
+  overdraws = false,
   ready,
   book,
   booked,
@@ -77,10 +80,12 @@ export function useCollect<Booked>({
   let testing = false
   const arrears = ref(false)
   const owed = ref('')
+  /** In place of an amount that stays owing, the member's balance takes all of it. */
+  const overdrawn = ref(false)
   const popup = ref<{ open(): void; close(): void } | null>(null)
   const scan = useScanToCollect(popup)
 
-  const debt = computed(() => (arrears.value ? asMoney(Number(owed.value) || 0) : '0.00'))
+  const debt = computed(() => (arrears.value ? asMoney(overdrawn.value ? due() : Number(owed.value) || 0) : '0.00'))
   /** What is to be collected now. */
   const rest = computed(() => asMoney(new Decimal(due()).minus(debt.value)))
 
@@ -235,6 +240,8 @@ export function useCollect<Booked>({
     busy,
     arrears,
     owed,
+    overdraws,
+    overdrawn,
     popup,
     print,
     rest,
@@ -251,6 +258,7 @@ export function useCollect<Booked>({
       void whenPrepared(() => {
         if (scan.paid.value === rest.value) return void scanAndSettle()
         if (onBill) return pay()
+        if (arrears.value && overdrawn.value && Number(due())) return void settle([], { use_balance: 1 })
         if (!(required.value || asks(arrears.value)) || !Number(rest.value)) {
           if (owesAll && arrears.value && Number(rest.value)) return toast('当前支付金额错误请重新核对')
           return void settle(withDebt([]))
@@ -262,7 +270,7 @@ export function useCollect<Booked>({
     scan() {
       void whenPrepared(() => {
         if (!Number(due())) return toast('无需扫码收款')
-        if (!Number(rest.value)) return toast('欠款金额大于等于实收金额 不能扫码收款', 1500)
+        if (!Number(rest.value)) return toast(overdraws ? '无需扫码支付' : '欠款金额大于等于实收金额 不能扫码收款', 1500)
         void scanAndSettle()
       })
     },
