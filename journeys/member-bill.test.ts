@@ -16,7 +16,7 @@ test('a member pays less by his coupons and rewards, and refuses what he likes',
   await ask('/users/card/post', { users_id, card_id: list[0]!.id, real_collect: '3000', payment_method: paid as never })
   await ask('/users/adjust', { users_id, field: 'money_reward', add: '18' })
 
-  await start('洗护用品', '护手霜')
+  await start('护肤品', '护手霜')
   const item = (name: string) => screen.locator('.item', { hasText: name })
   await item('护手霜').getByLabel('增加').tap()
   await button('美发造型').tap()
@@ -57,7 +57,7 @@ test('a member pays less by his coupons and rewards, and refuses what he likes',
   await screen.getByPlaceholder('请输入欠款金额').fill('42')
   await pay('现金')
   expect(await record()).toEqual({
-    amounts: ['329.00', '0.00', '200.00'],
+    amounts: ['379.00', '0.00', '200.00'],
     paid: [
       ['现金', '200.00'],
       ['欠款', '42.00'],

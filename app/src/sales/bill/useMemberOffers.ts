@@ -4,6 +4,7 @@ import { reactive, toRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { offer } from '@/platform/screen'
+import { servedLines } from '@/staff/useCommission'
 import { none, type OfferIds } from './choice'
 import { quotedLines } from './saleLine'
 import type { ConfirmedBill } from './useConfirmBill'
@@ -42,12 +43,9 @@ export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: Discou
   function getselt(quote: DiscountQuote) {
     settled()
     Object.assign(offers, { quote, infoIds: choiceOf(quote) })
-    const others = quote.product.filter(({ price, old_price }, place) => {
-      const line = bill.list[place]
-      if (!line || (line.price === price && line.old_price === old_price)) return false
-      return Object.assign(line, { price, old_price })
-    })
-    if (others.length) void bill.earn()
+    const before = servedLines(bill.list)
+    quote.product.forEach(({ price, old_price }, place) => Object.assign(bill.list[place] ?? {}, { price, old_price }))
+    if (servedLines(bill.list) !== before) void bill.earn()
   }
 
   async function choose(wish: Partial<OfferIds>) {

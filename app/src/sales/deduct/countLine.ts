@@ -2,6 +2,7 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { MemberCardItem } from '@velmora/contract/members/cards'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
+import { nextTick } from 'vue'
 import { toast } from '@/platform/feedback'
 import { sentStaff, type LineStaff } from '@/staff/lineStaff'
 import { chargedLines } from '@/staff/useCommission'
@@ -20,13 +21,21 @@ export function limitOf({ number, number_type }: CountLine, kind: CardKind, shar
   return number_type === 1 ? number : Infinity
 }
 
-/** The new count. What was typed beyond the limit is gone, one tap too many changes nothing. */
-export function countWithin(limit: number, wanted: number | string, before: number | string): number | string {
+/** Sets how many are taken. What is typed beyond the limit is gone, one tap too many changes nothing. */
+export async function countWithin(
+  limit: number,
+  wanted: number | string,
+  before: number | string,
+  set: (count: number | string) => void,
+  refusal = '剩余次数不足',
+) {
   const typed = typeof wanted === 'string'
+  // The field shows what was typed, so that it takes the correction.
+  set(wanted)
+  await nextTick()
   const count = Number(typed ? wanted.replace(/\D/g, '') : wanted)
-  if (count <= limit) return count
-  toast('剩余次数不足')
-  return typed ? 0 : before
+  set(count <= limit ? count : typed ? 0 : before)
+  if (count > limit) toast(refusal)
 }
 
 /** What the employees of these lines are to be rewarded for. A box set rewards each line by itself. */

@@ -97,10 +97,11 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     return countOf(page.list.filter(other => other !== line).map(({ numberadd }) => ({ number: numberadd })))
   }
 
-  function count(line: CountLine, wanted: number | string) {
+  async function count(line: CountLine, wanted: number | string) {
     const { card_type, end_time, surplus_number } = page.CardLsit!
-    if (card_type === CardKind.duration && Number(wanted) > Number(line.numberadd) && end_time * 1000 < now()) return toast('时长卡已到期')
-    line.numberadd = countWithin(limitOf(line, card_type, surplus_number - countBeside(line)), wanted, line.numberadd)
+    const ended = card_type === CardKind.duration && end_time * 1000 < now()
+    const limit = ended ? Number(line.numberadd) : limitOf(line, card_type, surplus_number - countBeside(line))
+    await countWithin(limit, wanted, line.numberadd, count => (line.numberadd = count), ended ? '时长卡已到期' : undefined)
     void earn()
   }
 
