@@ -36,8 +36,6 @@ const flag = (choice?: Choice): Flag => (Number(choice) === 1 ? 1 : 0)
 export const sentStaff = (staff: LineStaff[]): SentStaff[] =>
   staff.map(({ id, is_zd, self }) => ({ id, is_zd: flag(is_zd), self: flag(self) }))
 
-/** With what they earn by now; amounts that were typed stay. */
-export function withEarned(staff: LineStaff[], earned = staff): LineStaff[] {
-  const typed = new Map(staff.filter(one => one.typed).map(one => [one.id, one]))
-  return earned.map(one => typed.get(one.id) ?? one)
-}
+/** What staff earn by now; amounts that were typed stay. */
+export const earning = (staff: LineStaff[], earned = staff): LineStaff[] =>
+  earned.map(one => staff.find(({ id, typed }) => typed && id === one.id) ?? one)

@@ -3,10 +3,11 @@ import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { HeldForm } from '@velmora/contract/sales/held'
 import type { Id, Money } from '@velmora/contract/wire'
 import { ref } from 'vue'
+import { platesOf } from '@/members/profile/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
-import { withEarned, type LineStaff } from '@/staff/lineStaff'
+import { earning, type LineStaff } from '@/staff/lineStaff'
 import { basis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
@@ -40,7 +41,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   const { holding, orderquest } = holdOrderMixin()
   /** The note of a held bill. */
   const note = ref('')
-  const plates = [...new Set([query.car_number, ...(member?.car_numbers ?? '').split(',')])].filter(plate => !!plate) as string[]
+  const plates = platesOf(member, query.car_number)
 
   const page = useScreen({
     member,
@@ -74,7 +75,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   async function earn() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))
-    page.list.forEach((line, place) => (line.staff = withEarned(line.staff, earned?.[place])))
+    page.list.forEach((line, place) => (line.staff = earning(line.staff, earned?.[place])))
   }
 
   /** Whether the bill names its staff, where the store wants that. */

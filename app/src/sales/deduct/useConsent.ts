@@ -3,6 +3,7 @@ import type { Id, RefusalReason } from '@velmora/contract/wire'
 import { reactive } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import type { Reply } from '@/api/http'
+import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
 
 type Member = Pick<MemberRecord, 'password_open' | 'is_autograph'>
@@ -34,9 +35,11 @@ export function useConsent(users_id: Id, member: () => Partial<Member>) {
     },
     async check(password: string) {
       consent.checking = true
-      passed = await ask.done(ApiCatalogue.userscheckpassword({ users_id, password }))
+      const { code, msg } = await ask.patiently(() => ApiCatalogue.userscheckpassword({ users_id, password }))
       consent.checking = false
+      passed = code >= 0
       if (passed) consent.close()
+      else toast(msg)
     },
     close() {
       consent.asksPassword = false

@@ -7,11 +7,12 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { now } from '@/common/time'
 import { useRecordForm } from '@/components/forms/useRecordForm'
 import { countOf } from '@/items/choose/useCart'
+import { platesOf } from '@/members/profile/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { serveAll, staffOfLines } from '@/sales/bill/saleLine'
-import { withEarned, type LineStaff } from '@/staff/lineStaff'
+import { earning, type LineStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { countWithin, limitOf, rewardFor, type CountLine } from './countLine'
 
@@ -50,12 +51,12 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
   })
 
   void form.load(
-    () => ApiCatalogue.usersCardInfo({ id: item.id }),
-    ({ info }) =>
-      void form.load(
-        () => ApiCatalogue.usersinfo({ id: users_id }),
-        ({ user }) => open(info, user),
-      ),
+    async () => {
+      const [card, member] = await Promise.all([ApiCatalogue.usersCardInfo({ id: item.id }), ApiCatalogue.usersinfo({ id: users_id })])
+      if (!card || !member) return false
+      return { data: { ...(card.data.code < 0 ? card.data : member.data), data: { ...card.data.data, ...member.data.data } } }
+    },
+    data => open(data.info, data.user),
   )
 
   function open(card: HeldCardCalls['/users/card/info']['data']['info'], member: MemberRecord) {
@@ -64,9 +65,8 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
       products: card.products.map(line => ({ ...line, numberadd: 0, staff: [], localprice: line.product.price })),
     }
     page.member = member
-    const plates = member.car_numbers.split(',').filter(Boolean)
-    page.plates = plate && !plates.includes(plate) ? [plate, ...plates] : plates
-    page.car_number ||= plates.length === 1 ? plates[0]! : ''
+    page.plates = platesOf(member, plate)
+    page.car_number ||= page.plates.length === 1 ? page.plates[0]! : ''
     // Whoever is signed in as an employee serves his own bills.
     const me = storage.get('tokenInfoStaffId')
     if (!me) return
@@ -88,7 +88,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     for (const some of kind === CardKind.boxSet ? lines.map(line => [line]) : lines.length ? [lines] : []) {
       const earned = await commission(rewardFor(users_id, kind, some))
       if (mine !== asked) return
-      some.forEach((line, place) => (line.staff = withEarned(line.staff, earned?.[place])))
+      some.forEach((line, place) => (line.staff = earning(line.staff, earned?.[place])))
     }
   }
 
