@@ -1,4 +1,4 @@
-import type { ApplicationForm, MerchantNumbers, VerificationCodes } from '@velmora/contract/finance/merchant-account'
+import type { MerchantApplicationForm } from '@velmora/contract/finance/merchant-account'
 import { date, index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 import { staff } from '../staff/schema'
@@ -120,14 +120,12 @@ export const phone_credit = pgTable(
 export const merchant_account = pgTable('merchant_account', {
   store_id: ref().primaryKey(),
   /** As it was sent last. */
-  pre_content: jsonb().$type<ApplicationForm>().notNull(),
+  pre_content: jsonb().$type<MerchantApplicationForm>().notNull(),
   /** 3 in review, 5 waits for the signature, X and 1 refused, 0 open. */
   audit_status: text().$type<'0' | '1' | '3' | '5' | 'X'>().notNull(),
   audit_msg: text().notNull().default(''),
   /** Where the contract is signed. */
   contract_url: text().notNull().default(''),
-  sys_info: jsonb().$type<MerchantNumbers[]>(),
-  func_info: jsonb().$type<VerificationCodes[]>(),
   submitted_at: time().notNull(),
 })
 
@@ -142,7 +140,10 @@ export const certificate = pgTable(
     name: text().notNull(),
     /** Signs its addresses. */
     secret: text().notNull(),
+    /** An application stands on it. */
+    submitted: flag(),
     created_at: createdAt(),
+    deleted_at: time(),
   },
   t => [index().on(t.store_id, t.id)],
 )
