@@ -1,5 +1,10 @@
 // What customers paid the store online, and what it can withdraw of that.
-import type { Call, Id, Money, PageQuery } from '../wire'
+import type { Call, Id, Money, PagedList, PageQuery } from '../wire'
+
+/** One page of a ledger, whose rows are in `data`. */
+export interface LedgerPage<Row> extends Omit<PagedList<Row>, 'list'> {
+  data: Row[]
+}
 
 export interface MoneyLogTotals {
   /** All that is in the account: the three below. */
@@ -28,5 +33,5 @@ export interface MoneyLogRow {
 
 export interface OnlineBalanceCalls {
   '/store/money/log/total': Call<undefined, MoneyLogTotals>
-  '/store/money/log': Call<PageQuery, { data: MoneyLogRow[] }>
+  '/store/money/log': Call<PageQuery, LedgerPage<MoneyLogRow>>
 }

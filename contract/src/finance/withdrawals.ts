@@ -1,5 +1,6 @@
 // What a store withdraws: from its online balance, or of its reward for bringing other merchants.
 import type { Call, Id, Money, PageQuery } from '../wire'
+import type { LedgerPage } from './online-balance'
 
 export const WithdrawalType = { wechat: 1, bank: 2 } as const
 export type WithdrawalType = (typeof WithdrawalType)[keyof typeof WithdrawalType]
@@ -28,6 +29,6 @@ interface Withdraw {
 export interface WithdrawalCalls {
   '/draw': Call<Withdraw>
   '/invite/draw': Call<Withdraw>
-  '/drawList': Call<PageQuery, { data: WithdrawalRow[] }>
-  '/invite/drawList': Call<PageQuery, { data: WithdrawalRow[] }>
+  '/drawList': Call<PageQuery, LedgerPage<WithdrawalRow>>
+  '/invite/drawList': Call<PageQuery, LedgerPage<WithdrawalRow>>
 }

@@ -1,7 +1,8 @@
 // The online balance, and the payments that make it up.
-import type { MoneyLogRow, OnlineBalanceCalls } from '@velmora/contract/finance/online-balance'
+import type { LedgerPage, MoneyLogRow, OnlineBalanceCalls } from '@velmora/contract/finance/online-balance'
 import { desc, eq } from 'drizzle-orm'
 import { z } from 'zod'
+import { pageOf } from '../platform/database/lists'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { page } from '../platform/input'
@@ -9,16 +10,13 @@ import type { Shop } from '../platform/shop'
 import { onlineBalance } from './balances'
 import { online_ledger } from './schema'
 
-async function moneyLog({ tx, store }: Shop, { page, limit }: { page: number; limit: number }): Promise<{ data: MoneyLogRow[] }> {
-  const rows = await tx
-    .select()
-    .from(online_ledger)
-    .where(eq(online_ledger.store_id, store))
-    .orderBy(desc(online_ledger.id))
-    .limit(limit)
-    .offset((page - 1) * limit)
+async function moneyLog({ tx, store }: Shop, sent: { page: number; limit: number }): Promise<LedgerPage<MoneyLogRow>> {
+  const own = eq(online_ledger.store_id, store)
+  const rows = tx.select().from(online_ledger).where(own).$dynamic()
+  const { list, ...paging } = await pageOf(rows, tx.$count(online_ledger, own), [desc(online_ledger.id)], sent)
   return {
-    data: rows.map(({ id, status, type, order_type, order_status, created_at, value, commission }) => ({
+    ...paging,
+    data: list.map(({ id, status, type, order_type, order_status, created_at, value, commission }) => ({
       id,
       status,
       type,

@@ -1,8 +1,10 @@
 // Money that a store has paid out to itself. It is set aside at once, and is back in the balance if that is refused.
+import type { LedgerPage } from '@velmora/contract/finance/online-balance'
 import { leastToBank, WithdrawalType, type WithdrawalCalls, type WithdrawalRow } from '@velmora/contract/finance/withdrawals'
 import type { Flag, Money } from '@velmora/contract/wire'
 import { and, desc, eq, gte, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { pageOf } from '../platform/database/lists'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { money, page } from '../platform/input'
@@ -76,16 +78,12 @@ async function sentToday({ tx, store, now }: Shop): Promise<Money> {
 
 const withdrawals =
   (invite: Flag) =>
-  async ({ tx, store }: Shop, { page, limit }: { page: number; limit: number }): Promise<{ data: WithdrawalRow[] }> => {
+  async ({ tx, store }: Shop, sent: { page: number; limit: number }): Promise<LedgerPage<WithdrawalRow>> => {
     const { id, status, type, money, bank_number, created_at, reason } = withdrawal
-    const rows = await tx
-      .select({ id, status, type, money, bank_number, created_at, reason })
-      .from(withdrawal)
-      .where(and(eq(withdrawal.store_id, store), eq(withdrawal.invite, invite)))
-      .orderBy(desc(id))
-      .limit(limit)
-      .offset((page - 1) * limit)
-    return { data: rows.map(row => ({ ...row, type: row.type as WithdrawalType, created_at: timeText(row.created_at) })) }
+    const own = and(eq(withdrawal.store_id, store), eq(withdrawal.invite, invite))
+    const rows = tx.select({ id, status, type, money, bank_number, created_at, reason }).from(withdrawal).where(own).$dynamic()
+    const { list, ...paging } = await pageOf(rows, tx.$count(withdrawal, own), [desc(id)], sent)
+    return { ...paging, data: list.map(row => ({ ...row, type: row.type as WithdrawalType, created_at: timeText(row.created_at) })) }
   }
 
 const form = z.object({
