@@ -2,6 +2,7 @@
 import {
   businessPictures,
   furtherPages,
+  isValidity,
   MerchantKind,
   personPictures,
   SettlementType,
@@ -111,9 +112,7 @@ async function apply(shop: Shop, sent: Read<MerchantApplicationForm>): Promise<n
   return null
 }
 
-const dayText = /^\d{4}\.\d{2}\.\d{2}$/
-/** The first and the last day. */
-const validity = (message: string) => json(z.array(z.string().regex(dayText, message)).length(2, message), [])
+const validity = (message: string) => json(z.array(text(10)).length(2, message).refine(isValidity, message), [])
 
 // oxfmt-ignore
 const everybody = {
