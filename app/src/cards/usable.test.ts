@@ -1,7 +1,7 @@
 import type { MemberCard } from '@velmora/contract/members/cards'
 import { expect, test } from 'vitest'
 import { cardSummary } from '@/members/cards/summary'
-import { nextStep, usableCards, type CardsReply } from './usable'
+import { nextStep, refusalOf, usableCards, type CardsReply } from './usable'
 
 const card = (card_type: number, more: Partial<MemberCard> = {}) =>
   ({
@@ -56,3 +56,12 @@ test.each<[string, MemberCard[], object, string]>([
   const step = nextStep(usableCards(reply(list, user), true), 7, '', true)
   expect(step.refusal ?? ('path' in step && step.path.match(/(Stored|two|Selcet)$/)?.[0])).toBe(way)
 })
+
+test.each<[string, MemberCard, string | undefined]>([
+  ['with counts left', card(1), undefined],
+  ['without', card(5, { surplus_number: 0 }), '卡项项目已用尽'],
+  ['with a discount, but no money', card(4, { use_money: '0.00' }), '卡项余额已用尽'],
+  ['that ends in two minutes', card(3, { end_time: Date.now() / 1000 + 120 }), undefined],
+  ['that ends in half a minute', card(3, { end_time: Date.now() / 1000 + 30 }), '卡项时间已过期'],
+  ['that is over and paused', card(3, { end_time: 5, suspend_time: 3 }), '卡项已暂停计时'],
+])('a card %s is chosen', (_, card, refusal) => expect(refusalOf(card, 60)).toBe(refusal))

@@ -8,7 +8,7 @@ import { lockCard } from '../../members/cards/cards'
 import { emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { users_card_product } from '../../members/schema'
 import { calls } from '../../platform/http/calls'
-import { id, json, lines, text, units } from '../../platform/input'
+import { id, json, lines, maybe, money, text, units } from '../../platform/input'
 import { Refusal, refuse, unknown, type Shop } from '../../platform/shop'
 import { records } from '../schema'
 import { settle } from '../settle/settle'
@@ -23,7 +23,7 @@ async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
   const items = await shop.tx.select({ id, product_id }).from(users_card_product).where(eq(users_card_product.users_card_id, users_card_id))
   const lines = users_product
     .filter(({ number }) => number > 0)
-    .map(({ id, number }) => countedLine((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number))
+    .map(({ id, number, price }) => ({ ...countedLine((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number), price }))
   if (!lines.length) refuse('请选择扣次的项目')
   return settle(shop, { ...plain, ...payOf(shop, sent), from: 'count', users_id, card: users_card_id, lines: withStaff(lines, staff_arr) })
 }
@@ -82,7 +82,7 @@ export default calls<CountCalls>({
       ...sentInfo,
       users_id: id,
       users_card_id: id,
-      users_product: json(lines(z.object({ id, number: units })), []),
+      users_product: json(lines(z.object({ id, number: units, price: maybe(money) })), []),
       staff_arr: sentStaff,
     }),
     run: deductCounts,
