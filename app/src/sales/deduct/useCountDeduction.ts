@@ -89,7 +89,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
   }
 
   let asked = 0
-  /** Asks what everybody earns by now; amounts that were typed stay. */
+  /** Asks what everybody earns by now. */
   async function earn() {
     const mine = ++asked
     const kind = item.card_type
