@@ -63,6 +63,8 @@ export interface ProductRecord extends SkuRow {
   min_price: Money
   /** After a search by barcode: the specification that bears it. */
   attr_names: string
+  /** Of services that can be booked, when these are asked for: what customers pay in advance. */
+  deposit?: Money
 }
 
 export interface ProductQuery extends PageQuery {
@@ -76,6 +78,8 @@ export interface ProductQuery extends PageQuery {
   /** 1: only what can be had for points. */
   integral?: Flag
   shop_on?: Flag
+  /** 1: only services that can be booked. */
+  is_subscribe?: Flag
 }
 
 /** An item as it is saved: fields that are not sent stay as they are. */

@@ -59,6 +59,8 @@ export default calls<ProductCalls>({
       mergeAttrs: flag,
       integral: flag,
       shop_on: maybe(flag),
+      // 0 lists all of them: those that can be booked are shown ticked.
+      is_subscribe: flag,
     }),
     run: listProducts,
   },
