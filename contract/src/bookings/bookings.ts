@@ -48,8 +48,8 @@ export interface BookingBoardColumn {
 
 export interface BookingPostBody {
   /** Of a booking that gets another time; all else of it stays. */
-  id?: Id | ''
-  users_id?: Id | ''
+  id?: Id
+  users_id?: Id
   people?: string
   mobile?: string
   /** The day, a blank, and the slot's start as its label writes it. */

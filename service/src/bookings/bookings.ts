@@ -98,7 +98,8 @@ async function freeSlots(
   return slots && slots.map(({ time, free }) => ({ time, free }))
 }
 
-async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 | 3 }) {
+/** The customer has arrived, or does not come. */
+export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 | 3 }) {
   if (status === cancelled) need(shop, 'cancelReservation')
   const own = and(eq(bookings.id, id), eq(bookings.store_id, shop.store))
   const [changed] = await shop.tx

@@ -9,6 +9,7 @@ import { hashPassword, samePassword } from '../platform/http/session'
 import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
+import { fillBookings } from './bookings'
 import { fillCards } from './cards'
 import { fillCare } from './care'
 import { fillExpenses } from './expenses'
@@ -42,6 +43,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillCare,
   fillExpenses,
   fillHome,
+  fillBookings,
 ]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {

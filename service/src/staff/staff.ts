@@ -5,6 +5,7 @@ import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { bookable_product, staff_product } from '../bookings/schema'
+import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
@@ -29,7 +30,8 @@ const bookable = {
   subscribe_all_product,
   staff_product: sql`(
     select coalesce(json_agg(json_build_object('product_id', product_id)), '[]') from ${staff_product}
-    join ${bookable_product} using (product_id) where staff_id = ${staff.id} and ${bookable_product.store_id} = ${staff.store_id})`,
+    join ${bookable_product} using (product_id) join ${product} on ${product.id} = product_id
+    where staff_id = ${staff.id} and ${bookable_product.store_id} = ${staff.store_id} and ${product.deleted_at} is null)`,
 }
 
 /** The employees, or those who can be booked (1) or cannot (0). */

@@ -10,7 +10,7 @@ export const quickFilters = { is_sleep: '流失会员', is_arrears: '欠款会�
 type Quick = keyof typeof quickFilters
 
 /** The members of the store, as a list that is searched and filtered. `fixed` goes with every question. */
-export function useMembers(fixed: MemberQuery = {}) {
+export function useMembers(fixed: MemberQuery = {}, emptyText?: string) {
   /** As it is being typed, and as it was last searched. */
   const name = ref(fixed.name ?? '')
   const sought = ref(name.value)
@@ -31,6 +31,7 @@ export function useMembers(fixed: MemberQuery = {}) {
         ...page,
       }),
     {
+      emptyText,
       // Members are added, renamed and deleted on the screens above.
       onShow: true,
       loaded(data) {
