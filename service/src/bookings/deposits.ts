@@ -3,6 +3,7 @@ import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq } from 'drizzle-orm'
 import { push } from '../account/push'
+import { bookOnline, voidOnline } from '../finance/online-ledger'
 import { timeText } from '../platform/dates'
 import { customerPayment, returnPayment } from '../platform/outside/in-app'
 import { refuse, type Shop } from '../platform/shop'
@@ -16,11 +17,13 @@ export const payDeposit = customerPayment('booking', async (shop, id) => {
     .returning()
   // It took too long: somebody else may have that time by now.
   if (!paid.length) refuse('预约已失效')
+  await bookOnline(shop, { source: 'booking', source_id: id, value: paid[0]!.deposit })
   await announce(shop, id)
 })
 
 export async function returnDeposit(shop: Shop, id: Id) {
   await returnPayment(shop, 'booking', id)
+  await voidOnline(shop, 'booking', id)
 }
 
 /** Tells the shop that somebody will come. */

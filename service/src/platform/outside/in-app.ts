@@ -60,14 +60,6 @@ export function customerPayment(kind: string, deliver: Deliver) {
   }
 }
 
-/** What was paid for this goes back within a minute. */
-export async function returnPayment({ tx }: Pick<Books, 'tx'>, kind: string, source_id: Id) {
-  await tx
-    .update(in_app_payment)
-    .set({ status: 'returned', done_at: null })
-    .where(and(of(kind, source_id), eq(in_app_payment.status, 'paid')))
-}
-
 const of = (kind: string, source_id: Id) => and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id))
 
 /** A provider says that something has happened: what, it is asked. */
@@ -101,6 +93,14 @@ async function learn({ db, outside, now }: Service, id: Id) {
     // Marked first: the money goes back within a minute, however often that has to be tried.
     return settle({ status: 'returned', done_at: null })
   })
+}
+
+/** What was paid for cannot be had after all: the money goes back within a minute. */
+export async function returnPayment({ tx }: Pick<Books, 'tx'>, kind: string, source_id: Id) {
+  await tx
+    .update(in_app_payment)
+    .set({ status: 'returned', done_at: null })
+    .where(and(of(kind, source_id), eq(in_app_payment.status, 'paid')))
 }
 
 const day = 86_400_000
