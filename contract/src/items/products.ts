@@ -63,7 +63,8 @@ export interface ProductRecord extends SkuRow {
   min_price: Money
   /** After a search by barcode: the specification that bears it. */
   attr_names: string
-  /** Of services that can be booked, when these are asked for: what customers pay in advance. */
+  /** When bookings are asked about: whether it can be booked, and what customers pay in advance. */
+  is_subscribe?: Flag
   deposit?: Money
 }
 
@@ -78,7 +79,7 @@ export interface ProductQuery extends PageQuery {
   /** 1: only what can be had for points. */
   integral?: Flag
   shop_on?: Flag
-  /** 1: only services that can be booked. */
+  /** 1: only what can be booked; 0: everything, each row with its mark. */
   is_subscribe?: Flag
 }
 

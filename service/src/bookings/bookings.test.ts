@@ -231,6 +231,8 @@ test('customers book for themselves; a deposit holds their time, and goes back w
     payload: { status: 'paid' },
   })
   await expect.poll(async () => (await pushes()).length).toBe(2)
+  const balance = async () => (await shop.call('/store/money/log', {})).data.map(({ type, status, value }) => [type, status, value])
+  expect(await balance()).toEqual([[1, 1, '20.00']])
 
   const { id } = await last()
   expect((await shop.reply('/subscribe/status', { id, status: 3 })).msg).toBe('预约已取消，定金20.00元将退回顾客')
@@ -239,6 +241,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
     jobs.filter(({ name }) => name === 'in-app payments'),
   )
   expect(await charges()).toMatchObject([{ status: 'returned' }])
+  expect(await balance()).toEqual([[1, 2, '20.00']])
   expect(await self('9:30')).toBe('')
 
   // Nobody pays this time.

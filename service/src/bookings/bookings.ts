@@ -4,6 +4,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray, lt, lte } from 'drizzle-orm'
 import { z } from 'zod'
 import { readMember } from '../members/profile/record'
+import { transact, type Tx } from '../platform/database/database'
 import { calls, type Read } from '../platform/http/calls'
 import { day, id, json, lines, maybe, moment, page, text, units } from '../platform/input'
 import type { Job } from '../platform/schedule'
@@ -116,16 +117,18 @@ export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 
 const hold = 15 * 60_000
 
 /** Marks those whose time has passed without them, and lets go of times that nobody has paid for. */
-export const endBookings: Job = {
+export async function endBookings(tx: Tx, now: Date) {
+  await tx
+    .update(bookings)
+    .set({ status: missed })
+    .where(and(eq(bookings.status, waiting), lte(bookings.end_at, now)))
+  await tx.delete(bookings).where(and(eq(bookings.status, unpaid), lt(bookings.created_at, new Date(now.getTime() - hold))))
+}
+
+export const watchBookings: Job = {
   name: 'bookings',
   every: 'minute',
-  async run({ db, now }) {
-    await db
-      .update(bookings)
-      .set({ status: missed })
-      .where(and(eq(bookings.status, waiting), lte(bookings.end_at, now())))
-    await db.delete(bookings).where(and(eq(bookings.status, unpaid), lt(bookings.created_at, new Date(now().getTime() - hold))))
-  },
+  run: ({ db, now }) => transact(db, tx => endBookings(tx, now())),
 }
 
 const services = json(lines(z.object({ product_id: id, number: units.pipe(z.number().min(1)) })), []).optional()

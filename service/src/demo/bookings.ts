@@ -1,12 +1,12 @@
 // Who comes to the demo shop by appointment: the past days, and the next ones.
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
-import { getTime, slotStart } from '@velmora/contract/bookings/slots'
+import { getTime, minutesOf, slotStart } from '@velmora/contract/bookings/slots'
 import type { ProductRecord } from '@velmora/contract/items/products'
 import type { StaffRow } from '@velmora/contract/staff/staff'
 import { jsonText, type PagedList, type WholeList } from '@velmora/contract/wire'
 import { asc, isNotNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '.'
-import { book, setStatus } from '../bookings/bookings'
+import { book, endBookings, setStatus } from '../bookings/bookings'
 import { users } from '../members/schema'
 import { dateText } from '../platform/dates'
 import { at, day, daysAgo, minute } from './calendar'
@@ -18,7 +18,7 @@ const skills: Record<string, string[]> = { 发型师: ['美发造型'], 美容�
 const remarks = ['第一次来，皮肤偏敏感', '希望靠窗的位置', '可能晚到十分钟', '朋友介绍']
 
 export async function fillBookings(call: DemoCall, inside: DemoInside) {
-  const rules = { latest_hours: '30', ahead_day: '30', multi_product: '1', consumer_subscribe: '1', pay_type: '1', time_slot_type: '1' }
+  const rules = { latest_hours: '30', ahead_day: '60', multi_product: '1', consumer_subscribe: '1', pay_type: '1', time_slot_type: '1' }
   await call('/setting/post', { key: 'subscribe', ...hours, ...rules, max_num: '1', time_slot: jsonText(getTime(hours)) })
 
   const { list: all } = await call<PagedList<ProductRecord>>('/product', { type: 2, limit: 1000 })
@@ -46,15 +46,13 @@ export async function fillBookings(call: DemoCall, inside: DemoInside) {
         for (let next = upTo(4); next < 18 && chance(ahead > 0 ? 0.75 - ahead / 12 : 0.8); next += upTo(4)) {
           const [service, member] = [one(does), one(members)]
           const start = slotStart(getTime(hours)[next]!)
-          const date = daysAgo(now, -ahead)
-          const [hour, minutes] = start.split(':').map(Number)
-          const time = daysAgo(now, -ahead, hour! * 60 + minutes!)
+          const time = daysAgo(now, -ahead, minutesOf(start))
           const { id: users_id, name: people, mobile } = member
           const made = new Date(Math.min(time.getTime() - day / 4, now.getTime()) - upTo(1500) * minute)
           const remark = chance(0.15) ? one(remarks) : ''
           const id = await book(at(shop, made), {
             ...{ users_id, people, mobile, remark, staffs: [staff_id] },
-            arrival_time: `${dateText(date)} ${start}`,
+            arrival_time: `${dateText(time)} ${start}`,
             products: [{ product_id: service.id, number: 1 }],
           })
           if (time < now && chance(0.92))
@@ -64,5 +62,6 @@ export async function fillBookings(call: DemoCall, inside: DemoInside) {
         }
       }
     }
+    await endBookings(shop.tx, now)
   })
 }

@@ -1,6 +1,6 @@
 // What the store sells, as screens read it.
 import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items/products'
-import type { Id, Money, PagedList } from '@velmora/contract/wire'
+import type { Flag, Id, Money, PagedList } from '@velmora/contract/wire'
 import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
 import { bookable_product } from '../bookings/schema'
 import { pageOf } from '../platform/database/lists'
@@ -66,12 +66,12 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
         list.map(row => row.uuid),
       )
     : new Map<string, Money>()
-  const deposits = query.is_subscribe ? await depositsOf(shop) : undefined
+  const deposits = query.is_subscribe === undefined ? undefined : await depositsOf(shop)
   const records = (await withLabels(shop, list)).map(row => {
     const scanned = !!name && row.bar_code === name
     return {
       ...row,
-      ...(deposits && { deposit: deposits.get(row.id)! }),
+      ...(deposits && { is_subscribe: (deposits.has(row.id) ? 1 : 0) as Flag, deposit: deposits.get(row.id) }),
       min_price: (!scanned && lowest.get(row.uuid)) || row.price,
       attr_names: scanned ? row.attr_name : '',
     }

@@ -59,8 +59,7 @@ export default calls<ProductCalls>({
       mergeAttrs: flag,
       integral: flag,
       shop_on: maybe(flag),
-      // 0 lists all of them: those that can be booked are shown ticked.
-      is_subscribe: flag,
+      is_subscribe: maybe(flag),
     }),
     run: listProducts,
   },
