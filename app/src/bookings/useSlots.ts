@@ -17,17 +17,20 @@ export function useSlots() {
   const ask = useAsk()
   const date = ref('')
   const slots = ref<BookingSlot[]>([])
+  let latest = 0
 
   function clear() {
+    latest++
     date.value = ''
     slots.value = []
   }
 
   async function choose(day: string, who: Omit<Parameters<typeof ApiCatalogue.subscribeTime>[0], 'date'>) {
+    const asked = ++latest
     date.value = day
     const { code, msg, data } = await ask(ApiCatalogue.subscribeTime({ date: day, ...who }))
     // Another day, or another employee, may have been chosen meanwhile.
-    if (date.value !== day) return
+    if (asked !== latest) return
     slots.value = (code === 0 && data) || []
     if (!slots.value.length) toast(code === 0 ? '当天没有可预约时间段' : msg)
   }
