@@ -11,6 +11,9 @@ export type SettlementType = (typeof SettlementType)[keyof typeof SettlementType
 /** The last day of what has no end. */
 export const noEnd = '2039.01.01'
 
+/** Whether a paper names a first and a later last day, as "2027.01.31". */
+export const isValidity = ([start = '', end = '']: string[]) => [start, end].every(day => /^\d{4}\.\d{2}\.\d{2}$/.test(day)) && start < end
+
 /** What is applied with. A person sends neither licence nor company. */
 export interface MerchantApplicationForm {
   merMode: MerchantKind

@@ -4,13 +4,14 @@ import { createReadStream, mkdirSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, gt, isNotNull, isNull, lt, or } from 'drizzle-orm'
+import { and, eq, gt, inArray, isNotNull, isNull, lt, or } from 'drizzle-orm'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Tx } from '../platform/database/database'
 import { admit, success } from '../platform/http/answer'
 import type { Service } from '../platform/http/http'
 import { readPicture } from '../platform/http/uploads'
 import type { Job } from '../platform/schedule'
+import { store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { certificate, merchant_account } from './schema'
 
@@ -101,17 +102,18 @@ export function certificateRoutes(http: FastifyInstance, service: Service) {
   )
 }
 
-/** What was deleted, and papers with which nobody applied after all. */
+/** What was deleted, papers with which nobody applied after all, and those of stores that have closed. */
 export const removeCertificates: Job = {
   name: 'certificates',
   every: 'minute',
   async run(service) {
     const { db, now } = service
     const left = and(eq(certificate.submitted, 0), lt(certificate.created_at, new Date(now().getTime() - day)))
+    const closed = inArray(certificate.store_id, db.select({ id: store.id }).from(store).where(isNotNull(store.deleted_at)))
     const gone = await db
       .select()
       .from(certificate)
-      .where(or(isNotNull(certificate.deleted_at), left))
+      .where(or(isNotNull(certificate.deleted_at), left, closed))
     for (const { id, name } of gone) {
       await rm(fileOf(service, name), { force: true })
       await db.delete(certificate).where(eq(certificate.id, id))

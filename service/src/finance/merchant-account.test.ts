@@ -83,6 +83,7 @@ test('an application is complete, is decided on once, and can be sent again afte
     [{ merArea: '' }, '请选择所在区域'],
     [{ bankCode: '' }, '请输入开户行行号'],
     [{ legalValidity: JSON.stringify(['', noEnd]) }, '请选择负责人证件有效期'],
+    [{ legalValidity: JSON.stringify(['2030.01.01', '2020.01.01']) }, '请选择负责人证件有效期'],
     [{ legalCode: '123' }, '证件号格式不正确'],
     [{}, '请上传身份证人像面'],
   ] as const)

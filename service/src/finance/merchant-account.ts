@@ -2,6 +2,7 @@
 import {
   businessPictures,
   furtherPages,
+  isValidity,
   MerchantKind,
   personPictures,
   SettlementType,
@@ -74,11 +75,12 @@ async function choosePictures(shop: Shop, form: MerchantApplicationForm, before:
   // A person's pictures bear the codes of other ones of a business, and the other way round.
   const samePapers = before && isPerson(before.pre_content) === isPerson(form)
   const pictures = (await picturesOf(shop)).filter(({ submitted }) => !submitted || samePapers)
-  const wanted = isPerson(form) ? personPictures : businessPictures(form.accType!, form.merMode === enterprise)
-  return wanted.flatMap(({ picMode, picName }) => {
+  const [pages, letter] = [furtherPages[0]!.picMode, '15']
+  return (isPerson(form) ? personPictures : businessPictures(form.accType!, true)).flatMap(({ picMode, picName }) => {
     const found = pictures.filter(({ pic_mode }) => pic_mode === picMode)
-    if (!found.length) refuse(`请上传${picName}`)
-    return found.slice(picMode === furtherPages[0]!.picMode ? -3 : -1)
+    // Only an enterprise needs the letter each time.
+    if (!found.length && (picMode !== letter || form.merMode === enterprise)) refuse(`请上传${picName}`)
+    return found.slice(picMode === pages ? -3 : -1)
   })
 }
 
@@ -110,9 +112,7 @@ async function apply(shop: Shop, sent: Read<MerchantApplicationForm>): Promise<n
   return null
 }
 
-const dayText = /^\d{4}\.\d{2}\.\d{2}$/
-/** The first and the last day. */
-const validity = (message: string) => json(z.array(z.string().regex(dayText, message)).length(2, message), [])
+const validity = (message: string) => json(z.array(text(10)).length(2, message).refine(isValidity, message), [])
 
 // oxfmt-ignore
 const everybody = {

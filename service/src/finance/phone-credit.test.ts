@@ -21,6 +21,7 @@ test('the service knows its prices, and a number that can be topped up', async (
   for (const [sent, msg] of [
     [{ mobile: '' }, '手机号不正确'],
     [{ mobile: '1391234567' }, '手机号不正确'],
+    [{ mobile: '11012345678' }, '手机号不正确'],
     [{ money: '1.00' }, '请选择充值金额'],
   ] as const)
     expect((await order(sent)).msg).toBe(msg)

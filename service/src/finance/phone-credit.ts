@@ -76,7 +76,9 @@ async function orders(shop: Shop, sent: { page: number; limit: number }): Promis
   }
 }
 
-const form = z.object({ mobile, pay_method: z.enum(['wechat', 'alipay']), money })
+/** No other numbers can be topped up. */
+const realMobile = mobile.pipe(z.string().regex(/^1[3-9]/, '手机号不正确'))
+const form = z.object({ mobile: realMobile, pay_method: z.enum(['wechat', 'alipay']), money })
 
 export default calls<PhoneCreditCalls>({
   '/charge/config': { run: () => denominations },

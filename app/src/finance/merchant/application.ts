@@ -1,5 +1,6 @@
 // What an application for a payment account asks: its fields with their rules, and the way to the service and back.
 import {
+  isValidity,
   MerchantKind,
   noEnd,
   SettlementType,
@@ -160,10 +161,7 @@ export const holderOf = (kind: MerchantKind, { accType, merLegal, merName }: Sub
 
 const daysOf = ({ start, end, isLongTerm }: Validity) => [start.replaceAll('-', '.'), isLongTerm ? noEnd : end.replaceAll('-', '.')]
 
-export function isComplete(validity: Validity): boolean {
-  const [start, end] = daysOf(validity)
-  return !!start && !!end && start < end
-}
+export const isComplete = (validity: Validity) => isValidity(daysOf(validity))
 
 /** What is sent, each field in its place. */
 export function bodyOf(kind: MerchantKind, form: SubmitForm): MerchantApplicationForm {

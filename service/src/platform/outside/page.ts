@@ -16,8 +16,8 @@ export const sandboxPage = `<!doctype html>
 <p>短信、邮件、推送和收款都留在这台机器上。收款码尾号 0 拒付，尾号 9 等待下面的决定，其余即时到账。</p>
 <h2>门店之外的人 <select id="stores"></select></h2><div id="acts"></div>
 <h2>小票打印机</h2><div id="printer"></div><div id="papers"></div>
-<h2>收款</h2><ul id="charges"></ul>
 <h2>审核</h2><ul id="reviews"></ul>
+<h2>收款</h2><ul id="charges"></ul>
 <h2>消息</h2><ul id="messages"></ul>
 <script>
   const el = (tag, text, more) => Object.assign(document.createElement(tag), { textContent: text, ...more })
