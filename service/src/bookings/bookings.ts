@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { readMember } from '../members/profile/record'
 import { transact, type Tx } from '../platform/database/database'
 import { calls, type Read } from '../platform/http/calls'
-import { day, id, json, lines, maybe, moment, page, text, units } from '../platform/input'
+import { count, day, id, json, lines, maybe, moment, page, text, wrongNumber } from '../platform/input'
 import type { Job } from '../platform/schedule'
 import { need, refuse, unknown, type Books, type Shop } from '../platform/shop'
 import { returnDeposit } from './deposits'
@@ -131,7 +131,10 @@ export const watchBookings: Job = {
   run: ({ db, now }) => transact(db, tx => endBookings(tx, now())),
 }
 
-const services = json(lines(z.object({ product_id: id, number: units.pipe(z.number().min(1)) })), []).optional()
+const services = json(
+  lines(z.object({ product_id: id, number: count.pipe(z.number().min(1, wrongNumber).max(99, wrongNumber)) })),
+  [],
+).optional()
 const arrival = moment.pipe(z.string('请选择正确的到店时间'))
 
 export default calls<BookingCalls>({

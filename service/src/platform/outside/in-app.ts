@@ -1,5 +1,5 @@
-// What a store itself buys, and what customers pay it in advance, is paid in a provider's app. The phone hears first, but only the provider's own word counts:
-// it comes as a notice, late or twice, or not at all, and then it is asked for.
+// What a store itself buys, and what customers pay it in advance, is paid in a provider's app. The phone hears first, but only
+// the provider's own word counts: it comes as a notice, late or twice, or not at all, and then it is asked for.
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
 import { transact } from '../database/database'
@@ -114,7 +114,9 @@ export const followPayments: Job = {
     for (const { id, status, created_at } of open) {
       const end = { done_at: service.now() }
       const over = created_at.getTime() < service.now().getTime() - 3 * day
-      if (status !== 'returned') await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
+      // The provider may not know yet of what has just been ordered, and would say no.
+      const known = created_at.getTime() < service.now().getTime() - 30_000
+      if (status !== 'returned' && known) await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
       if (status === 'returned' || over) {
         const answer = await service.outside.payment.giveBack(referenceOf(id)).catch(error => logError(`in-app payment ${id}`, error))
         if (answer === 'returned' || answer === 'refused') {
