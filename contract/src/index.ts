@@ -5,6 +5,7 @@ import type { FinanceCalls } from './finance'
 import type { HomeCalls } from './home'
 import type { ItemsCalls } from './items'
 import type { MallCalls } from './mall'
+import type { MarketingCalls } from './marketing'
 import type { MembersCalls } from './members'
 import type { PrintingCalls } from './printing'
 import type { ReportsCalls } from './reports'
@@ -22,6 +23,7 @@ export interface Calls
     HomeCalls,
     ItemsCalls,
     MallCalls,
+    MarketingCalls,
     MembersCalls,
     PrintingCalls,
     ReportsCalls,

@@ -1,3 +1,4 @@
+import type { ImportedCalls } from './imported'
 import type { StatisticsCalls } from './statistics'
 
-export interface ReportsCalls extends StatisticsCalls {}
+export interface ReportsCalls extends ImportedCalls, StatisticsCalls {}

@@ -18,6 +18,7 @@ import { fillHistory } from './history'
 import { fillHome } from './home'
 import { fillItems } from './items'
 import { fillMembers } from './members'
+import { fillRecords } from './records'
 import { fillRewards } from './rewards'
 import { fillSettings } from './settings'
 import { fillStaff } from './staff'
@@ -40,6 +41,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillRewards,
   fillMembers,
   fillHistory,
+  fillRecords,
   fillWork,
   fillCare,
   fillExpenses,
