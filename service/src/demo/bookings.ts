@@ -40,7 +40,7 @@ export async function fillBookings(call: DemoCall, inside: DemoInside) {
   await inside(async shop => {
     const now = shop.now()
     const members = await shop.tx.select().from(users).where(isNotNull(users.dissipate_date)).orderBy(asc(users.id))
-    for (let ahead = -9; ahead <= 7; ahead++) {
+    for (let ahead = -5; ahead <= 7; ahead++) {
       for (const { id: staff_id, does } of people) {
         // Fewer have booked for a later day.
         for (let next = upTo(4); next < 18 && chance(ahead > 0 ? 0.75 - ahead / 12 : 0.8); next += upTo(4)) {
