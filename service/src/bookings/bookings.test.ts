@@ -4,6 +4,7 @@ import { jobs } from '../areas'
 import { sandbox_charge, sandbox_message } from '../platform/outside/schema'
 import { runJobs } from '../platform/schedule'
 import { testShop } from '../platform/testing'
+import { audit } from '../sales/settle/audit'
 
 const shop = await testShop()
 // A Friday.
@@ -265,4 +266,5 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   expect(await db.select({ status: sandbox_charge.status }).from(sandbox_charge).where(eq(sandbox_charge.id, late.id))).toEqual([
     { status: 'returned' },
   ])
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
