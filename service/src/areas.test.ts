@@ -34,6 +34,7 @@ const free: Record<string, string> = {
   '/merchant/setConfig': counter,
   '/stash/form': counter,
   '/suggestion/post': counter,
+  '/users/checkPassword': counter,
   '/users/coupon/used': counter,
   '/users/restore': counter,
   '/users/track/del': counter,
