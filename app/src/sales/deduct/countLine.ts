@@ -2,14 +2,13 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { MemberCardItem } from '@velmora/contract/members/cards'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
-import { nextTick } from 'vue'
 import { toast } from '@/platform/feedback'
 import { sentStaff, type LineStaff } from '@/staff/lineStaff'
 import { chargedLines } from '@/staff/useCommission'
 
 /** An item on the card, with how many are to be deducted now. */
 export interface CountLine extends MemberCardItem {
-  numberadd: number | string
+  numberadd: number
   staff: LineStaff[]
   /** The item's price when the bill was opened. */
   localprice: Money
@@ -21,21 +20,11 @@ export function limitOf({ number, number_type }: CountLine, kind: CardKind, shar
   return number_type === 1 ? number : Infinity
 }
 
-/** Sets how many are taken. What is typed beyond the limit is gone, one tap too many changes nothing. */
-export async function countWithin(
-  limit: number,
-  wanted: number | string,
-  before: number | string,
-  set: (count: number | string) => void,
-  refusal = '剩余次数不足',
-) {
-  const typed = typeof wanted === 'string'
-  // The field shows what was typed, so that it takes the correction.
-  set(wanted)
-  await nextTick()
-  const count = Number(typed ? wanted.replace(/\D/g, '') : wanted)
-  set(count <= limit ? count : typed ? 0 : before)
-  if (count > limit) toast(refusal)
+/** How many are taken. What is typed beyond the limit is gone, one tap too many changes nothing. */
+export function countWithin(limit: number, wanted: number | string, before: number, refusal = '剩余次数不足'): number {
+  if (Number(wanted) <= limit) return Number(wanted)
+  toast(refusal)
+  return typeof wanted === 'string' ? 0 : before
 }
 
 /** What the employees of these lines are to be rewarded for. A box set rewards each line by itself. */
@@ -43,7 +32,7 @@ export function rewardFor(users_id: Id, card_type: CardKind, lines: CountLine[])
   const [{ product, card_id, numberadd, staff }] = lines as [CountLine]
   const served =
     card_type === CardKind.boxSet
-      ? { event: 3, card: jsonText({ product_id: product.id, card_id, price: '0', number: Number(numberadd), staff: sentStaff(staff) }) }
+      ? { event: 3, card: jsonText({ product_id: product.id, card_id, price: '0', number: numberadd, staff: sentStaff(staff) }) }
       : {
           event: 1,
           products: chargedLines(

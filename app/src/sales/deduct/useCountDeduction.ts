@@ -18,7 +18,7 @@ import { countWithin, limitOf, rewardFor, type CountLine } from './countLine'
 
 type Card = Omit<HeldCardCalls['/users/card/info']['data']['info'], 'products'> & { products: CountLine[] }
 
-const served = ({ numberadd, staff }: CountLine) => Number(numberadd) > 0 && staff.length > 0
+const served = ({ numberadd, staff }: CountLine) => numberadd > 0 && staff.length > 0
 
 /** What is taken off a card that pays with counts, and what is said of that. */
 export function useCountDeduction(users_id: Id, item: MemberCard, plate: string) {
@@ -106,11 +106,11 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     return countOf(page.list.filter(other => other !== line).map(({ numberadd }) => ({ number: numberadd })))
   }
 
-  async function count(line: CountLine, wanted: number | string) {
+  function count(line: CountLine, wanted: number | string) {
     const { card_type, end_time, surplus_number } = page.CardLsit!
     const ended = card_type === CardKind.duration && end_time * 1000 < now()
-    const limit = ended ? Number(line.numberadd) : limitOf(line, card_type, surplus_number - countBeside(line))
-    await countWithin(limit, wanted, line.numberadd, count => (line.numberadd = count), ended ? '时长卡已到期' : undefined)
+    const limit = ended ? line.numberadd : limitOf(line, card_type, surplus_number - countBeside(line))
+    line.numberadd = countWithin(limit, wanted, line.numberadd, ended ? '时长卡已到期' : undefined)
     void earn()
   }
 
@@ -121,18 +121,18 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
         ? '请选择业绩员工'
         : !page.list.length
           ? '请选择商品/项目'
-          : !page.list.some(({ numberadd }) => Number(numberadd) > 0) && '请选择扣次的项目'
+          : !page.list.some(({ numberadd }) => numberadd > 0) && '请选择扣次的项目'
     if (missing) toast(missing)
     return !missing
   }
 
   /** What is posted of it. */
   function deducted() {
-    const lines = page.list.filter(({ numberadd }) => Number(numberadd) > 0)
+    const lines = page.list.filter(({ numberadd }) => numberadd > 0)
     return {
       users_id,
       users_card_id: item.id,
-      users_product: jsonText(lines.map(({ id, numberadd, product }) => ({ id, number: Number(numberadd), price: product.price }))),
+      users_product: jsonText(lines.map(({ id, numberadd, product }) => ({ id, number: numberadd, price: product.price }))),
       staff_arr: staffOfLines(
         lines.map(({ product, numberadd, staff }) => ({
           id: product.id,

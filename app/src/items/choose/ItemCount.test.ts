@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { defineComponent, h, nextTick, ref } from 'vue'
+import { show } from '@/platform/testing'
+import ItemCount from './ItemCount.vue'
+
+test('what is typed key by key is the count that the field shows', async () => {
+  const count = ref<number | string>(0)
+  const most = (wanted: number | string) => void (count.value = Number(wanted) <= 12 ? Number(wanted) : 0)
+  const { element } = show(
+    defineComponent(() => () => h(ItemCount, { whole: true, keep: true, modelValue: count.value, 'onUpdate:modelValue': most })),
+  )
+  const field = element.querySelector('input')!
+  field.dispatchEvent(new Event('focus'))
+  const seen = []
+  for (const key of ['1', '.', '5', '2', 'Backspace', '2', '5', '7']) {
+    field.value = key === 'Backspace' ? field.value.slice(0, -1) : field.value + key
+    field.dispatchEvent(new Event('input'))
+    await nextTick()
+    seen.push([field.value, count.value])
+  }
+  // There are no more than 12.
+  expect(seen).toEqual([['1', 1], ...Array(3).fill(['1.', 1]), ['1', 1], ['12', 12], ['', 0], ['7', 7]])
+  field.dispatchEvent(new Event('blur'))
+  await nextTick()
+  expect(field.value).toBe('7')
+})
