@@ -39,7 +39,7 @@ export function markField(message: string) {
       input(field)?.placeholder ?? '',
     ]),
   )
-  const empty = /^请(输入|填写)|不能为空/.test(message) ? fields.find(field => input(field)?.value === '') : undefined
+  const empty = /^请(输入(?!正确)|填写)|不能为空/.test(message) ? fields.find(field => input(field)?.value === '') : undefined
   const field = fields[named] ?? empty
   if (!field) return
   field.dataset.marked = ''
