@@ -2,6 +2,7 @@ import type { MemberCardItem } from '@velmora/contract/members/cards'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiCatalogue } from '@/api/catalogue'
 import MemberConsumptiontwo from '@/pages/tabbar/home/MemberConsumption/MemberConsumptiontwo.vue'
+import * as dialogs from '@/platform/dialogs'
 import * as feedback from '@/platform/feedback'
 import { topScreen } from '@/platform/stack'
 import { show } from '@/platform/testing'
@@ -65,11 +66,10 @@ test('a box set that is used up is closed after its bill; should that fail, it a
     .spyOn(ApiCatalogue, 'userscardclose')
     .mockReturnValueOnce(answer(null, -1, '系统繁忙'))
     .mockReturnValue(answer())
-  tap('确定')
-  await vi.waitFor(() => expect(words()).toContain('系统繁忙'))
+  const again = vi.spyOn(dialogs, 'confirmed').mockResolvedValue(true)
   tap('确定')
   await vi.waitFor(() => expect(words()).toContain('操作成功'))
-  expect([posts.mock.calls.length, closing.mock.calls.length]).toEqual([1, 2])
+  expect([posts, closing, again].map(({ mock }) => mock.calls.length)).toEqual([1, 2, 1])
   const [{ users_product, staff_arr }] = posts.mock.calls[0]!
   expect(JSON.parse(users_product)).toEqual([{ id: 1, number: 1, price: '80.00' }])
   expect(JSON.parse(staff_arr!)).toMatchObject([{ product_id: 10, number: 1, staff_id: 4, is_zd: 1, self: 0, money: '9' }])
