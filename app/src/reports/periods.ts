@@ -1,5 +1,5 @@
 // The periods that tabs offer, with the codes by which screens and service know them.
-import type { ReportPeriod } from '@velmora/contract/reports/statistics'
+import type { ReportPeriod } from '@velmora/contract/reports/report'
 import { momentOf } from '@/common/time'
 
 /** Of the expense book and the stock statistics. The service counts them from 1. */

@@ -1,3 +1,6 @@
+import type { ItemSalesCalls } from './item-sales'
+import type { ProfitCalls } from './profit'
 import type { StatisticsCalls } from './statistics'
+import type { UnspentCalls } from './unspent'
 
-export interface ReportsCalls extends StatisticsCalls {}
+export interface ReportsCalls extends StatisticsCalls, ItemSalesCalls, ProfitCalls, UnspentCalls {}
