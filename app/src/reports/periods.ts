@@ -11,6 +11,15 @@ export const reportPeriods = { 今天: 'tody', 昨天: 'yesterday', 本周: 'wee
   ReportPeriod
 >
 
+/** Of sales and profit. */
+export const shortPeriods = { 今天: 'tody', 昨天: 'yesterday', 本周: 'week', 本月: 'month' } satisfies Record<string, ReportPeriod>
+
+/** Of what the staff achieved. */
+export const staffPeriods = { 今日: 'tody', 昨日: 'yesterday', 本周: 'week', 本月: 'month', 上月: 'lastMonth' } satisfies Record<
+  string,
+  ReportPeriod
+>
+
 /** Of an employee's records; "更多" stands for another month. */
 export function monthPeriods() {
   const [year, month] = momentOf() as [number, number]
