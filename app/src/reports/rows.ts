@@ -1,8 +1,8 @@
 // What the rows of reports say of bills.
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 
-/** Whose bill it was; nothing for somebody who is no member. */
-export const customer = ({ user }: Pick<ConsumptionRecord, 'user'>) => (user.id ? `${user.name} ${user.mobile}`.trim() : '')
+/** Whose bill it was. */
+export const customer = ({ user }: Pick<ConsumptionRecord, 'user'>) => `${user.name} ${user.mobile}`.trim()
 
 /** "洗发水 500ml x2 、护发素 x1" */
 export const items = (lines: ConsumptionRecord['product']) =>
