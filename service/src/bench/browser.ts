@@ -2,7 +2,7 @@
 import { rmSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Request } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { readConfig } from '../platform/config'
 import { startService } from '../service'
 
@@ -20,6 +20,18 @@ const watchTaps = `addEventListener('click', ({ timeStamp }) => {
     look()
   })
 }, true)`
+
+/** Runs in the page: what it fetched before it showed this text. Later ones are fetched ahead, while nothing else is to do. */
+const watchStart = `addEventListener('DOMContentLoaded', () => {
+  const look = () => {
+    if (!document.body.innerText.includes('更多功能')) return requestAnimationFrame(look)
+    const shown = performance.now()
+    fetched = () => performance.getEntries()
+      .filter(({ entryType, initiatorType, startTime }) => /navigation|resource/.test(entryType) && initiatorType !== 'img' && startTime < shown)
+      .map(({ encodedBodySize }) => encodedBodySize)
+  }
+  look()
+})`
 
 export interface PhoneFigures {
   /** Up to the signed-in home screen, with nothing on the phone; pictures are the shop's own. */
@@ -54,27 +66,22 @@ export async function phoneFigures(databaseUrl: string): Promise<PhoneFigures> {
   await phone.send('Network.enable')
   await phone.send('Network.emulateNetworkConditions', mobile)
   await phone.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-  await page.addInitScript({ content: watchTaps })
+  await page.addInitScript({ content: `${watchTaps};${watchStart}` })
+  /** Begins with nothing on the phone, and waits as long as it takes to find what to tap. */
   async function start() {
     await page.goto('about:blank')
     await phone.send('Network.clearBrowserCache')
-    const asked: Request[] = []
-    const note = (request: Request) => request.resourceType() !== 'image' && asked.push(request)
-    page.on('request', note)
     await page.goto(service.url)
     await home.waitFor()
-    page.off('request', note)
-    return asked
+    await page.waitForTimeout(2000)
   }
 
-  const asked = await start()
-  const sizes = await Promise.all(asked.filter(request => !request.url().endsWith('/events')).map(request => request.sizes()))
+  await start()
+  const fetched = await page.evaluate<number[]>('fetched()')
   const functions = page.locator('main nav button')
   const taps = []
   for (let i = 0; i < (await functions.count()); i++) {
     await start()
-    // As long as it takes to find it.
-    await page.waitForTimeout(2000)
     // Above its name may stand how much waits there.
     const name = (await functions.nth(i).innerText()).split('\n').at(-1)!
     await functions.nth(i).tap()
@@ -83,5 +90,5 @@ export async function phoneFigures(databaseUrl: string): Promise<PhoneFigures> {
   await browser.close()
   await service.stop()
   rmSync(dataDir, { recursive: true })
-  return { requests: asked.length, kB: sizes.reduce((sum, size) => sum + size.responseBodySize, 0) / 1000, taps }
+  return { requests: fetched.length, kB: fetched.reduce((sum, size) => sum + size, 0) / 1000, taps }
 }

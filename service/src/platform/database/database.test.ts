@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { copyDatabase } from '../testing'
-import { connect, transact } from './database'
+import { connect, read, transact } from './database'
 
 test('a service outlives its connections, those in use too', async () => {
   const url = await copyDatabase()
@@ -18,4 +18,19 @@ test('a service outlives its connections, those in use too', async () => {
   }
   expect((await one()).rowCount).toBe(1)
   await Promise.all([db.close(), other.close()])
+})
+
+test('a transaction whose question failed is never taken for done; a question that comes often finds what has changed', async () => {
+  const db = connect(await copyDatabase(), 1)
+  await expect(transact(db, tx => tx.execute(sql`select ${1} / 0`).catch(() => {}))).rejects.toThrow('failed before')
+
+  await db.execute(sql`create table purse (money numeric)`)
+  const found = []
+  for (let i = 0; i < 8; i++) {
+    await transact(db, tx => tx.execute(sql`insert into purse values (${i})`))
+    found.push((await read(db, tx => tx.execute(sql`select from purse where money >= ${0}`))).rowCount)
+  }
+  expect(found).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
+  await expect(read(db, tx => tx.execute(sql`delete from purse where money >= ${0}`))).rejects.toThrow()
+  await db.close()
 })

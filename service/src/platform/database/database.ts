@@ -1,26 +1,46 @@
 import { drizzle, type NodePgDatabase } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
+import { frugal } from './frugal'
 
 // Counts and sums of counts are numbers; amounts stay text.
 pg.types.setTypeParser(pg.types.builtins.INT8, Number)
 
-export type Database = NodePgDatabase & { $client: pg.Pool; close(): Promise<void> }
+export type Database = NodePgDatabase & {
+  $client: pg.Pool
+  /** Connections that cannot write: what is asked there needs no transaction around it. */
+  reading: NodePgDatabase & { $client: pg.Pool }
+  close(): Promise<void>
+}
 /** What a transaction is asked; it has none within. */
 export type Tx = Omit<Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0], 'transaction'>
 
-export function connect(url: string, size = 20): Database {
-  const pool = new pg.Pool({
-    connectionString: url,
-    max: size,
-    connectionTimeoutMillis: 10_000,
-    // Questions asked together travel together.
-    pipeline: true,
-    options: `-c timezone=${process.env.TZ ?? 'Asia/Shanghai'}`,
+/** Opens as many connections of either kind, once they are needed. */
+export function connect(url: string, size = 12): Database {
+  const open = (more = '') => {
+    const pool = new pg.Pool({
+      connectionString: url,
+      max: size,
+      connectionTimeoutMillis: 10_000,
+      // A new one costs more than a question.
+      idleTimeoutMillis: 600_000,
+      // Questions asked together travel together.
+      pipeline: true,
+      options: `-c timezone=${process.env.TZ ?? 'Asia/Shanghai'}${more}`,
+    })
+    // A connection that breaks is replaced by the next query; the queries that it carried fail by themselves.
+    pool.on('error', () => {})
+    pool.on('connect', client => {
+      client.on('error', () => {})
+      frugal(client)
+    })
+    return pool
+  }
+  const writing = open()
+  const reading = open(' -c default_transaction_read_only=on')
+  return Object.assign(drizzle(writing), {
+    reading: drizzle(reading),
+    close: async () => void (await Promise.all([writing.end(), reading.end()])),
   })
-  // A connection that breaks is replaced by the next query; the queries that it carried fail by themselves.
-  pool.on('error', () => {})
-  pool.on('connect', client => void client.on('error', () => {}))
-  return Object.assign(drizzle(pool), { close: () => pool.end() })
 }
 
 const again = new Set(['40001', '40P01'])
@@ -32,7 +52,9 @@ export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Pr
     try {
       start(client, 'begin')
       const result = await run(on(client))
-      await client.query('commit')
+      const { command } = await client.query('commit')
+      // A question failed, and whoever asked it went on.
+      if (command === 'ROLLBACK') throw new Error('the transaction had failed before its end')
       return result
     } catch (error) {
       await client.query('rollback').catch(() => {})
@@ -43,20 +65,18 @@ export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Pr
   }
 }
 
-/** One transaction that cannot write. Nobody waits for its end either. */
+/** Runs on a connection that cannot write. */
 export async function read<T>(db: Database, run: (tx: Tx) => Promise<T>): Promise<T> {
-  const client = await db.$client.connect()
-  const release = () => client.release()
-  start(client, 'begin read only')
+  const client = await db.reading.$client.connect()
   try {
     return await run(on(client))
   } finally {
-    void client.query('commit').then(release, release)
+    client.release()
   }
 }
 
-/** For a single question, which needs no transaction around it. */
-export const alone = (db: Database) => db as unknown as Tx
+/** For a single question that only reads. */
+export const alone = (db: Database) => db.reading as unknown as Tx
 
 /** It travels with the first question: nobody waits for it. Where it fails the connection has, and the questions after it do too. */
 const start = (client: pg.PoolClient, text: string) => void client.query(text).catch(() => {})

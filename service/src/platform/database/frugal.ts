@@ -1,0 +1,35 @@
+import type pg from 'pg'
+
+/** Texts that a connection knows by name; each takes some of the server's memory. */
+const most = 500
+/** A text that comes this often on one connection gets a name: it is read, and as a rule planned, no more. */
+const often = 4
+
+const names = new Map<string, string>()
+
+/** A connection that sends the questions of one turn at once, and does not spell out those that it asks again and again. */
+export function frugal(client: pg.PoolClient) {
+  const { stream } = (client as unknown as { connection: { stream: import('node:net').Socket } }).connection
+  const asked = new Map<string, number>()
+  const query = client.query.bind(client) as (question: unknown, ...rest: unknown[]) => unknown
+
+  function named(question: unknown, values: unknown) {
+    const { text, name } = question as pg.QueryConfig
+    // Without values it may be several statements.
+    if (!text || name || !Array.isArray(values) || !values.length) return question
+    const times = (asked.get(text) ?? 0) + 1
+    if (times === 1 && asked.size === most) return question
+    asked.set(text, times)
+    if (times < often) return question
+    if (!names.has(text)) names.set(text, `often_${names.size}`)
+    return { ...(question as object), name: names.get(text) }
+  }
+
+  client.query = ((question: unknown, ...rest: unknown[]) => {
+    if (!stream.writableCorked) {
+      stream.cork()
+      process.nextTick(() => stream.uncork())
+    }
+    return query(named(question, rest[0]), ...rest)
+  }) as typeof client.query
+}
