@@ -8,9 +8,9 @@ import { useAsk, useTimers } from '@/platform/screen'
 import { statistics } from './statistics'
 
 /** The days that a report is about: bind `date_type` and `range` to its `PeriodTabs`. */
-export function usePeriod({ date_type = 'tody', start_time, end_time }: PeriodQuery = {}) {
+export function usePeriod({ date_type, start_time, end_time }: PeriodQuery = {}) {
   const period = reactive({
-    date_type: date_type as ReportPeriod,
+    date_type: date_type || ((start_time ? '' : 'tody') as ReportPeriod),
     range: { start_time: start_time ?? '', end_time: end_time ?? '' },
   })
   return Object.assign(period, { asked: () => ({ date_type: period.date_type, ...period.range }) })
