@@ -6,7 +6,6 @@ import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
-import { checkRow } from '../platform/database/rows'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
@@ -48,7 +47,6 @@ async function topSales(shop: Shop, query: ReportQuery): Promise<{ list: ItemSal
 
 async function salesOf(shop: Shop, query: ReportQuery & { product_id: Id }): Promise<{ list: ItemSale[]; total: number }> {
   const { page = 1, limit = 30, product_id } = query
-  await checkRow(shop, product, product_id, 'product')
   const rows = await shop.tx
     .select({
       record_id: record_product.record_id,

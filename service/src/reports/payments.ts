@@ -12,6 +12,8 @@ import { booked, removed } from './books'
 import { periodAsked, type Period } from './period'
 import { inOrder, type Reports } from './report'
 
+const { cardSale, voided } = ConsumptionRecordType
+
 /** The sum of each of these methods, the largest first. */
 function paidBy(shop: Shop, period: Period, which: SQL) {
   const value = sql<Money>`sum(${record_pay.money})::numeric(14, 2)`
@@ -59,7 +61,7 @@ async function paidWith(shop: Shop, query: StatisticsQuery): Promise<PaymentRepo
       refund,
       created_at,
       uproduct: product.map(({ product, use_number }) => ({ uproduct: { product, use_number } })),
-      card: type === ConsumptionRecordType.cardSale ? card : null,
+      card: type === cardSale || type === voided ? card : null,
     }
   })
   return { total: sum?.value ?? '0.00', result: { data, total, current_page } }
