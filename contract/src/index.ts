@@ -4,6 +4,7 @@ import type { FinanceCalls } from './finance'
 import type { HomeCalls } from './home'
 import type { ItemsCalls } from './items'
 import type { MallCalls } from './mall'
+import type { MarketingCalls } from './marketing'
 import type { MembersCalls } from './members'
 import type { PrintingCalls } from './printing'
 import type { ReportsCalls } from './reports'
@@ -20,6 +21,7 @@ export interface Calls
     HomeCalls,
     ItemsCalls,
     MallCalls,
+    MarketingCalls,
     MembersCalls,
     PrintingCalls,
     ReportsCalls,

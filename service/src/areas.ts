@@ -6,6 +6,7 @@ import finance from './finance'
 import home from './home'
 import items from './items'
 import mall from './mall'
+import marketing from './marketing'
 import members from './members'
 import type { AnyHandler } from './platform/http/calls'
 import { removeUploads } from './platform/http/uploads'
@@ -19,7 +20,7 @@ import sales from './sales'
 import settings from './settings'
 import staff from './staff'
 
-const areas = [account, cards, finance, home, items, mall, members, printing, reports, sales, settings, staff]
+const areas = [account, cards, finance, home, items, mall, marketing, members, printing, reports, sales, settings, staff]
 
 type Answered<Area> = Area extends { calls: infer Calls } ? keyof Calls : never
 /** Does not compile while an area is missing above. */

@@ -1,3 +1,4 @@
+import type { MallOrderCalls } from './orders'
 import type { SupplierCalls } from './supplier'
 
-export interface MallCalls extends SupplierCalls {}
+export interface MallCalls extends MallOrderCalls, SupplierCalls {}

@@ -13,8 +13,8 @@ export interface PointsLogEntry {
   remark: string
 }
 
-/** A change of a member's balance or reward money. */
-export interface RewardLogEntry {
+/** A change of a member's balance, of his reward money or of what he owes. */
+export interface MemberMoneyLogRow {
   id: Id
   type_name: string
   value: Money
@@ -22,9 +22,11 @@ export interface RewardLogEntry {
   refund: Flag
   created_at: string
   remark: string
+  /** How the bill behind it was paid. */
+  payment_method: { payment_method: string }[]
 }
 
 export interface LogCalls {
   '/users/integral/log': Call<PageQuery & { user_id: Id }, PagedList<PointsLogEntry>>
-  '/users/log': Call<PageQuery & { users_id: Id; field: 'money' | 'money_reward' }, PagedList<RewardLogEntry>>
+  '/users/log': Call<PageQuery & { users_id: Id; field: 'money' | 'money_reward' | 'arrears' }, PagedList<MemberMoneyLogRow>>
 }

@@ -1,6 +1,7 @@
 // What came in: the store's own income and that of its online mall, by kind.
+import type { MallOrder } from '../mall/orders'
 import type { ConsumptionRecord } from '../sales/records'
-import type { Flag, Id, Money, PagedList } from '../wire'
+import type { Flag, Money, PagedList } from '../wire'
 import type { ReportRows } from './report'
 
 export interface IncomeTotals {
@@ -22,15 +23,9 @@ export interface IncomeTotals {
 }
 
 /** An order of the mall, as far as the report shows it. */
-export interface MallIncome {
-  id: Id
-  order_status: number
+export interface MallIncome extends Pick<MallOrder, 'id' | 'order_status' | 'pay_price' | 'order_product' | 'created_at' | 'remark'> {
   user: { name: string; mobile: string } | null
-  pay_price: Money
   refund: Flag
-  order_product: { data_name: string; number: number }[]
-  created_at: string
-  remark: string
 }
 
 export interface IncomeReports {

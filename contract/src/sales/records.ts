@@ -1,5 +1,5 @@
 // What settled bills left, as lists, details and receipts read it.
-import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 /** Counts of one item that a bill took or gave. Without limit, `after` is 99999999. */
 export interface RecordCounts {
@@ -42,6 +42,15 @@ export interface RecordCard {
   }
 }
 
+/** What a car came in with. */
+export interface RecordCarOrder {
+  /** Kilometres. */
+  mileage: string
+  field: { id: Id; name: string; value: string }[]
+  /** What was written by hand. */
+  custom: JsonText<{ name: string; price: string }[]> | ''
+}
+
 export interface ConsumptionRecord {
   id: Id
   store_id: Id
@@ -62,6 +71,8 @@ export interface ConsumptionRecord {
   extra: string
   car_number: string
   car_order_id: Id
+  car_order: RecordCarOrder | null
+  /** Joined by ",". */
   images: string
   autograph: string
   is_wx_order: Flag
@@ -112,6 +123,36 @@ export interface ConsumptionRecord {
   }[]
 }
 
+interface UsedCoupon {
+  coupon: { name: string }
+}
+
+/** One item of a bill, and what is left of it on the member's card. */
+export interface RecordItem {
+  number: number
+  uproduct: {
+    product: { image: string; name: string; price: Money }
+    /** 1 limited, 2 without limit; 0 where no card has counts of it. */
+    number_type: number
+    number: number
+    card_type: number
+  }
+  new_staffs: { name: string; commission_money: Money }[]
+  staffs: { name: string }[]
+}
+
+/** A record with what only the older screens read. */
+export interface OlderRecord extends ConsumptionRecord {
+  coupon_gift_list: UsedCoupon[]
+  coupon_bargain_list: UsedCoupon[]
+  coupon_discount: UsedCoupon | null
+  coupon_full_minus: UsedCoupon | null
+  /** Whether somebody earned with the whole bill, and who. */
+  is_zd: Flag
+  staff_log: { id: Id; staff_info: { name: string }; money: Money }[]
+  uproduct: RecordItem[]
+}
+
 /** A change that somebody made by hand. */
 export interface CardAdjustLogEntry {
   id: Id
@@ -134,7 +175,7 @@ export interface CardAdjustLogEntry {
 export interface RecordCalls {
   /** `type`: 0 all, 1 card sales, 2 deductions, 3 paid sales. `third_store_id`: another store of the chain. */
   '/log/list': Call<PageQuery & { users_id: Id; type?: number; third_store_id?: Id | null }, PagedList<ConsumptionRecord>>
-  '/log/info': Call<{ id: Id }, ConsumptionRecord>
+  '/log/info': Call<{ id: Id }, OlderRecord>
   '/log/infoPc': Call<{ id: Id; store_id?: Id | null }, ConsumptionRecord>
   '/log/delete': Call<{ id: Id }>
   '/log/usersLog1': Call<PageQuery & { users_id: Id }, PagedList<CardAdjustLogEntry>>

@@ -16,6 +16,7 @@ import { fillHistory } from './history'
 import { fillHome } from './home'
 import { fillItems } from './items'
 import { fillMembers } from './members'
+import { fillRecords } from './records'
 import { fillRewards } from './rewards'
 import { fillSettings } from './settings'
 import { fillStaff } from './staff'
@@ -38,6 +39,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillRewards,
   fillMembers,
   fillHistory,
+  fillRecords,
   fillWork,
   fillCare,
   fillExpenses,

@@ -13,7 +13,6 @@ import type { Shop } from '../platform/shop'
 import { record_product, records } from '../sales/schema'
 import { booked } from './books'
 import { periodAsked, periodInput } from './period'
-import { planned } from './report'
 
 const unsold = or(eq(records.refund, 1), eq(records.type, ConsumptionRecordType.exchange))
 const sold = (shop: Shop, query: ReportQuery) => booked(shop, record_product, periodAsked(query, shop.now()), unsold)
@@ -69,6 +68,6 @@ async function salesOf(shop: Shop, query: ReportQuery & { product_id: Id }): Pro
 const query = z.object({ ...page, ...periodInput })
 
 export default calls<ItemSalesCalls>({
-  '/stats/top_sales': { right: 'shopCount', input: query, run: planned(topSales) },
-  '/stats/sale_detail': { right: 'shopCount', input: query.extend({ product_id: id }), run: planned(salesOf) },
+  '/stats/top_sales': { right: 'shopCount', input: query, run: topSales },
+  '/stats/sale_detail': { right: 'shopCount', input: query.extend({ product_id: id }), run: salesOf },
 })

@@ -16,7 +16,6 @@ import { booked } from './books'
 import { incomeOf, type Income } from './income'
 import { earnedHere } from './performance'
 import { periodAsked, periodInput, type Period } from './period'
-import { planned } from './report'
 
 async function costsOf(shop: Shop, period: Period): Promise<{ services: Money; goods: Money }> {
   const cost = (type: ProductKind) =>
@@ -66,5 +65,5 @@ async function profitReport(shop: Shop, query: PeriodQuery) {
 }
 
 export default calls<ProfitCalls>({
-  '/stats/profit': { right: 'profitTg', input: z.object(periodInput), run: planned(profitReport) },
+  '/stats/profit': { right: 'profitTg', input: z.object(periodInput), run: profitReport },
 })

@@ -11,22 +11,6 @@ import { records } from '../sales/schema'
 /** One answer for each `type`. */
 export type Reports<Of> = { [Type in keyof Of]: (shop: Shop, query: StatisticsQuery) => Promise<Of[Type]> }
 
-/**
- * Asks with plans of its own: the best way to a year of bills is not that to a day of them,
- * while the database takes one way for all once a question has come often.
- */
-export const planned =
-  <Sent, Data>(run: (shop: Shop, sent: Sent) => Promise<Data>) =>
-  async (shop: Shop, sent: Sent): Promise<Data> => {
-    const say = (text: string) => void shop.tx.execute(text).catch(() => {})
-    say('set plan_cache_mode = force_custom_plan')
-    try {
-      return await run(shop, sent)
-    } finally {
-      say('reset plan_cache_mode')
-    }
-  }
-
 /** One page of the records for which this holds, the latest bills first. */
 export async function recordRows(shop: Shop, which: SQL, { page = 1, limit = 30 }: PageQuery): Promise<ReportRows<ConsumptionRecord>> {
   const [rows, total] = await Promise.all([

@@ -12,7 +12,7 @@ import { paymentReports, payments } from './payments'
 import { performanceReports } from './performance'
 import { periodAsked, periodInput, periodOf, type PeriodName } from './period'
 import { profitOf } from './profit'
-import { planned, type Reports } from './report'
+import type { Reports } from './report'
 import { unspent } from './unspent'
 
 /** Asked by everybody who signs in: who may not know the figures gets none. */
@@ -24,14 +24,11 @@ const reports: Reports<Statistics> = { ...tabs, ...guarded, ...performanceReport
 
 const reportNames = Object.keys(reports) as (keyof Statistics)[]
 
-const report = planned((shop: Shop, query: StatisticsQuery): Promise<Statistics[keyof Statistics]> => reports[query.type](shop, query))
-
 function statistics(shop: Shop, query: StatisticsQuery) {
   const { type } = query
   if (type in guarded) need(shop, 'shopCount')
   if (type in performanceReports) need(shop, 'seeAchievement')
-  // Asked after every sale, and always for the same periods.
-  return type === 'index1_2' ? homeFigures(shop) : report(shop, query)
+  return reports[type](shop, query)
 }
 
 const nothing = '0.00'

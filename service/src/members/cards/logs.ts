@@ -1,7 +1,8 @@
-// What happened to a member's points, balance and reward money.
-import type { LogCalls, PointsLogEntry, RewardLogEntry } from '@velmora/contract/members/logs'
+// What happened to a member's points, balance, reward money and debts.
+import type { PaymentMethodId } from '@velmora/contract/codes'
+import type { LogCalls, MemberMoneyLogRow, PointsLogEntry } from '@velmora/contract/members/logs'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, desc, eq } from 'drizzle-orm'
+import { and, desc, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
 import { seconds, timeText } from '../../platform/dates'
@@ -9,6 +10,8 @@ import { calls } from '../../platform/http/calls'
 import { id, page } from '../../platform/input'
 import { admin } from '../../platform/schema'
 import type { Shop } from '../../platform/shop'
+import { record_pay } from '../../sales/schema'
+import { methodNames } from '../../sales/settle/payment'
 import { readMember } from '../profile/record'
 import { member_log, type Field } from '../schema'
 
@@ -44,20 +47,24 @@ async function pointsLog(shop: Shop, { user_id, ...page }: PageQuery & { user_id
 
 async function balanceLog(
   shop: Shop,
-  { users_id, field, ...page }: PageQuery & { users_id: Id; field: 'money' | 'money_reward' },
-): Promise<PagedList<RewardLogEntry>> {
+  { users_id, field, ...page }: PageQuery & { users_id: Id; field: 'money' | 'money_reward' | 'arrears' },
+): Promise<PagedList<MemberMoneyLogRow>> {
   const found = await logOf(shop, users_id, field, page)
+  const bills = found.list.flatMap(({ log }) => log.record_id ?? [])
+  const paid = await shop.tx.select().from(record_pay).where(inArray(record_pay.record_id, bills)).orderBy(record_pay.id)
+  const methods = (bill: Id | null) => paid.filter(({ record_id }) => record_id === bill)
   return {
     ...found,
-    list: found.list.map(({ log: { id, type_name, value, after, refund, created_at, remark } }) => ({
+    list: found.list.map(({ log: { id, record_id, type_name, value, after, refund, created_at, remark } }) => ({
       ...{ id, type_name, value, after, remark },
       refund: refund ? 1 : 0,
       created_at: timeText(created_at),
+      payment_method: methods(record_id).map(({ payment_id }) => ({ payment_method: methodNames[payment_id as PaymentMethodId] })),
     })),
   }
 }
 
 export default calls<LogCalls>({
   '/users/integral/log': { input: z.object({ ...page, user_id: id }), run: pointsLog },
-  '/users/log': { input: z.object({ ...page, users_id: id, field: z.enum(['money', 'money_reward']) }), run: balanceLog },
+  '/users/log': { input: z.object({ ...page, users_id: id, field: z.enum(['money', 'money_reward', 'arrears']) }), run: balanceLog },
 })

@@ -28,7 +28,7 @@ test('a transaction whose question failed is never taken for done; a question th
   const found = []
   for (let i = 0; i < 8; i++) {
     await transact(db, tx => tx.execute(sql`insert into purse values (${i})`))
-    found.push((await read(db, tx => tx.execute(sql`select from purse where money >= ${0}`))).rowCount)
+    found.push((await read(db, tx => tx.execute(sql`select from purse where money <> ${-1}`))).rowCount)
   }
   expect(found).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
   await expect(read(db, tx => tx.execute(sql`delete from purse where money >= ${0}`))).rejects.toThrow()

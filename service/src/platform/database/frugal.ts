@@ -5,6 +5,9 @@ const most = 500
 /** A text that comes this often on one connection gets a name: it is read, and as a rule planned, no more. */
 const often = 4
 
+/** It may hold a day or a year, and each needs a plan of its own: one for both could take minutes. */
+const range = /([<>]=?|between) \(?\$/
+
 const names = new Map<string, string>()
 
 /** A connection that sends the questions of one turn at once, and does not spell out those that it asks again and again. */
@@ -16,7 +19,7 @@ export function frugal(client: pg.PoolClient) {
   function named(question: unknown, values: unknown) {
     const { text, name } = question as pg.QueryConfig
     // Without values it may be several statements.
-    if (!text || name || !Array.isArray(values) || !values.length) return question
+    if (!text || name || !Array.isArray(values) || !values.length || range.test(text)) return question
     const times = (asked.get(text) ?? 0) + 1
     if (times === 1 && asked.size === most) return question
     asked.set(text, times)

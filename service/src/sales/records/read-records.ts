@@ -114,6 +114,8 @@ function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: F
     is_wx_order: flag(own.is_wx_order),
     created_at: timeText(own.created_at),
     car_order_id: own.car_order_id ?? 0,
+    // Cars have no orders yet.
+    car_order: null,
     user: user
       ? {
           id: user.id,
@@ -137,7 +139,7 @@ function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: F
     })),
     card: shown,
     card_type: shown?.card_type ?? (type === ConsumptionRecordType.storedValue ? CardKind.value : 0),
-    log: type === ConsumptionRecordType.storedValue ? { after: balanceAfter(parts) } : countsOf(record, parts.moved),
+    log: type === ConsumptionRecordType.storedValue ? { after: balanceAfter(parts) } : countsOf(record, parts),
     send: giftsOf(parts),
     send_coupons: parts.coupons.map(({ name }) => ({ coupon: { name } })),
     product: parts.lines.map(soldLine),
@@ -190,16 +192,15 @@ const entry = (item: { name: string; price: Money } | null, value: Money, after:
   after,
 })
 
-type Log = { log: typeof member_log.$inferSelect; item: { name: string; price: Money } | null }
-
-/** What counts a card paid, or was sold with. Items that share one count are those of the card. */
-function countsOf({ type, card }: RecordRow, logs: Log[]): RecordCounts[] {
+/** What counts a card paid, or was sold with. Where items share one count, card and bill say which they are. */
+function countsOf({ type, card }: RecordRow, { moved, lines }: Parts): RecordCounts[] {
   if (type === ConsumptionRecordType.paid) return []
   const sale = type === ConsumptionRecordType.cardSale || type === ConsumptionRecordType.voided
   if (sale && card?.type === CardKind.choice) return card.items.map(item => entry(item, `${card.number}.00`, card.number))
-  return logs
+  const billed = (place: number) => (sale || !lines[place] ? null : { name: lines[place].name, price: lines[place].old_product_price })
+  return moved
     .filter(({ log }) => log.field === 'number' && log.type_name !== given && (sale ? Number(log.value) > 0 : Number(log.value) < 0))
-    .map(({ log, item }) => entry(item, log.value, Number(log.after)))
+    .map(({ log, item }, place) => entry(item ?? billed(place), log.value, Number(log.after)))
 }
 
 const units = ['', '天', '月', '年']

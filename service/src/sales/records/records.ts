@@ -10,11 +10,15 @@ import { count, id, optionalId, page } from '../../platform/input'
 import { refuse, unknown, type Shop } from '../../platform/shop'
 import { records } from '../schema'
 import { adjustments } from './adjustments'
+import { olderFields } from './older-record'
 import { recordsOf } from './read-records'
 
 export default calls<RecordCalls>({
   '/log/list': { input: z.object({ ...page, users_id: id, type: count, third_store_id: optionalId }), run: listRecords },
-  '/log/info': { input: z.object({ id }), run: findRecord },
+  '/log/info': {
+    input: z.object({ id }),
+    run: async (shop, sent) => ({ ...(await findRecord(shop, sent)), ...(await olderFields(shop, sent.id)) }),
+  },
   '/log/infoPc': { input: z.object({ id, store_id: optionalId }), run: findRecord },
   '/log/delete': { writes: true, admin: true, input: z.object({ id }), run: removeRecord },
   '/log/usersLog1': { input: z.object({ ...page, users_id: id }), run: adjustments },

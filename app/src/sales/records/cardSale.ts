@@ -1,0 +1,127 @@
+// What the record of a card sale or a top-up says, on the screen and on its receipt.
+import { CardKind, cardKindNames } from '@velmora/contract/codes'
+import { asMoney, Decimal } from '@velmora/contract/money'
+import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
+import type { CardSaleSummary } from '@/printing/receipt/data'
+import { whole, type ShownFigure, type ShownItem } from './shown'
+
+const { count, value, duration, discount, boxSet, equity, choice } = CardKind
+/** `open_type` of top-ups. */
+const counts = 2
+const balance = 3
+
+const isTopUp = ({ open_type }: ConsumptionRecord) => Number(open_type) === counts || Number(open_type) === balance
+const entriesOf = ({ log }: ConsumptionRecord) => (Array.isArray(log) ? log : [])
+
+export function soldName({ open_type, card }: ConsumptionRecord): string {
+  if (Number(open_type) === counts) return '快速充次'
+  if (Number(open_type) === balance) return '快速充值'
+  if (!card) return ''
+  const { name, type } = card.card
+  return type === choice ? `${name} 共计：${card.number}次` : `${name}（${cardKindNames[type as CardKind]}）`
+}
+
+const endless = ({ value, after }: RecordCounts) => !value || value === '0.00' || after > 999_999
+
+/** What is on the card. */
+export function contentsOf(record: ConsumptionRecord): ShownItem[] {
+  const kind = record.card?.card.type
+  if (!kind || kind === value) return []
+  return entriesOf(record).map(entry => ({
+    name: entry.field,
+    price: kind === boxSet ? undefined : entry.product_price,
+    number: kind === boxSet || kind === choice ? '' : endless(entry) ? '无限次' : `x${whole(entry.value)}`,
+  }))
+}
+
+export function giftsOf(record: ConsumptionRecord): ShownItem[] {
+  const priced = isTopUp(record) || record.card?.card.type === value
+  return record.send.map(({ field, product_price, value }) => ({
+    name: field,
+    price: priced ? product_price : undefined,
+    number: `x ${whole(value)}`,
+  }))
+}
+
+/** What else the card gives. */
+export function termsOf({ card, use_money, real_give }: ConsumptionRecord): ShownFigure[] {
+  if (!card) return []
+  const { type, zk_num, level, duration_type, duration: length, duration_unit_name } = card.card
+  if (type === value) return [{ label: '可用金额', amount: use_money }]
+  if (type === duration) return [{ label: '时长', text: `${length}${duration_unit_name}` }]
+  if (type === discount) {
+    return [
+      { label: '可用金额', amount: real_give },
+      { label: '卡项折扣', text: `${card.card.discount / 10}折` },
+      { label: '独立折扣', text: `x${zk_num}项` },
+    ]
+  }
+  if (type === boxSet) return [{ label: '服务次数', text: card.number_type === 2 ? '不限次数用尽为止' : `x${card.number}` }]
+  if (type !== equity) return []
+  return [
+    { label: '权益等级', text: level?.name ?? '' },
+    { label: '权益时效', text: duration_type === 1 ? '永久' : `${length}${duration_unit_name}` },
+    ...(Number(card.use_money) > 0 ? [{ label: '包含余额', amount: card.use_money }] : []),
+  ]
+}
+
+export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
+  const { open_type, card, money, use_money, real_collect, pay_method, use_balance } = record
+  const gift = Number(open_type) === balance ? new Decimal(use_money || money).minus(money) : new Decimal(0)
+  const methods = use_balance ? '余额支付' : pay_method.map(({ payment_method }) => `${payment_method}、`).join('')
+  return [
+    ...(card && card.price !== '0.00' && !isTopUp(record) ? [{ label: '卡项价格:', amount: card.price }] : []),
+    ...(isTopUp(record) && money !== '0.00' ? [{ label: Number(open_type) === balance ? '充值金额:' : '充次金额:', amount: money }] : []),
+    ...(gift.gt(0) ? [{ label: '赠送金额:', amount: asMoney(gift) }] : []),
+    { label: '实收金额:', amount: real_collect },
+    ...(methods ? [{ label: '支付方式:', text: methods }] : []),
+  ]
+}
+
+const list = (title: string, entries: RecordCounts[], text = ({ field, value }: RecordCounts) => `${field}x${whole(value)}`) =>
+  entries.length ? `${title}:${entries.map(text).join(',')}` : undefined
+
+const some = (amount: string) => (Number(amount) > 0 ? amount : undefined)
+
+/** The receipt, printed once more. */
+export function receiptOf(record: ConsumptionRecord): CardSaleSummary {
+  const { open_type, card, send, money, user, created_at = '', remark = '', real_collect = '0', use_balance } = record
+  const about: CardSaleSummary = {
+    ...{ use_balance, created_at, remark, real_collect, payment_method: record.pay_method },
+    user: { name: user.name, integral: user.integral || 0 },
+  }
+  const gifts = list('赠送项目', send)
+  const contents = list('包含项目', entriesOf(record))
+  if (isTopUp(record))
+    return { ...about, money, send_money: some(record.send_money), additional: Number(open_type) === counts ? contents : gifts }
+  if (!card) return { ...about, money }
+  const sold = { ...about, money: `${money}(${card.card.name})` }
+  switch (card.card_type) {
+    case count:
+      return { ...sold, dataTimePro: contents }
+    case value:
+    case discount:
+      return { ...sold, send_money: some(card.send_money), additional: gifts }
+    case duration:
+      return {
+        ...sold,
+        duration: `时长:${card.card.duration}${card.card.duration_unit_name}`,
+        additional: gifts,
+        dataTimePro: list(
+          '包含项目',
+          entriesOf(record),
+          ({ field, value, after }) => `${field}x${after >= 99_999_999 ? '无限次' : whole(value)}`,
+        ),
+      }
+    case boxSet:
+      return {
+        ...sold,
+        additional: gifts,
+        dataTimePro: `包含项目:${card.number_type === 1 ? `${card.number}次服务` : '不限次数,用尽为止'}`,
+      }
+    case equity:
+      return { ...sold, additional: gifts, dataTimePro: `权益时效:${card.duration_type === 1 ? '永久权益' : `${card.duration || 0}天`}` }
+    default:
+      return sold
+  }
+}

@@ -1,0 +1,82 @@
+// What the record of a deduction or of a paid sale says of its items and its money.
+import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import { whole, type ShownFigure, type ShownItem } from './shown'
+
+const walkIn = '零散收银'
+const { counts, storedValue, paid } = ConsumptionRecordType
+const { value, duration, discount, boxSet, choice } = CardKind
+
+/** What was used, beside its picture; nothing where money alone paid. */
+export function cardName({ type, type_name, card }: ConsumptionRecord): string {
+  if (type === paid) return type_name === walkIn ? '' : '储值卡'
+  if (!card) return '储值卡'
+  return card.card.type === choice
+    ? `${card.card.name}（当前剩余：${card.surplus_number}次）`
+    : `${card.card.name}（${card.card.type_name}）`
+}
+
+/** A bill without lines is an amount. */
+export function itemsOf({ type_name, card, log, product }: ConsumptionRecord): ShownItem[] {
+  const kind = card?.card.type
+  if (card && kind !== value && kind !== discount && Array.isArray(log)) {
+    const left = (after: number) => {
+      if (kind === choice) return ''
+      if (after <= 99_999) return `余${whole(after)}次`
+      return card.card_type === duration ? '无限次' : kind === boxSet ? '不限次数 用完为止' : ''
+    }
+    return log.map(({ field, product_price, value, after }) => ({
+      name: field,
+      price: kind === boxSet ? undefined : product_price,
+      number: `x${whole(-value)}`,
+      left: left(after),
+    }))
+  }
+  const named = !card || type_name === walkIn
+  return product.map(({ product, addons, new_product_price, old_product_price, use_number }) => ({
+    name: named ? [product.name, product.attr_name, addons && `+${addons}`].filter(Boolean).join(' ') : product.name,
+    // The balance pays list prices.
+    ...(kind === value ? { price: old_product_price } : { charged: new_product_price, price: old_product_price }),
+    number: `x${use_number}`,
+  }))
+}
+
+const methods = ({ pay_method }: ConsumptionRecord, after: string): ShownFigure[] =>
+  pay_method.map(({ payment_method, money }) => ({ label: `${payment_method}${after}`, amount: money }))
+
+const some = (amount: string) => amount !== '0.00'
+
+/** How it was paid, and what lowered it. */
+export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
+  const { type, card, log, full_minus_info: offer, money_reward, real_collect, use_money, discount, level_radio_price } = record
+  const coupons = record.coupon.map(({ users_coupon_name, discount }) => ({
+    label: `优惠券(${users_coupon_name})抵扣:`,
+    off: discount,
+  }))
+  if (type === counts) {
+    if (card?.card.type === boxSet || card?.card.type === duration) return []
+    return [{ label: '实收价格:', amount: real_collect }, ...methods(record, '支付:').slice(0, 1)]
+  }
+  if (type === storedValue) {
+    return [
+      ...(some(level_radio_price) ? [{ label: '等级折扣:', off: level_radio_price }] : []),
+      ...(offer ? [{ label: '店铺满减:', off: offer.minus }] : []),
+      ...(Number(money_reward) > 0 ? [{ label: '奖励金:', off: money_reward }] : []),
+      ...coupons,
+      ...(some(use_money) ? [{ label: '扣卡金额:', amount: use_money }] : []),
+      { label: '当前余额:', amount: Array.isArray(log) ? '0.00' : log.after },
+      ...(some(real_collect) ? [{ label: '另付金额:', amount: real_collect }] : []),
+      ...methods(record, '支付'),
+      ...(record.use_balance ? [{ label: '支付方式', text: '欠余额' }] : []),
+    ]
+  }
+  if (type !== paid) return []
+  const member = record.user.id !== 0
+  return [
+    ...(offer ? [{ label: '店铺满减:', note: `满${offer.full}减${offer.minus}`, off: record.full_minus_discount }] : []),
+    ...(some(discount) ? [{ label: '自定义优惠:', off: discount }] : []),
+    ...(member && some(money_reward) ? [{ label: '奖励金抵扣:', off: money_reward }] : []),
+    ...(member ? coupons : []),
+    ...methods(record, '支付:'),
+  ]
+}

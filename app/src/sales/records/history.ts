@@ -1,0 +1,70 @@
+// How the history of a member writes his records.
+import { CardKind, cardKindNames, ConsumptionRecordType } from '@velmora/contract/codes'
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import type { Money } from '@velmora/contract/wire'
+import { whole } from './shown'
+
+/** What a history can be narrowed down to; the service knows them by these numbers. */
+export const historyTabs = ['全部', '办卡记录', '扣卡记录', '零散收银']
+const all = 0
+const sales = 1
+const deductions = 2
+
+const { cardSale, counts, storedValue, paid, voided, batch } = ConsumptionRecordType
+const deducted: number[] = [counts, storedValue, batch]
+const { count, value, duration, discount, boxSet, choice } = CardKind
+
+export const isSale = ({ type }: ConsumptionRecord) => type === cardSale || type === voided
+
+export function titleOf(record: ConsumptionRecord, tab: number): string {
+  const { type, card_type, card } = record
+  if (tab === sales) return cardKindNames[card_type as CardKind] ?? '办卡充值'
+  if (tab === deductions) return card_type === count || card_type === value ? cardKindNames[card_type] : (card?.card.name ?? '扣卡结账')
+  if (isSale(record)) return '办卡充值'
+  return deducted.includes(type) ? '扣卡结账' : '零散收银'
+}
+
+/** Counts are no money. */
+export function amountOf({ type, card_type, real_collect, use_money }: ConsumptionRecord): Money | undefined {
+  if (type === cardSale || type === paid) return real_collect
+  if (!deducted.includes(type) || card_type === count || card_type === duration || card_type === boxSet) return undefined
+  return card_type === value || card_type === discount ? use_money : real_collect
+}
+
+/** What was sold. */
+export function soldText({ card, open_type, money, real_give }: ConsumptionRecord): string[] {
+  const { type_name = '', name = '' } = card?.card ?? {}
+  if (type_name === cardKindNames[value] && Number(open_type) === 3) return [`快速充值 ${money}元`, `实到金额： ${real_give}元`]
+  if (type_name === cardKindNames[count]) return [Number(open_type) === 2 ? `快速充次 ${money}元` : name]
+  return [`详情：${name}`]
+}
+
+/** An item, and what is said of its count in smaller type. */
+type Used = [name: string, count: string]
+
+/** What was used or bought. */
+export function usedItems(
+  { card_type, card, log, product }: ConsumptionRecord,
+  tab: number,
+): { items: Used[]; between: string; rest: string } {
+  const entries = Array.isArray(log) ? log : []
+  if (card_type === count || card_type === duration || (card_type === choice && tab === all)) {
+    const left = (after: number) => (card?.card.type === count ? `/余${whole(after)}次` : '')
+    return {
+      items: entries.map(({ field, value, after }) => [field, `x${whole(-value)}${left(after)}`]),
+      between: '、',
+      rest: `${entries.length ? '' : '未记录消费项'}${card_type === choice ? ` 共计剩余：${card?.surplus_number ?? 0}次` : ''}`,
+    }
+  }
+  if (card_type === boxSet) {
+    return { items: entries.map(({ value }) => ['服务', `${whole(-value)}次`]), between: '', rest: entries.length ? '' : '已用尽' }
+  }
+  return {
+    items: product.map(({ product: { name, attr_name }, use_number }) => [
+      tab === all && attr_name ? `${name} ${attr_name}` : name,
+      `x${use_number}`,
+    ]),
+    between: '、',
+    rest: product.length ? '' : '未记录消费项',
+  }
+}

@@ -1,0 +1,150 @@
+import type { ConsumptionRecord, RecordCard } from '@velmora/contract/sales/records'
+import { expect, test } from 'vitest'
+import * as sale from './cardSale'
+import * as deduction from './deduction'
+import { amountOf, soldText, titleOf, usedItems } from './history'
+import type { ShownFigure, ShownItem } from './shown'
+
+type Card = Partial<Omit<RecordCard, 'card'>> & { card?: Partial<RecordCard['card']> }
+const card = (type: number, { card: sold, ...own }: Card = {}) =>
+  ({
+    ...{ card_type: type, surplus_number: 6, price: '500.00', number: 10, number_type: 1, duration: 90, duration_type: 2, ...own },
+    card: { name: '年卡', type, type_name: ['', '次卡', '储值卡', '时长卡', '独立储值卡', '套盒卡', '权益卡', '任选次卡'][type], ...sold },
+  }) as RecordCard
+const counts = (value: number, after: number) => ({ field: '护理', product_price: '80.00', value: `${value}.00`, after })
+const line = (charged: string, price: string, attr_name = '', addons = '') => ({
+  ...{ product_id: 1, product: { name: '奶茶', attr_name, price }, addons, use_number: 2 },
+  ...{ new_product_price: charged, old_product_price: price },
+})
+const none = '0.00'
+const record = (type: number, more: Partial<ConsumptionRecord> = {}) =>
+  ({
+    ...{
+      type,
+      type_name: type === 5 ? '零散收银' : '扣卡结账',
+      user: { id: 1, name: '王芳', integral: 7 },
+      card: null,
+      log: [],
+      product: [],
+      send: [],
+    },
+    ...{
+      money: '200.00',
+      real_collect: none,
+      use_money: none,
+      send_money: none,
+      discount: none,
+      level_radio_price: none,
+      money_reward: none,
+    },
+    ...{
+      full_minus_info: null,
+      full_minus_discount: none,
+      coupon: [],
+      pay_method: [],
+      use_balance: 0,
+      open_type: 0,
+      card_type: more.card?.card_type ?? 0,
+    },
+    ...more,
+  }) as ConsumptionRecord
+
+const items = (of: ShownItem[]) =>
+  of.map(({ name, charged, price, number, left }) => [name, charged, price, number, left].filter(Boolean).join(' ')).join()
+const figures = (of: ShownFigure[]) =>
+  of.map(({ label, note, amount, off, text }) => [label, note, off && `-${off}`, amount, text].filter(Boolean).join(' '))
+
+// oxfmt-ignore
+test.each<[string, ConsumptionRecord, string, string]>([
+  ['two of five counts',   record(2, { card: card(1), log: [counts(-2, 3)] }),        '年卡（次卡）',             '护理 80.00 x2 余3次'],
+  ['a while',              record(2, { card: card(3), log: [counts(-1, 99_999_999)] }), '年卡（时长卡）',           '护理 80.00 x1 无限次'],
+  ['an endless box',       record(2, { card: card(5), log: [counts(-1, 99_999_999)] }), '年卡（套盒卡）',           '护理 x1 不限次数 用完为止'],
+  ['any counts',           record(2, { card: card(7), log: [counts(-1, 6)] }),        '年卡（当前剩余：6次）',     '护理 80.00 x1'],
+  ['the balance',          record(3, { log: { after: '9.00' }, product: [line('18.00', '20.00', '大杯', '珍珠')] }), '储值卡', '奶茶 大杯 +珍珠 18.00 20.00 x2'],
+  ['a card with discount', record(3, { card: card(4), log: { after: '9.00' }, product: [line('18.00', '20.00', '大杯')] }), '年卡（独立储值卡）', '奶茶 18.00 20.00 x2'],
+  ['money',                record(5, { product: [line('20.00', '20.00')] }),          '',                        '奶茶 20.00 20.00 x2'],
+  ['an amount',            record(5),                                                 '',                        ''],
+])('a bill that %s paid names card and items', (_, record, name, lines) => {
+  expect([deduction.cardName(record), items(deduction.itemsOf(record))]).toEqual([name, lines])
+})
+
+test('what lowered a bill and what paid it stand in order; nothing stands for nothing', () => {
+  const offer = { full_minus_info: { id: 1, full: '100.00', minus: '10.00' }, full_minus_discount: '10.00', money_reward: '3.00' }
+  const pay_method = [{ payment_id: 1, payment_method: '微信', money: '50.00' }]
+  const coupon = [{ users_coupon_name: '8折券', discount: '20.00' }]
+  const stored = record(3, { ...offer, coupon, pay_method, log: { after: '9.00' }, use_money: '100.00', real_collect: '50.00' })
+  expect(figures(deduction.paymentOf(stored))).toEqual([
+    ...['店铺满减: -10.00', '奖励金: -3.00', '优惠券(8折券)抵扣: -20.00', '扣卡金额: 100.00', '当前余额: 9.00', '另付金额: 50.00'],
+    '微信支付 50.00',
+  ])
+  const walkIn = record(5, { ...offer, coupon, pay_method, discount: '1.00', user: { id: 0 } as ConsumptionRecord['user'] })
+  expect(figures(deduction.paymentOf(walkIn))).toEqual(['店铺满减: 满100.00减10.00 -10.00', '自定义优惠: -1.00', '微信支付: 50.00'])
+  expect(deduction.paymentOf(record(2, { card: card(3) }))).toEqual([])
+})
+
+const sold = (type: number, more: Partial<ConsumptionRecord> = {}, of: Card = {}) =>
+  record(1, { open_type: 1, card: card(type, of), ...more })
+const gift = [counts(2, 2)]
+
+// oxfmt-ignore
+test.each<[string, ConsumptionRecord, string, string, string[]]>([
+  ['counts',         sold(1, { log: [counts(10, 10)] }),                     '年卡（次卡）',      '护理 80.00 x10', []],
+  ['a while',        sold(3, { log: [counts(0, 99_999_999)] }, { card: { duration: 3, duration_unit_name: '月' } }), '年卡（时长卡）', '护理 80.00 无限次', ['时长 3月']],
+  ['any counts',     sold(7, { log: [counts(10, 10)] }),                     '年卡 共计：10次',   '护理 80.00',    []],
+  ['a box',          sold(5, { log: [counts(10, 10)] }),                     '年卡（套盒卡）',    '护理',          ['服务次数 x10']],
+  ['its own value',  sold(4, { real_give: '600.00' }, { card: { discount: 90, zk_num: 2 } }), '年卡（独立储值卡）', '', ['可用金额 600.00', '卡项折扣 9折', '独立折扣 x2项']],
+  ['a grade',        sold(6, {}, { use_money: '50.00', card: { level: { name: '金卡' }, duration_type: 1 } }), '年卡（权益卡）', '', ['权益等级 金卡', '权益时效 永久', '包含余额 50.00']],
+  ['a top-up',       sold(2, { open_type: 3, use_money: '120.00' }),         '快速充值',          '',              ['可用金额 120.00']],
+])('the sale of %s says what the card holds', (_, record, name, lines, terms) => {
+  expect([sale.soldName(record), items(sale.contentsOf(record)), figures(sale.termsOf(record))]).toEqual([name, lines, terms])
+})
+
+test('a top-up shows what came on top, and how it was paid', () => {
+  const pay_method = ['微信', '现金'].map(payment_method => ({ payment_id: 1, payment_method, money: '50.00' }))
+  const topUp = sold(2, { open_type: 3, money: '100.00', use_money: '120.00', real_collect: '100.00', pay_method })
+  expect(figures(sale.paymentOf(topUp))).toEqual(['充值金额: 100.00', '赠送金额: 20.00', '实收金额: 100.00', '支付方式: 微信、现金、'])
+  const counted = sold(1, { open_type: 2, money: '100.00', use_balance: 1 })
+  expect(figures(sale.paymentOf(counted))).toEqual(['充次金额: 100.00', '实收金额: 0.00', '支付方式: 余额支付'])
+})
+
+// oxfmt-ignore
+test.each<[string, ConsumptionRecord, string]>([
+  ['counts',        sold(1, { log: [counts(10, 10)] }),                          '200.00(年卡) |  | 包含项目:护理x10 |  | '],
+  ['a while',       sold(3, { log: [counts(1, 99_999_999)], send: gift }, { card: { duration: 3, duration_unit_name: '月' } }), '200.00(年卡) |  | 包含项目:护理x无限次 | 时长:3月 | 赠送项目:护理x2'],
+  ['stored value',  sold(2, { send: gift }, { send_money: '20.00' }),            '200.00(年卡) | 20.00 |  |  | 赠送项目:护理x2'],
+  ['a box',         sold(5, {}, { number_type: 2 }),                             '200.00(年卡) |  | 包含项目:不限次数,用尽为止 |  | '],
+  ['a grade',       sold(6),                                                     '200.00(年卡) |  | 权益时效:90天 |  | '],
+  ['any counts',    sold(7, { log: [counts(10, 10)], send: gift }),              '200.00(年卡) |  |  |  | '],
+  ['more counts',   sold(1, { open_type: 2, log: [counts(5, 5)], send: gift }),  '200.00 |  |  |  | 包含项目:护理x5'],
+])('the receipt of %s is printed once more', (_, record, text) => {
+  const { money, send_money, dataTimePro, duration, additional } = sale.receiptOf(record)
+  expect([money, send_money, dataTimePro, duration, additional].map(text => text ?? '').join(' | ')).toBe(text)
+})
+
+const used = (record: ConsumptionRecord, tab: number) => {
+  const { items, between, rest } = usedItems(record, tab)
+  return items.map(item => item.join(' ')).join(between) + rest
+}
+const any = record(2, { card: card(7), log: [counts(-1, 6)], product: [line('80.00', '80.00', '大杯')] })
+
+// oxfmt-ignore
+test.each<[string, ConsumptionRecord, tab: number, title: string, amount: string | undefined, detail: string]>([
+  ['counts',               record(2, { card: card(1), log: [counts(-2, 3), counts(-1, 0)] }), 0, '扣卡结账', undefined, '护理 x2/余3次、护理 x1/余0次'],
+  ['any counts',           any,                                                       0, '扣卡结账', '0.00',    '护理 x1 共计剩余：6次'],
+  ['the same by itself',   any,                                                       2, '年卡',     '0.00',    '奶茶 x2'],
+  ['a box used up',        record(2, { card: card(5) }),                              2, '年卡',     undefined, '已用尽'],
+  ['stored value',         record(3, { card_type: 2, use_money: '40.00', product: [line('20.00', '20.00')] }), 2, '储值卡', '40.00', '奶茶 x2'],
+  ['money',                record(5, { real_collect: '40.00', product: [line('20.00', '20.00', '大杯')] }), 0, '零散收银', '40.00', '奶茶 大杯 x2'],
+  ['an amount',            record(5, { real_collect: '40.00' }),                      3, '零散收银', '40.00',   '未记录消费项'],
+])('a history shows a bill paid by %s', (_, record, tab, title, amount, detail) => {
+  expect([titleOf(record, tab), amountOf(record), used(record, tab)]).toEqual([title, amount, detail])
+})
+
+test('a history shows sales, and no amount of one that was voided', () => {
+  const topUp = sold(2, { open_type: 3, money: '100.00', real_give: '120.00', real_collect: '100.00' })
+  expect([titleOf(topUp, 1), amountOf(topUp), soldText(topUp)]).toEqual(['储值卡', '100.00', ['快速充值 100.00元', '实到金额： 120.00元']])
+  expect([amountOf({ ...topUp, type: 9 }), soldText(sold(1, { open_type: 2 })), soldText(sold(5))]).toEqual([
+    ...[undefined, ['快速充次 200.00元']],
+    ['详情：年卡'],
+  ])
+})

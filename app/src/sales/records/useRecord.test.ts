@@ -1,0 +1,83 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { confirmed } from '@/platform/dialogs'
+import { screens } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+import { show } from '@/platform/testing'
+import RecordPage from './RecordPage.vue'
+import { useRecord } from './useRecord'
+
+vi.mock('@/platform/dialogs', async original => ({ ...(await original<object>()), confirmed: vi.fn(async () => true) }))
+
+const refused = vi.fn()
+const Page = defineComponent({
+  setup() {
+    const page = useRecord({ print: () => {}, refused })
+    return () => h(RecordPage, { title: '扣卡结账', page }, () => '')
+  },
+})
+
+let close = () => {}
+afterEach(() => {
+  close()
+  vi.useRealTimers()
+})
+
+/** Opens a record; `replies` are the codes with which the service answers in turn. */
+async function open(record: object, query: object, ...replies: number[]) {
+  vi.useFakeTimers()
+  const posts: string[] = []
+  vi.stubGlobal('fetch', async (url: string) => {
+    posts.push(new URL(url, 'http://x').pathname.slice(4))
+    const data = { refund: 0, type: 2, user: { id: 0 }, admin: {}, commission: [], ...record }
+    return new Response(JSON.stringify({ code: replies.shift() ?? 0, msg: '请先退扣卡单', data }))
+  })
+  const page = show(Page, {}, {}, { id: 7, ...query })
+  close = page.close
+  await vi.advanceTimersByTimeAsync(0)
+  const tap = async (text: string) => (page.tap(text), vi.advanceTimersByTimeAsync(0))
+  return { page, posts, tap }
+}
+
+test('a record that does not come says why, and comes when it is asked for again', async () => {
+  const { page, tap } = await open({}, {}, -1)
+  expect(page.text()).toContain('请先退扣卡单')
+  await tap('重新加载')
+  expect(page.text()).toContain('扣卡结账')
+})
+
+test.each([
+  [{}, { index: 0 }, '退单'],
+  [{}, {}, ''],
+  [{ type: 9 }, { index: 1 }, ''],
+  [{ refund: 1 }, {}, '删除'],
+])('record %o opened with %o offers "%s"', async (record, query, offered) => {
+  const { page } = await open(record, query)
+  expect(page.element.querySelector('.foot')?.textContent ?? '').toBe(offered)
+})
+
+test('it is taken back once, and the screen goes; a refusal leaves it as it was', async () => {
+  const { posts, tap } = await open({}, { index: 0 }, 0, -1, 0)
+  await tap('退单')
+  expect(refused).toHaveBeenCalledWith('请先退扣卡单', expect.anything())
+  await tap('退单')
+  await tap('退单')
+  expect(posts).toEqual(['/log/infoPc', '/log/refund', '/log/refund'])
+  expect(screens).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(screens).toHaveLength(1)
+})
+
+test('orders of the online mall are not taken back here, and only the administrator deletes', async () => {
+  const mall = await open({ is_wx_order: 1 }, { index: 0 })
+  vi.mocked(confirmed).mockClear()
+  await mall.tap('退单')
+  expect(confirmed).not.toHaveBeenCalled()
+  close()
+  const refunded = await open({ refund: 1 }, {})
+  storage.set('admin', 0)
+  await refunded.tap('删除')
+  storage.set('admin', 1)
+  await refunded.tap('删除')
+  expect(refunded.posts).toEqual(['/log/infoPc', '/log/delete'])
+})

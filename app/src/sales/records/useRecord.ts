@@ -1,0 +1,71 @@
+import { ConsumptionRecordType } from '@velmora/contract/codes'
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import { ApiResultCode, type Id } from '@velmora/contract/wire'
+import { computed, reactive, shallowRef } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { useRecordForm } from '@/components/forms/useRecordForm'
+import { confirmed } from '@/platform/dialogs'
+import { hideLoading, showLoading, toast } from '@/platform/feedback'
+import { useAsk, useQuery } from '@/platform/screen'
+import { storage } from '@/platform/storage'
+import { spaced } from '@/platform/taps'
+import { printReceipt } from '@/printing/printReceipt'
+
+const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
+
+type Print = ReturnType<typeof printReceipt>
+
+/**
+ * The record that a details screen was opened with: loaded, printed once more, taken back, deleted.
+ * `refused` says what a refusal of the refund means, where a message is not enough.
+ */
+export function useRecord({
+  print,
+  refused = msg => toast(msg),
+}: {
+  print: (record: ConsumptionRecord, showPrint: Print['showPrint']) => void
+  refused?: (msg: string, record: ConsumptionRecord) => unknown
+}) {
+  const { id = 0, store_id, index = '' } = useQuery<{ id: Id; store_id: Id; index: number | string }>()
+  const ask = useAsk()
+  const form = useRecordForm()
+  const printer = printReceipt()
+  const info = shallowRef<ConsumptionRecord>()
+  void form.load(
+    () => ApiCatalogue.loginfoPc({ id, store_id }),
+    record => (info.value = record),
+  )
+
+  async function refund() {
+    const record = info.value!
+    if (record.is_wx_order) return toast('此订单为商城订单，不可直接退单，只能通过客户主动退单操作', 3000)
+    if (!(await confirmed('是否确认退单'))) return
+    form.busy = true
+    showLoading('处理中', true)
+    const { code, msg } = await ask(ApiCatalogue.logRefund({ id }))
+    hideLoading()
+    form.busy = false
+    if (unanswered.includes(code)) return toast(msg)
+    if (code < 0) return refused(msg, record)
+    toast('退单成功')
+    form.leave(1000)
+  }
+
+  async function remove() {
+    if (Number(storage.get('admin')) !== 1) return toast('暂无权限')
+    if (await form.send(ApiCatalogue.logdel({ id }), '删除成功')) form.leave(1000)
+  }
+
+  return reactive({
+    form,
+    info,
+    printer,
+    /** Only lists from which a record was opened with its place let it be taken back. */
+    refundable: computed(() => info.value?.refund === 0 && info.value.type !== ConsumptionRecordType.voided && String(index) !== ''),
+    print: spaced(() => info.value && print(info.value, printer.showPrint), undefined, 4000),
+    refund,
+    remove,
+  })
+}
+
+export type RecordOnScreen = ReturnType<typeof useRecord>

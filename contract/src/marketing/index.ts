@@ -1,0 +1,3 @@
+import type { LuckyDrawCalls } from './lucky-draw'
+
+export interface MarketingCalls extends LuckyDrawCalls {}

@@ -1,0 +1,71 @@
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { card_items, card_types } from '../../cards/schema'
+import { giveCoupons } from '../../marketing/coupons'
+import { coupon } from '../../marketing/schema'
+import { users_card, users_card_product } from '../../members/schema'
+import { exampleShop } from '../testing'
+
+const { shop, db, S, T, A, member } = await exampleShop()
+const list = (...rows: object[]) => JSON.stringify(rows)
+const pays = (...parts: [method: number, money: number][]) => JSON.stringify(parts.map(([id, money]) => ({ id, money })))
+
+test('older screens read what a card has left, who earned, and the coupons by kind', async () => {
+  const users_id = await member('X')
+  await shop.call('/users/card/post1', { users_id, type: 2, money: 400, real_collect: 400, product: list({ id: T, number: 5 }) })
+  const [held] = await db
+    .select({ card: users_card.id, id: users_card_product.id })
+    .from(users_card_product)
+    .innerJoin(users_card, eq(users_card.id, users_card_product.users_card_id))
+    .where(eq(users_card.users_id, users_id))
+  const used = await shop.call('/users/record/consume', {
+    users_id,
+    users_card_id: held!.card,
+    users_product: list({ id: held!.id, number: 2 }),
+    staff_arr: list({ product_id: T, staff_id: A }),
+  })
+  expect((await shop.call('/log/info', { id: used.id })).uproduct).toMatchObject([
+    { number: 2, uproduct: { product: { name: 'T', price: '80.00' }, number_type: 1, number: 3 }, staffs: [{ name: 'A' }] },
+  ])
+
+  const [type] = await db.insert(coupon).values({ store_id: shop.store, type: 3, name: '8折券', discount: 80, validity: 9 }).returning()
+  const [spent] = await shop.inside(shop => giveCoupons(shop, users_id, [{ id: type!.id, number: 1 }], 'issue', 1))
+  const bill = await shop.call('/users/record/consume/all', {
+    ...{ users_id, products: list({ id: S, number: 1 }), coupon_discount_id: spent, payment_method: pays([4, 80]) },
+  })
+  expect(await shop.call('/log/info', { id: bill.id })).toMatchObject({
+    coupon_discount: { coupon: { name: '8折券' } },
+    coupon_gift_list: [],
+    is_zd: 0,
+    uproduct: [{ uproduct: { number_type: 0 }, staffs: [] }],
+  })
+
+  const typed = await shop.call('/users/record/consume/fast', {
+    ...{ money: 50, staff_arr_all: list({ staff_id: A }), payment_method: pays([4, 50]) },
+  })
+  expect(await shop.call('/log/info', { id: typed.id })).toMatchObject({
+    is_zd: 1,
+    staff_log: [{ staff_info: { name: 'A' }, money: '5.00' }],
+  })
+})
+
+test('a card whose items share their counts says which of them was used', async () => {
+  const users_id = await member('X')
+  const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 7, name: '任选卡', price: '90', number: 3 }).returning()
+  await db.insert(card_items).values([S, T].map(product_id => ({ card_id: type!.id, product_id, number: 0 })))
+  await shop.call('/users/card/post', { users_id, card_id: type!.id, real_collect: 90, payment_method: pays([4, 90]) })
+  await shop.call('/MultiConsume/timesCard', { users: list({ id: users_id, name: 'X' }), products: list({ product_id: T, number: 1 }) })
+  const [used] = (await shop.call('/log/list', { users_id })).list
+  expect(used).toMatchObject({ type: 10, log: [{ field: 'T', product_price: '80.00', value: '-1.00', after: 2 }] })
+})
+
+test('the history of what a member owes names how he paid it back', async () => {
+  const users_id = await member('X')
+  await shop.call('/users/record/consume/all', { users_id, products: list({ id: T, number: 1 }), payment_method: pays([4, 30], [5, 50]) })
+  await shop.call('/users/repayment', { users_id, money: 20, payment_method: pays([1, 20]), remark: '先还一部分' })
+  const { list: rows } = await shop.call('/users/log', { users_id, field: 'arrears', page: 1, limit: 20 })
+  expect(rows).toMatchObject([
+    { type_name: '会员还款', value: '-20.00', after: '30.00', remark: '先还一部分', payment_method: [{ payment_method: '微信' }] },
+    { type_name: '零散收银', value: '50.00', after: '50.00' },
+  ])
+})
