@@ -12,6 +12,7 @@ import type { AnyHandler } from './platform/http/calls'
 import { removeUploads } from './platform/http/uploads'
 import type { Act } from './platform/outside/acts'
 import { followPayments } from './platform/outside/in-app'
+import { followReviews } from './platform/outside/reviews'
 import type { Job } from './platform/schedule'
 import { tidy } from './platform/tidy'
 import printing from './printing'
@@ -30,7 +31,10 @@ type Complete<Handlers> = [Exclude<keyof Calls, Answered<(typeof areas)[number]>
 export const handlers: Complete<Record<string, AnyHandler>> = Object.assign({}, ...areas.map(({ calls }) => calls))
 
 /** Whatever areas do by the clock. */
-export const jobs: Job[] = [tidy, removeUploads, followPayments, ...areas.flatMap(area => ('jobs' in area ? area.jobs : []))]
+export const jobs: Job[] = [tidy, removeUploads, followPayments, followReviews, ...areas.flatMap(area => ('jobs' in area ? area.jobs : []))]
+
+/** What comes and goes there beside calls. */
+export const routes = areas.flatMap(area => ('routes' in area ? area.routes : []))
 
 /** What people outside do there, for testers. */
 export const acts: Act[] = areas.flatMap(area => ('acts' in area ? area.acts : []))

@@ -9,6 +9,7 @@ import { hashPassword, samePassword } from '../platform/http/session'
 import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
+import { fillBalance } from './balance'
 import { fillCards } from './cards'
 import { fillCare } from './care'
 import { fillExpenses } from './expenses'
@@ -43,6 +44,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillWork,
   fillCare,
   fillExpenses,
+  fillBalance,
   fillHome,
 ]
 

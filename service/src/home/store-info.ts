@@ -4,6 +4,7 @@ import { menuTree } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
+import { knownPayoutAccount } from '../finance/payout-account'
 import { supplyMallOpen } from '../mall/supplier'
 import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
@@ -92,6 +93,7 @@ async function currentStore(shop: Shop): Promise<StoreInfo> {
     first:
       now.getTime() - opened.getTime() < day && !(await readSetting(shop, 'guide', { seen: 0 })).seen && !(await hasSold(shop)) ? 1 : 0,
     ...(await inviteReward(shop)),
+    ...(await knownPayoutAccount(shop)),
   }
 }
 

@@ -59,6 +59,25 @@ test.each([
   expect([collect.choosing, posted()]).toEqual([asks, lines])
 })
 
+test('where all is owed or nothing, no part of it is left to the cashier', async () => {
+  const { collect, posted, said } = await checkout({ required: false, owed: '30', owesAll: true })
+  collect.save()
+  expect([posted(), said()]).toEqual([[], ['当前支付金额错误请重新核对']])
+  collect.owed = '100'
+  collect.save()
+  expect(posted()).toEqual([['5: 100.00']])
+})
+
+test('what is left to pay comes off the balance, below zero if need be, without a method', async () => {
+  const { collect, book, said } = await checkout({ owed: '30', overdraws: true })
+  collect.overdrawn = true
+  collect.scan()
+  expect(said()).toEqual(['无需扫码支付'])
+  collect.save()
+  expect(book).toHaveBeenCalledExactlyOnceWith({ payment_method: '[]', due: '100.00', use_balance: 1 }, expect.anything())
+  expect(collect.choosing).toBe(false)
+})
+
 test('a method pays what does not stay owing; arrears are no method', async () => {
   const { collect, posted, said } = await checkout({ owed: '30' })
   collect.save()

@@ -77,6 +77,14 @@ async function learn({ db, outside, now }: Service, id: Id) {
   })
 }
 
+/** What was paid for cannot be had after all: the money goes back within a minute. */
+export async function returnPayment({ tx }: Pick<Books, 'tx'>, kind: string, source_id: Id) {
+  await tx
+    .update(in_app_payment)
+    .set({ status: 'returned', done_at: null })
+    .where(and(of(kind, source_id), eq(in_app_payment.status, 'paid')))
+}
+
 const day = 86_400_000
 
 /** Asks for what no notice told, for three days, and gives back what cannot be delivered. */
