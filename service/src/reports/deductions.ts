@@ -39,20 +39,20 @@ async function deductions(shop: Shop, query: StatisticsQuery): Promise<Deduction
   // What was refunded stays in the list until somebody removes it, but counts no more.
   const { rows } = await shop.tx.execute<Found>(sql`
     with bills as materialized (
-      select record_id, max(${member_log.users_id}) as users_id, max(${member_log.created_at}) as at, max(refund) as refund,
+      select record_id, users_id, created_at, refund,
         sum(-value) filter (where field <> 'number') as money, sum(-value) filter (where field = 'number') as counts
       from ${member_log}
       where ${which} and ${gte(member_log.created_at, from)} and ${lt(member_log.created_at, to)}
-      group by record_id
-      having max(refund) = 0 or not exists (select from ${records} where id = record_id and deleted_at is not null)
+      group by record_id, users_id, created_at, refund
+      having refund = 0 or not exists (select from ${records} where id = record_id and deleted_at is not null)
     )
     select
-      to_json(array(select record_id from bills order by at desc, record_id desc limit ${limit} offset ${(page - 1) * limit})) as ids,
+      to_json(array(select record_id from bills order by created_at desc, record_id desc limit ${limit} offset ${(page - 1) * limit})) as ids,
       count(*) as rows,
       count(*) filter (where refund = 0) as total,
       coalesce(sum(money) filter (where refund = 0), 0)::numeric(14, 2) as kkje,
       coalesce(sum(counts) filter (where refund = 0), 0)::int as kccs,
-      count(distinct users_id) filter (where refund = 0) as user_count
+      (select count(*) from (select from bills where refund = 0 group by users_id) as served) as user_count
     from bills`)
   const { ids, rows: all, ...figures } = rows[0]!
   return { ...figures, ...(chains && { chains }), result: { data: await rowsOf(shop, ids), total: all, current_page: page } }
