@@ -42,7 +42,14 @@ export function useFigures<Data>(question: () => Promise<Reply<Data>>) {
   const ask = useAsk()
   const { after, stop } = useTimers()
   const data = shallowRef<Data>()
-  const figures = reactive({ data, loading: false, failed: '', load: () => load() })
+  const figures = reactive({
+    data,
+    loading: false,
+    failed: '',
+    load: () => load(),
+    /** For the list beside them: once its rows come, so do figures that had failed. */
+    again: () => void (figures.failed && load()),
+  })
   let latest = 0
   let slow: ReturnType<typeof setTimeout>
   let again: ReturnType<typeof setTimeout>
