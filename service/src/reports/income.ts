@@ -34,6 +34,8 @@ export interface Income {
   mall: Money
   /** Cards sold by the online mall, which are part of that. */
   mall_cards: Money
+  /** What the goods cost that went with cards: no income, but it stands in the same rows. */
+  goods_cost: Money
 }
 
 export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
@@ -48,6 +50,7 @@ export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
       repaid: amount(own, eq(records.type, repayment)),
       mall: amount(mall),
       mall_cards: amount(mall, soldCards),
+      goods_cost: sql<Money>`coalesce(sum(${records.goods_cost}), 0)::numeric(14, 2)`,
     })
     .from(records)
     .where(bills(shop, period))

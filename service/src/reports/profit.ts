@@ -46,9 +46,9 @@ async function expensesOf({ tx, store }: Shop, { from, to }: Period): Promise<Mo
 }
 
 /** The profit, and the amounts of which it is made. */
-export async function profitOf(shop: Shop, period: Period, { total, mall }: Income) {
+export async function profitOf(shop: Shop, period: Period, { total, mall, goods_cost }: Income) {
   const [costs, expenses, staff] = await Promise.all([costsOf(shop, period), expensesOf(shop, period), earnedHere(shop, period)])
-  const spent = [expenses, staff.money, costs.services, costs.goods]
+  const spent = [expenses, staff.money, costs.services, asMoney(sum([costs.goods, goods_cost]))]
   return {
     profit: asMoney(new Decimal(total).minus(sum(spent))),
     parts: [asMoney(new Decimal(total).minus(mall)), mall, ...spent],

@@ -3,6 +3,7 @@ import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { beforeAll, expect, test } from 'vitest'
 import { card_types } from '../cards/schema'
+import { product } from '../items/schema'
 import { store } from '../platform/schema'
 import { exampleShop } from '../sales/testing'
 
@@ -167,6 +168,19 @@ test('what members still hold', async () => {
   })
   expect(await shop.call('/users/frequencyList')).toMatchObject({ total: 1, data: [{ id: X, cc: 1, num: 1 }] })
   expect(await shop.call('/users/frequencyTc', { users_id: X })).toEqual([{ name: 'S', number: 1, number_type: 1, card_type: 1 }])
+})
+
+test('goods that go with a card cost the store what they cost, unless the sale is refunded', async () => {
+  await db.update(product).set({ cost: '30.50' }).where(eq(product.id, G))
+  const goods = async () => (await shop.call('/stats/profit', today)).value[5]
+  const before = await goods()
+  const { id } = await shop.call('/users/card/post1', {
+    ...{ users_id: Y, type: 3, money: '100', real_collect: '100', payment_method: cash(100) },
+    additional: JSON.stringify({ product: [{ id: G, number: 2 }] }),
+  })
+  expect([before, await goods()]).toEqual(['0.00', '61.00'])
+  await shop.call('/log/refund', { id })
+  expect(await goods()).toBe('0.00')
 })
 
 test('the staff by what they achieved, and how', async () => {

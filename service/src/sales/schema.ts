@@ -40,6 +40,8 @@ export const records = pgTable(
     real_collect: money(),
     /** What came in: the same, unless the balance paid it. */
     income: money(),
+    /** What the goods cost that were handed over with a card. Those of other bills stand in their lines. */
+    goods_cost: money(),
     use_money: money(),
     send_money: money(),
     /** Typed. */
