@@ -52,8 +52,9 @@ test('a part of a unit is charged as that part, also where units are served one 
   const field = sale.element.querySelector<HTMLInputElement>('[aria-label=数量]')!
   field.value = '1.5'
   field.dispatchEvent(new Event('input'))
+  sale.add()
   sale.tap('确定')
   await vi.waitFor(() => expect(sale.opened()).toBe('indCommodityCheckoutew_file'))
-  expect(toAnybody).toHaveBeenCalledWith({ money: '102.00' })
-  expect(JSON.parse(topScreen()!.query.products as string)).toMatchObject([{ id: 1, number: 1.5 }])
+  expect(toAnybody).toHaveBeenCalledWith({ money: '170.00' })
+  expect(JSON.parse(topScreen()!.query.products as string)).toMatchObject([{ id: 1, number: 2.5 }])
 })
