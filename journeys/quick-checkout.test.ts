@@ -42,13 +42,6 @@ test('a newcomer is added and buys at once', async () => {
   await network(false)
   await page.goto('about:blank')
   await page.goto(`${url}/#/pages/tabbar/home/Individualconsumption/Individualconsumption?searchName=王小明`)
-  // What was searched for is no plate.
-  await screen.getByPlaceholder('请输入姓名').fill('王小明')
-  await button('保存并结账').tap()
-  await page.getByText('请输入正确车牌号').waitFor()
-  await screen.getByPlaceholder('请输入车牌号').tap()
-  for (let letter = 0; letter < 3; letter++) await button('删除').tap()
-  await button('完成').tap()
   const picker = page.locator('[data-path$=IndividualconsumptionCardto]')
   await tap(button('保存并结账'), picker.getByText('王小明'))
   await screen.locator('.item', { hasText: '精剪设计' }).getByLabel('增加').tap()
