@@ -32,7 +32,15 @@ test('an amount is reckoned and paid once, though every first reply gets lost', 
   await button('扫码收款').tap()
   await page.locator('[placeholder=请扫描或输入条码]:focus').waitFor()
   await page.keyboard.type('28001')
+  const bill = '**/consume/fast'
+  await page.route(bill, route => route.abort())
   await page.getByRole('button', { name: '确认' }).tap()
+  await tap(button(/^保存/), screen.getByText('已扫码收款'))
+  // Whoever turns back now is told that the customer has paid.
+  await page.goBack()
+  await page.getByText('顾客已付款').waitFor()
+  await page.getByRole('button', { name: '取消' }).tap()
+  await page.unroute(bill)
   await tap(button(/^保存/), home)
   expect((await record()).paid).toEqual([['扫码收款', '88.00']])
   expect(new Set(booked).size).toBe(2)
