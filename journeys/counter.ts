@@ -14,13 +14,13 @@ export function counter({ page, screen, ask }: Person) {
   /** Every post reaches the service; if wanted, the first reply to each path gets lost. */
   async function network(loses: boolean) {
     const lost = new Set<string>()
-    await page.unrouteAll()
+    await page.unrouteAll({ behavior: 'wait' })
     await page.route('**/api/**', async route => {
       const request = route.request()
       if (request.method() !== 'POST') return route.continue()
       const response = await route.fetch()
       const path = new URL(request.url()).pathname
-      if (path.endsWith('/consume/fast')) booked.push((await response.json()).data.id)
+      if (/consume\/(fast|all)$/.test(path)) booked.push((await response.json()).data.id)
       if (!loses || lost.has(path)) return route.fulfill({ response })
       lost.add(path)
       await route.abort()

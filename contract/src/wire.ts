@@ -32,6 +32,8 @@ export type RefusalReason =
   | 'changed'
   /** The store wants to know how it was paid. */
   | 'method'
+  /** The member's cards want his password. */
+  | 'password'
   /** The picture riddle was not solved. */
   | 'captcha'
 

@@ -2,6 +2,7 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { HeldCardCalls, MemberCard } from '@velmora/contract/members/cards'
 import type { Id, Money } from '@velmora/contract/wire'
+import { intervalTime, now } from '@/common/time'
 import type { PagePath } from '@/platform/pages'
 import type { Params } from '@/platform/stack'
 
@@ -28,14 +29,55 @@ function pays({ card_type, card_id, surplus_number, use_money }: MemberCard): bo
   return counted.includes(card_type) && Number(surplus_number) > 0
 }
 
+export const balanceCard = ({ user, total }: Pick<CardsReply, 'user' | 'total'>): BalanceCard => ({
+  card_id: '',
+  card_type: 2,
+  name: '储值卡',
+  real_give: user.money,
+  total,
+})
+
 /** With `grades`, cards that give a grade count too. */
 export function usableCards({ list, user, total }: CardsReply, grades = false): UsableCard[] {
   const balance =
     list.some(({ card_type }) => card_type === CardKind.value) && Number(user.total) > 0 && Number(user.money) > 0 && user.is_expire !== 1
   return [
     ...list.filter(card => pays(card) || (grades && card.card_type === CardKind.equity)),
-    ...(balance ? [{ card_id: '' as const, card_type: 2 as const, name: '储值卡', real_give: user.money, total }] : []),
+    ...(balance ? [balanceCard({ user, total })] : []),
   ]
+}
+
+/** With less than three minutes left, it may be over before it is deducted. */
+const ends = (time: string | number) => !!time && !intervalTime(time)
+
+/** What pays for one of a class: his other cards are offered where one is chosen. */
+export function lastingCards(reply: CardsReply): UsableCard[] {
+  return usableCards(reply).flatMap((card): UsableCard[] => {
+    if (card.card_type === CardKind.choice || (card.card_type === CardKind.value && ends(reply.user.valid_date))) return []
+    return [card.card_type === CardKind.duration && ends(card.end_time) ? { ...card, is_expire: 1 } : card]
+  })
+}
+
+/** The screen on which this card pays. */
+export function deductionWith(item: UsableCard, id: Id, car_number = ''): { path: PagePath; params: Params } {
+  const stored = item.card_type === CardKind.value || item.card_type === CardKind.discount
+  return {
+    path: stored
+      ? '/pages/tabbar/home/MemberConsumption/MemberConsumptiontwoStored'
+      : '/pages/tabbar/home/MemberConsumption/MemberConsumptiontwo',
+    params: { id, card_type: item.card_type, item, car_number },
+  }
+}
+
+/** Why a card that somebody chose cannot pay. One that ends within `margin` seconds does not last for the bill. */
+export function refusalOf(
+  { card_type, use_money, surplus_number, suspend_time, end_time }: MemberCard,
+  margin: number,
+): string | undefined {
+  if (card_type === CardKind.discount) return Number(use_money) > 0 ? undefined : '卡项余额已用尽'
+  if (card_type === CardKind.duration && suspend_time > 0) return '卡项已暂停计时'
+  if (card_type === CardKind.duration && end_time - now() / 1000 < margin) return '卡项时间已过期'
+  return Number(surplus_number) > 0 ? undefined : '卡项项目已用尽'
 }
 
 /** The screen that goes on with these cards, or why none does. With `shows`, a member without any sees what he has. */
@@ -50,10 +92,7 @@ export function nextStep(
   if (!item || others.length) return { path: '/pages/tabbar/home/MemberConsumption/ConsumptioncardSelcet', params: { id, car_number } }
   const { card_type } = item
   if (card_type === CardKind.equity) return { refusal: '该会员为权益卡，请在非扣卡模块消费' }
-  const params = { id, card_type, item, car_number }
-  if (card_type === CardKind.value || card_type === CardKind.discount)
-    return { path: '/pages/tabbar/home/MemberConsumption/MemberConsumptiontwoStored', params }
   if (card_type === CardKind.duration && item.is_expire === 1) return { refusal: '该会员会员卡已到期' }
   if (card_type === CardKind.duration && item.suspend_time > 0) return { refusal: '该会员会员卡已暂停计时' }
-  return { path: '/pages/tabbar/home/MemberConsumption/MemberConsumptiontwo', params }
+  return deductionWith(item, id, car_number)
 }

@@ -1,5 +1,5 @@
 // Questions that code asks without a place in a template.
-import { showConfirmDialog, showDialog } from 'vant'
+import { showConfirmDialog, showDialog, type DialogOptions } from 'vant'
 import 'vant/es/dialog/style/index'
 import { h } from 'vue'
 
@@ -25,7 +25,7 @@ export function confirmed(
 }
 
 /** Says what the user must not miss. */
-export const told = (message: string) => void showDialog({ message })
+export const told = (message: string, more?: DialogOptions) => showDialog({ message, ...more })
 
 /** A line of text; empty when the user gave up. */
 export function askText(title: string, placeholder: string): Promise<string> {

@@ -2,6 +2,8 @@ import type { Booked } from '@velmora/contract/sales/checkouts'
 import { ApiCatalogue } from '@/api/catalogue'
 import { showLoading, toast } from '@/platform/feedback'
 import { thisScreen, useAsk, useTimers } from '@/platform/screen'
+import { depthOf } from '@/platform/stack'
+import { storage } from '@/platform/storage'
 import { bucklepop } from '@/sales/pay/bucklepop'
 import { printReceipt, triesAgain } from './printReceipt'
 import type { PrintKind } from './receipt/data'
@@ -12,26 +14,35 @@ import type { PrintKind } from './receipt/data'
  *   const finish = useFinishSale(PrintKind.walkIn)
  *   const collect = useCollect({ booked: finish, print: finish.print, … })
  */
-export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>) {
+export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>, done = '消费成功') {
   const screen = thisScreen()
   const ask = useAsk()
   const { after } = useTimers()
   const print = printReceipt()
 
-  async function finish({ id }: Booked) {
+  /** Home, or to the member on whose page a deduction began. */
+  function leave() {
+    screen.mayLeave = undefined
+    const steps = storage.get('userTypeSkip') === 1 ? depthOf('/pages/tabbar/home/MemberConsumption/MemberDetails') : 0
+    if (steps > 0) bucklepop(99, steps)
+    else bucklepop(1)
+  }
+
+  /** `more`: what the receipt says besides the record. */
+  async function finish({ id }: Booked, more?: object) {
     // The cart beneath has been sold: there is no way back to it.
-    screen.mayLeave = async () => (bucklepop(1), false)
+    screen.mayLeave = async () => (leave(), false)
     if (!print.print_ticket) {
-      toast('消费成功', 1500)
-      after(1500, () => bucklepop(1))
+      toast(done, 1500)
+      after(1500, leave)
       return
     }
     showLoading('正在配置打印机')
     for (;;) {
       const { code, msg, data } = await ask(ApiCatalogue.loginfoPc({ id }))
-      if (code >= 0) return print.showPrint(data, kind)
+      if (code >= 0) return print.showPrint({ ...data, ...more }, kind)
       toast(msg)
-      if (!(await triesAgain())) return bucklepop(1)
+      if (!(await triesAgain())) return leave()
     }
   }
   return Object.assign(finish, { print })

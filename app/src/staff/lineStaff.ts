@@ -35,3 +35,7 @@ const flag = (choice?: Choice): Flag => (Number(choice) === 1 ? 1 : 0)
 
 export const sentStaff = (staff: LineStaff[]): SentStaff[] =>
   staff.map(({ id, is_zd, self }) => ({ id, is_zd: flag(is_zd), self: flag(self) }))
+
+/** What staff earn by now; amounts that were typed stay. */
+export const earning = (staff: LineStaff[], earned = staff): LineStaff[] =>
+  earned.map(one => staff.find(({ id, typed }) => typed && id === one.id) ?? one)

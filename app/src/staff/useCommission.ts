@@ -32,7 +32,7 @@ interface Served {
 }
 
 /** Commissions go by the list price or by what is charged, as the store has settled. */
-const basis = ({ price, old_price }: Pick<Served, 'price' | 'old_price'>) =>
+export const basis = ({ price, old_price }: Pick<Served, 'price' | 'old_price'>) =>
   (storage.get('royalty_method') === 1 ? old_price : price) || '0'
 
 export const servedLines = (lines: Served[]): JsonText<ServedLine[]> =>

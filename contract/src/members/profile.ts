@@ -155,6 +155,8 @@ export interface ProfileCalls {
   '/users/del': Call<{ id: Id; password: string }>
   /** Whether his cards ask for a password, and which; an empty one keeps the one that he has. */
   '/users/password': Call<{ users_id: Id; password: string; password_open: OnOff }>
+  /** He has typed the password: his cards may pay his next bill. */
+  '/users/checkPassword': Call<{ users_id: Id; password: string }>
   '/users/restore': Call<{ ids: Id }>
   '/users/qrcode': Call<{ id: Id }, { url: string }>
 }

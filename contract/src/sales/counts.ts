@@ -1,13 +1,13 @@
-import type { Call, Id, JsonText } from '../wire'
+import type { Call, Id, JsonText, Money } from '../wire'
 import type { BillInfo, Booked, Counted, StaffArrRow } from './checkouts'
 
 export interface CountCalls {
-  /** Counts of one card; `id` of a line is the card's item. */
+  /** Counts of one card; `id` of a line is the card's item, and staff are rewarded by its `price` where any item may be chosen. */
   '/users/record/consume': Call<
     BillInfo & {
       users_id: Id
       users_card_id: Id
-      users_product: JsonText<Counted[]>
+      users_product: JsonText<(Counted & { price?: Money })[]>
       staff_arr?: JsonText<StaffArrRow[]>
     },
     Booked

@@ -1,4 +1,4 @@
-import type { Call, Id, JsonText, Money } from '../wire'
+import type { Call, Flag, Id, JsonText, Money } from '../wire'
 import type { BillLine, Choice, OfferChoice } from './bill'
 import type { BillInfo, BillPayment, Booked, StaffArrRow } from './checkouts'
 
@@ -11,6 +11,8 @@ interface WalkInBill extends BillInfo, BillPayment {
   discount?: Money
   /** The held bill that it finishes. */
   stash_id?: Id | null
+  /** The phone prints a receipt. */
+  is_print?: Flag
 }
 
 export interface WalkInCalls {

@@ -44,6 +44,12 @@ export function stateOf({ card_type, surplus_number, use_money, is_expire, durat
   return is_expire && duration_type !== 1 ? '已过期' : ''
 }
 
+/** The same for whoever is about to pay with it: a card whose days do not run pays nothing. */
+export function hindranceOf(card: MemberCard): ReturnType<typeof stateOf> | '已暂停计时' {
+  if (card.card_type !== CardKind.duration) return stateOf(card)
+  return stateOf(card) || (card.surplus_number === 0 ? '已用尽' : card.suspend_time > 0 ? '已暂停计时' : '')
+}
+
 /** Stored value stands for itself, and counts on cards of old cannot be used. */
 export const isShown = ({ card_type, card_id }: MemberCard) =>
   card_type !== CardKind.value && (card_type !== CardKind.count || card_id === 1)
@@ -55,3 +61,18 @@ export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time'
 
 export const cardKind = (type: number) =>
   ({ 1: '次卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type] ?? '储值卡'
+
+/** What `HeldCard` says of a card. */
+export function cardFace(card: MemberCard) {
+  const [label, left] = leftOn(card)
+  const time = validity(card)
+  return {
+    kind: cardKind(card.card_type),
+    name: card.card.name,
+    price: card.card_type === CardKind.count ? undefined : card.price,
+    label,
+    left,
+    // One that has ended says so.
+    note: time?.[1] && time.join('：'),
+  }
+}

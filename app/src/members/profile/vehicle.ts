@@ -1,5 +1,6 @@
 // A vehicle as forms edit it.
 import type { CustomField } from '@velmora/contract/members/fields'
+import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { VehicleForm, VehicleRecord } from '@velmora/contract/members/vehicles'
 
 export interface VehicleDraft extends Omit<VehicleRecord, 'id' | 'user_id'> {
@@ -27,3 +28,7 @@ export const vehiclesToSend = (cars: VehicleDraft[]): VehicleForm[] =>
   cars
     .filter(({ license }) => license)
     .map(({ show: _, field, ...car }) => ({ ...car, field: field.map(({ id, value }) => ({ id, value })) }))
+
+/** The vehicles that a bill can be about: the one that was named before, and the member's own. */
+export const platesOf = (member?: Pick<MemberRecord, 'car_numbers'>, named = ''): string[] =>
+  [...new Set([named, ...(member?.car_numbers ?? '').split(',')])].filter(Boolean)

@@ -13,6 +13,9 @@ test('whoever serves the whole bill is on every line, whoever no longer does on 
     ['1!', '4'],
     ['3', '1!', '4'],
   ])
+  const named = [line(who(1, { money: '5' }), who(3))]
+  serveAll(named, [who(1, { is_zd: '1' }), who(4)], [], true)
+  expect(named[0]!.staff).toMatchObject([{ id: 1, money: '5' }, { id: 3 }, { id: 4 }])
 })
 
 test('choices travel as numbers, commissions with whether they were typed', () => {

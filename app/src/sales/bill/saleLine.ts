@@ -1,5 +1,5 @@
 import { cents } from '@velmora/contract/money'
-import type { BillLine } from '@velmora/contract/sales/bill'
+import type { BillLine, SentLine } from '@velmora/contract/sales/bill'
 import type { StaffArrRow } from '@velmora/contract/sales/checkouts'
 import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
 import { jsonText, type Flag, type Id, type JsonText, type Money } from '@velmora/contract/wire'
@@ -26,12 +26,25 @@ export interface SaleLine {
 }
 
 /** What is in the cart becomes a bill, unit by unit where the store serves and rewards them so. */
-export function linesOf(cart: CartLine[]): SaleLine[] {
-  const lines = storage.get('goods_number_switch') ? unitByUnit(cart) : cart
+export function linesOf(cart: CartLine[], split = !!storage.get('goods_number_switch')): SaleLine[] {
+  const lines = split ? unitByUnit(cart) : cart
   return lines.map(line => ({ ...line, number: cents(line.number).toNumber(), old_price: line.price, staff: [] }))
 }
 
 const addonIds = ({ addons = [] }: SaleLine) => addons.map(({ id }) => id)
+
+/** What a price is asked for. */
+export const quotedLines = (lines: SaleLine[]): JsonText<SentLine[]> =>
+  jsonText(
+    lines.map(line => ({
+      id: line.id,
+      number: Number(line.number),
+      price: line.price,
+      addons: addonIds(line),
+      typed: line.typed ?? 0,
+      staff: sentStaff(line.staff),
+    })),
+  )
 
 export const sentLines = (lines: SaleLine[]): JsonText<BillLine[]> =>
   jsonText(
@@ -52,10 +65,10 @@ const rewarded = (staff: LineStaff) => {
 }
 
 /** Who served each line. */
-export const staffOfLines = (lines: SaleLine[]): JsonText<StaffArrRow[]> =>
+export const staffOfLines = (lines: SaleLine[], priceOf = (line: SaleLine) => line.price): JsonText<StaffArrRow[]> =>
   jsonText(
-    lines.flatMap(({ id, price, number, staff }) =>
-      staff.map(one => ({ product_id: id, product_price: price, number: Number(number), ...rewarded(one) })),
+    lines.flatMap(line =>
+      line.staff.map(one => ({ product_id: line.id, product_price: priceOf(line), number: Number(line.number), ...rewarded(one) })),
     ),
   )
 
@@ -68,10 +81,10 @@ export const heldLines = (lines: SaleLine[]): JsonText<HeldLine[]> =>
   jsonText(lines.map(line => ({ product_id: line.id, number: Number(line.number), addons: addonIds(line), staffs: sentStaff(line.staff) })))
 export const heldStaff = (staff: LineStaff[]): JsonText<HeldStaff[]> => jsonText(sentStaff(staff))
 
-/** Puts those who served the whole bill on each of its lines, and takes off who no longer did. */
-export function serveAll(lines: SaleLine[], everybody: LineStaff[], dropped: LineStaff[] = []) {
+/** Puts those who served the whole bill on each of its lines, and takes off who no longer did. `keeps`: who is on a line already stays as he is. */
+export function serveAll(lines: Pick<SaleLine, 'staff'>[], everybody: LineStaff[], dropped: LineStaff[] = [], keeps = false) {
   for (const line of lines) {
     const stay = line.staff.filter(({ id }) => !dropped.some(one => one.id === id))
-    line.staff = [...new Map([...stay, ...everybody].map(one => [one.id, one])).values()]
+    line.staff = [...new Map([...stay, ...everybody, ...(keeps ? stay : [])].map(one => [one.id, one])).values()]
   }
 }

@@ -8,11 +8,11 @@ export const noOffer = 9_999_999_999
 
 export const offerName = ({ full, minus }: Pick<FullMinusOffer, 'full' | 'minus'>) => `满${Number(full)}减${Number(minus)}`
 
-export function offerDates({ start_time, end_time }: FullMinusOffer): string {
+export function offerDates({ start_time, end_time }: FullMinusOffer, hours = false): string {
   if (!start_time || !end_time) return '活动日期：无限制'
   const text = (time: number) => {
     const [year, month, day, hour] = timestampToTime(time)
-    return `${year}年${month}月${day}日${hour}时`
+    return hours ? `${year}年${month}月${day}日${hour}时` : `${year}-${month}-${day}`
   }
   return `活动日期：${text(start_time)}至${text(end_time)}`
 }

@@ -6,8 +6,8 @@ import type { PagePath } from '@/platform/pages'
 import { useAsk } from '@/platform/screen'
 import type { Params } from '@/platform/stack'
 import { sentStaff, type LineStaff } from '@/staff/lineStaff'
-import { servedLines, useCommission } from '@/staff/useCommission'
-import type { SaleLine } from './saleLine'
+import { basis, servedLines, useCommission } from '@/staff/useCommission'
+import { quotedLines, type SaleLine } from './saleLine'
 
 interface Sale {
   user?: Partial<MemberRecord> | null
@@ -45,25 +45,21 @@ export function useBillOf() {
 
   async function member(user: Partial<MemberRecord>, sale: Sale): Promise<[PagePath, Params] | undefined> {
     const users_id = user.id!
-    const lines = sale.lines.map(({ id, price, number, addons = [], staff }) => ({
-      id,
-      price,
-      number: Number(number),
-      addons: addons.map(label => label.id),
-      staff: sentStaff(staff),
-    }))
+    const { lines } = sale
     const data = await ask.data(
       ApiCatalogue.consumealldiscount({
         users_id,
         calculate: 1,
-        ...(lines.length ? { products: jsonText(lines) } : { money: sale.money }),
+        ...(lines.length ? { products: quotedLines(lines) } : { money: sale.money }),
       }),
     )
     if (!data) return
     const item = data.data
-    const priced = item.product.map((line, place): SaleLine => ({ ...line, staff: sale.lines[place]?.staff ?? [] }))
+    const priced = item.product.map((line, place): SaleLine => ({ ...line, staff: lines[place]?.staff ?? [] }))
     const products = jsonText(await withCommission(priced))
-    const sold = lines.length ? { products, productsaagweg: products } : await staffOf(sale)
+    const sold = lines.length
+      ? { products, productsaagweg: products }
+      : await staffOf({ ...sale, money: basis({ price: item.level_price, old_price: item.old_total }) })
     return [
       '/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_fileto',
       { orderOBj: jsonText(user), users_id, item: jsonText(item), money: item.old_total, ...sold },

@@ -1,13 +1,16 @@
+import { IndustryId } from '@velmora/contract/codes'
+import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { HeldForm } from '@velmora/contract/sales/held'
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { ref } from 'vue'
+import { platesOf } from '@/members/profile/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
-import type { LineStaff } from '@/staff/lineStaff'
-import { useCommission } from '@/staff/useCommission'
+import { earning, type LineStaff } from '@/staff/lineStaff'
+import { basis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
-import { heldLines, heldStaff, serveAll, type SaleLine } from './saleLine'
+import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
 
 /** What a bill is opened with. Lists travel as JSON text. */
 export type BillQuery = {
@@ -25,17 +28,26 @@ interface Kind {
   /** What the employees of these lines are to be rewarded for. */
   bill: (lines: SaleLine[]) => Parameters<ReturnType<typeof useCommission>>[0]
   /** What a held bill keeps of this one besides lines, staff and texts. */
-  held: () => Partial<HeldForm>
+  held?: () => Partial<HeldForm>
+  /** Whose bill it is: he stands above it, and in car care it names his vehicle. */
+  member?: MemberRecord
+  /** Staff are only those whom somebody names: whoever is signed in does not serve it by himself, and whoever is on a line stays there as he is. */
+  onlyNamed?: boolean
 }
 
 /** What the cashier says of a bill before it is paid, whatever pays it. Goes with `ConfirmBill`. */
-export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
+export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed = false }: Kind) {
   const commission = useCommission()
   const { holding, orderquest } = holdOrderMixin()
   /** The note of a held bill. */
   const note = ref('')
+  const plates = platesOf(member, query.car_number)
 
   const page = useScreen({
+    member,
+    plates,
+    /** The one that was chosen before, or the only one. */
+    car_number: query.car_number || (plates.length === 1 ? plates[0]! : ''),
     list: JSON.parse(query.products || '[]') as SaleLine[],
     /** Who served the whole bill. */
     PerformanceList: JSON.parse((query.proType && query.PerformanceList) || '[]') as LineStaff[],
@@ -47,6 +59,7 @@ export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
     getorder,
     earn,
     hasStaff,
+    sold,
     hold,
     holding,
     note,
@@ -54,18 +67,15 @@ export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
 
   /** Puts those who served the whole bill on every line. */
   function getorder(dropped?: LineStaff[]) {
-    serveAll(page.list, page.PerformanceList, dropped)
+    serveAll(page.list, page.PerformanceList, dropped, onlyNamed)
     void earn()
   }
 
-  /** Asks what everybody earns by now; amounts that were typed stay. */
+  /** Asks what everybody earns by now. */
   async function earn() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))
-    page.list.forEach((line, place) => {
-      const typed = new Map(line.staff.filter(one => one.typed).map(one => [one.id, one]))
-      line.staff = earned?.[place]?.map(one => typed.get(one.id) ?? one) ?? line.staff
-    })
+    page.list.forEach((line, place) => (line.staff = earning(line.staff, earned?.[place])))
   }
 
   /** Whether the bill names its staff, where the store wants that. */
@@ -76,21 +86,37 @@ export function useConfirmBill(query: BillQuery, { bill, held }: Kind) {
     return false
   }
 
+  /** What is posted of it. Without lines, `money` is sold. */
+  function sold(money: Money) {
+    const { list, PerformanceList, images, remark, order_no, created_at, car_number } = page
+    return {
+      products: sentLines(list),
+      ...(list.length ? { staff_arr: staffOfLines(list, member && basis) } : { money, staff_arr_all: staffOfBill(PerformanceList) }),
+      remark,
+      order_no,
+      created_at,
+      stash_id: query.stashId,
+      images: images.map(({ url }) => url).join(','),
+      ...(member && storage.get('industry_id') === IndustryId.carCare && { car_number }),
+    }
+  }
+
   function hold() {
     void orderquest({
       id: query.stashId,
-      car_number: query.car_number,
+      user_id: member?.id,
+      car_number: page.car_number,
       remark: note.value,
       order_remark: page.remark,
       order_no: page.order_no,
       ...(page.list.length ? { type: 1, products: heldLines(page.list) } : { type: 2, staffs: heldStaff(page.PerformanceList) }),
-      ...held(),
+      ...held?.(),
     })
   }
 
   // Whoever is signed in as an employee serves his own bills.
   const me = storage.get('tokenInfoStaffId')
-  if (me) {
+  if (me && !onlyNamed) {
     page.PerformanceList = [{ ...me, is_zd: 0, money: 0 }]
     getorder()
   }

@@ -6,7 +6,7 @@ import { isLost, jsonText, type ApiResponse, type Money, type RefusalReason } fr
 import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
-import { confirmed } from '@/platform/dialogs'
+import { confirmed, told } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { offer, thisScreen, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
@@ -27,6 +27,14 @@ interface Checkout<Booked> {
   balance?: () => boolean
   /** Whether the cashier is asked for the method where none is required, too; he may then go on without. */
   asks?: (owing: boolean) => boolean
+  /** The methods stand on the bill itself, so that nobody is asked. */
+  onBill?: boolean
+  /** The cashier names the method of every bill by himself. That it stays owing is one of them. */
+  named?: boolean
+  /** What is neither owed nor collected by the app cannot be left to the cashier: all is owed, or nothing. */
+  owesAll?: boolean
+  /** What is left to pay may come off the member's balance, even below zero. */
+  overdraws?: boolean
   /** Whether the bill can be settled as it stands; says what is missing. */
   ready: () => boolean
   book: (payment: Required<BillPayment> & { use_balance?: 1 }, options: CallOptions) => Promise<Reply<Booked>>
@@ -47,6 +55,10 @@ export function useCollect<Booked>({
   prepare,
   balance = () => false,
   asks = () => false,
+  onBill = false,
+  named = false,
+  owesAll = false,
+  overdraws = false,
   ready,
   book,
   booked,
@@ -56,7 +68,7 @@ export function useCollect<Booked>({
 }: Checkout<Booked>) {
   const ask = useAsk()
   /** Without it, money may be collected outside the app. */
-  const required = ref(!!storage.get('payment_method_open'))
+  const required = ref(named || !!storage.get('payment_method_open'))
 
   const methods = ref<PaymentMethodEntry[]>([])
   const method = ref<PaymentMethodId>()
@@ -68,18 +80,21 @@ export function useCollect<Booked>({
   let testing = false
   const arrears = ref(false)
   const owed = ref('')
+  /** In place of an amount that stays owing, the member's balance takes all of it. */
+  const overdrawn = ref(false)
   const popup = ref<{ open(): void; close(): void } | null>(null)
   const scan = useScanToCollect(popup)
 
-  const debt = computed(() => (arrears.value ? asMoney(Number(owed.value) || 0) : '0.00'))
+  const debt = computed(() => (arrears.value ? asMoney(overdrawn.value ? due() : Number(owed.value) || 0) : '0.00'))
   /** What is to be collected now. */
   const rest = computed(() => asMoney(new Decimal(due()).minus(debt.value)))
 
   async function load() {
     const { code, msg, data } = await ask.patiently(() => ApiCatalogue.paymentmethod())
     if (code < 0) return toast(msg)
-    methods.value = data.payment.filter(({ id }) => id !== owing)
-    method.value = methods.value[0]?.id
+    // On the bill, the code on the customer's phone has a button of its own.
+    methods.value = data.payment.filter(({ id }) => named || (id !== owing && !(onBill && id === scanned)))
+    mark()
   }
   void load()
 
@@ -98,6 +113,9 @@ export function useCollect<Booked>({
 
   const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
 
+  /** What the bill came to when it was posted last. */
+  let posted = asMoney(0)
+
   async function post(sent: Promise<Reply<Booked>>) {
     busy.value = true
     const reply = await ask(sent)
@@ -108,6 +126,7 @@ export function useCollect<Booked>({
       scan.forget()
       // What is said next stands where the sheet was.
       await nextTick()
+      if (posted !== asMoney(due())) await told(`刚才提交的账单已按￥${posted}保存成功，之后的改动没有保存，请按此金额收款。`)
       booked(reply.data)
     }
     return reply
@@ -144,7 +163,8 @@ export function useCollect<Booked>({
     if (required.value && !more.use_balance && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
     const isFree = free()
     if (isFree !== true && !(await isFree)) return
-    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: asMoney(due()), ...more }, { key }))
+    posted = asMoney(due())
+    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: posted, ...more }, { key }))
     if (code >= 0) return
     toast(msg)
     goOn(data as Refused)
@@ -165,8 +185,10 @@ export function useCollect<Booked>({
     }
   }
 
+  const mark = () => void (method.value = required.value && !named ? methods.value[0]?.id : undefined)
+
   function askForMethod() {
-    method.value = required.value ? methods.value[0]?.id : undefined
+    mark()
     choosing.value = true
   }
 
@@ -183,6 +205,13 @@ export function useCollect<Booked>({
     if (Number(rest.value) >= 0) return true
     toast(tooMuch)
     return false
+  }
+
+  function pay() {
+    if (!method.value) return required.value ? toast('请选择支付方式') : void settle(withDebt([]))
+    if (method.value === balanceEntry.id) return void settle([], { use_balance: 1 })
+    if (method.value === scanned) return void scanAndSettle()
+    void settle(withDebt([{ id: method.value, money: rest.value }]))
   }
 
   /** Goes on to pay once everything else is done. */
@@ -206,7 +235,8 @@ export function useCollect<Booked>({
   }
 
   /** The combined payment says here how the amount was split. */
-  offer({ getPost: (lines: PaymentLine[]) => void settle([...withDebt([]), ...lines]) })
+  const getPost = (lines: PaymentLine[]) => void settle([...withDebt([]), ...lines])
+  offer({ getPost })
 
   return reactive({
     methods: computed(() => (balance() && !arrears.value ? [...methods.value, balanceEntry] : methods.value)),
@@ -215,12 +245,15 @@ export function useCollect<Booked>({
     busy,
     arrears,
     owed,
+    overdraws,
+    overdrawn,
     popup,
     print,
     rest,
     free,
-    /** A second tap on the marked method takes it back, unless one is required. */
-    choose: (id: PaymentMethodId) => void (method.value = method.value === id && !required.value ? undefined : id),
+    getPost,
+    /** A second tap on the marked method takes it back, unless the cashier was asked for one. */
+    choose: (id: PaymentMethodId) => void (method.value = method.value === id && (onBill || named || !required.value) ? undefined : id),
     /** What the customer has paid from his phone while the bill is not booked yet. */
     paid: scan.paid,
     cancelScan: scan.cancel,
@@ -229,20 +262,20 @@ export function useCollect<Booked>({
     save() {
       void whenPrepared(() => {
         if (scan.paid.value === rest.value) return void scanAndSettle()
-        if (!(required.value || asks(arrears.value)) || !Number(rest.value)) return void settle(withDebt([]))
+        if (onBill) return pay()
+        if (arrears.value && overdrawn.value && Number(due())) return void settle([], { use_balance: 1 })
+        if (!(required.value || asks(arrears.value)) || !Number(rest.value)) {
+          if (owesAll && arrears.value && Number(rest.value)) return toast('当前支付金额错误请重新核对')
+          return void settle(withDebt([]))
+        }
         askForMethod()
       })
     },
-    pay() {
-      if (!method.value) return required.value ? toast('请选择支付方式') : void settle(withDebt([]))
-      if (method.value === balanceEntry.id) return void settle([], { use_balance: 1 })
-      if (method.value === scanned) return void scanAndSettle()
-      void settle(withDebt([{ id: method.value, money: rest.value }]))
-    },
+    pay,
     scan() {
       void whenPrepared(() => {
         if (!Number(due())) return toast('无需扫码收款')
-        if (!Number(rest.value)) return toast('欠款金额大于等于实收金额 不能扫码收款', 1500)
+        if (!Number(rest.value)) return toast(overdraws ? '无需扫码支付' : '欠款金额大于等于实收金额 不能扫码收款', 1500)
         void scanAndSettle()
       })
     },

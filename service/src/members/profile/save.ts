@@ -12,7 +12,8 @@ import { pieces } from '../../platform/database/search'
 import { isVisible } from '../../platform/database/visible'
 import { readTime } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { hashPassword } from '../../platform/http/session'
+import { guarded } from '../../platform/http/limits'
+import { hashPassword, samePassword, setPassed } from '../../platform/http/session'
 import { day, days, flag, id, json, lines, moment, onOff, optionalId, password, text } from '../../platform/input'
 import { codePicture } from '../../platform/qr'
 import { need, refuse, unknown, type Shop, type Steps } from '../../platform/shop'
@@ -156,6 +157,19 @@ async function setPassword(
   return null
 }
 
+/** Opens his cards for one bill. Whoever guesses is stopped before he gets anywhere. */
+async function checkPassword(steps: Steps<Shop>, { users_id, password }: { users_id: Id; password: string }): Promise<null> {
+  const { account, hash } = await steps.transact(async shop => ({
+    account: shop.admin.id,
+    hash: (await readMember(shop, users_id)).password_hash,
+  }))
+  await guarded(steps, `cards of ${users_id} by ${account}`, { each: 5, all: 5, minutes: 10 }, async () => {
+    if (!(await samePassword(password, hash))) refuse('密码错误')
+  })
+  await steps.transact(shop => setPassed(shop.tx, shop.session, users_id, true))
+  return null
+}
+
 async function restoreMember(shop: Shop, { ids: id }: { ids: Id }): Promise<null> {
   const [gone] = await shop.tx
     .select()
@@ -224,6 +238,7 @@ export default calls<ProfileCalls>({
     input: z.object({ users_id: id, password: text(20), password_open: onOff }),
     run: setPassword,
   },
+  '/users/checkPassword': { writes: true, input: z.object({ users_id: id, password }), steps: checkPassword },
   '/users/restore': { writes: true, input: z.object({ ids: id }), run: restoreMember },
   '/users/qrcode': { input: z.object({ id }), run: codeOf },
 })

@@ -91,6 +91,16 @@ export async function findSession(tx: Tx, token: string, store: Id | null, now: 
   }
 }
 
+/** Notes whether a member's cards may pay in this sign-in. */
+export async function setPassed(tx: Tx, key: string, users_id: Id, passed: boolean) {
+  const member = sql`to_jsonb(${users_id}::bigint)`
+  const others = sql`(select coalesce(jsonb_agg(one), '[]') from jsonb_array_elements(${session.passed}) as one where one <> ${member})`
+  await tx
+    .update(session)
+    .set({ passed: passed ? sql`${others} || ${member}` : others })
+    .where(eq(session.token_hash, key))
+}
+
 export async function keepSession(tx: Tx, key: string, now: Date) {
   await tx.update(session).set({ seen_at: now }).where(eq(session.token_hash, key))
 }

@@ -8,7 +8,7 @@ import { lockCard } from '../../members/cards/cards'
 import { emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { users_card_product } from '../../members/schema'
 import { calls } from '../../platform/http/calls'
-import { id, json, lines, text, units } from '../../platform/input'
+import { id, json, lines, maybe, money, text, units } from '../../platform/input'
 import { Refusal, refuse, unknown, type Shop } from '../../platform/shop'
 import { records } from '../schema'
 import { settle } from '../settle/settle'
@@ -23,7 +23,7 @@ async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
   const items = await shop.tx.select({ id, product_id }).from(users_card_product).where(eq(users_card_product.users_card_id, users_card_id))
   const lines = users_product
     .filter(({ number }) => number > 0)
-    .map(({ id, number }) => countedLine((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number))
+    .map(({ id, number, price }) => ({ ...countedLine((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number), price }))
   if (!lines.length) refuse('请选择扣次的项目')
   return settle(shop, { ...plain, ...payOf(shop, sent), from: 'count', users_id, card: users_card_id, lines: withStaff(lines, staff_arr) })
 }
@@ -31,6 +31,7 @@ async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
 /** The same for several members, all or none. */
 async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) {
   const lines = sent.products.filter(({ number }) => number > 0).map(({ product_id, number }) => countedLine(product_id, number))
+  if (!sent.users.length) refuse('请选择会员')
   if (!lines.length) refuse('请选择扣次的项目')
   const members = []
   for (const id of [...new Set(sent.users.map(({ id }) => id))].sort((a, b) => a - b)) members.push(await serveMember(shop, id))
@@ -82,7 +83,7 @@ export default calls<CountCalls>({
       ...sentInfo,
       users_id: id,
       users_card_id: id,
-      users_product: json(lines(z.object({ id, number: units })), []),
+      users_product: json(lines(z.object({ id, number: units, price: maybe(money) })), []),
       staff_arr: sentStaff,
     }),
     run: deductCounts,
@@ -92,7 +93,7 @@ export default calls<CountCalls>({
     right: 'deductCard',
     input: z.object({
       ...sentInfo,
-      users: json(lines(z.object({ id, name: text(100) }), 100), []),
+      users: json(lines(z.object({ id, name: text(100) })), []),
       products: json(lines(z.object({ product_id: id, number: units })), []),
       staff_arr: sentStaff,
     }),

@@ -1,10 +1,16 @@
 import type { Right } from '@velmora/contract/rights'
+import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { card_types } from '../../cards/schema'
+import { users_card, users_card_product } from '../../members/schema'
 import { commission } from '../../staff/schema'
+import { saveCommissionSettings } from '../../staff/settings'
 import { exampleShop } from '../testing'
 
-const { shop, db, S, A } = await exampleShop()
+const { shop, db, S, T, A, member } = await exampleShop()
+
+const earned = (record: Id) => db.select({ money: commission.money }).from(commission).where(eq(commission.record_id, record))
 
 test.each<[string, Right[], object, string]>([
   ['typed by somebody who may', ['consume', 'mCommission'], { money: '30', typed: 1 }, '30.00'],
@@ -17,5 +23,26 @@ test.each<[string, Right[], object, string]>([
   const cashier = await shop.operator(...rights)
   const staff_arr = JSON.stringify([{ product_id: S, staff_id: A, ...sent }])
   const { id } = await cashier.call('/users/record/consume/fast', { products: JSON.stringify([{ id: S, number: 1 }]), staff_arr })
-  expect(await db.select({ money: commission.money }).from(commission).where(eq(commission.record_id, id))).toEqual([{ money: booked }])
+  expect(await earned(id)).toEqual([{ money: booked }])
+})
+
+test('counts for any item reward whoever served by the price that was named, other counts by the list price', async () => {
+  await shop.inside(shop => saveCommissionSettings(shop, { royalty_method: 2 }))
+  const users_id = await member('X')
+  const store_id = shop.store
+  for (const [card_type, money] of [
+    [7, '6.00'],
+    [3, '8.00'],
+  ] as const) {
+    const [type] = await db.insert(card_types).values({ store_id, type: card_type, name: '卡', price: '100' }).returning()
+    const [card] = await db.insert(users_card).values({ store_id, users_id, card_id: type!.id, card_type, surplus_number: 9 }).returning()
+    const [item] = await db.insert(users_card_product).values({ store_id, users_card_id: card!.id, product_id: T, number: 9 }).returning()
+    const { id } = await shop.call('/users/record/consume', {
+      users_id,
+      users_card_id: card!.id,
+      users_product: JSON.stringify([{ id: item!.id, number: 1, price: '60.00' }]),
+      staff_arr: JSON.stringify([{ product_id: T, staff_id: A, money: '1', typed: 0 }]),
+    })
+    expect(await earned(id)).toEqual([{ money }])
+  }
 })

@@ -98,10 +98,31 @@ test('a bill is taken back by those who may make out such a bill; a phone number
   expect(seen!.user.mobile).toBe('13812345678')
 })
 
-test("a member's cards ask for his password, and pay only while they are good", async () => {
-  const byBalance = (users_id: Id, more = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...more })
-  const locked = await withMoney(100, { password_open: 2 })
-  await refused(() => byBalance(locked), '请先验证扣卡密码')
+const byBalance = (users_id: Id, more = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...more })
+
+test("a member's cards ask for his password, which opens them for one bill in one sign-in", async () => {
+  const locked = await withMoney(500)
+  const ask = '请先验证扣卡密码'
+  await shop.call('/users/password', { users_id: locked, password: '135790', password_open: 2 })
+  const type = (password: string, who: Pick<typeof shop, 'reply'> = shop) =>
+    who.reply('/users/checkPassword', { users_id: locked, password })
+  await refused(() => byBalance(locked), ask)
+  expect((await type('000000')).msg).toBe('密码错误')
+  await refused(() => byBalance(locked), ask)
+  expect((await type('135790')).code).toBe(0)
+  const colleague = await shop.operator('deductCard')
+  await refused(() => colleague.reply('/users/record/consume/money', { users_id: locked, products: aT }), ask)
+  // A refused bill is tried again without it.
+  await refused(() => byBalance(locked, { due: '1.00' }), '账单已变动，请重新结算')
+  expect((await byBalance(locked)).code).toBe(0)
+  await refused(() => byBalance(locked), ask)
+
+  for (let guess = 0; guess < 5; guess++) await type('000000')
+  expect((await type('135790')).msg).toBe('操作过于频繁，请稍后再试')
+  expect((await type('135790', colleague)).code).toBe(0)
+})
+
+test("a member's cards pay only while they are good", async () => {
   const expired = await withMoney(100, { valid_date: new Date(0) })
   await refused(() => byBalance(expired), '卡项已过期')
   const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 4, name: '八折卡', price: '5', usable: '5' }).returning()

@@ -5,6 +5,7 @@ import { useCoupons } from '../../marketing/coupons'
 import { checkBalance, emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { paidForCounts } from '../../members/lots'
 import { addRows } from '../../platform/database/prepared'
+import { setPassed } from '../../platform/http/session'
 import { asMoney, Decimal } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { workOf } from '../../staff/commission'
@@ -33,7 +34,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   if (cut.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) need(shop, 'preferential')
   if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const byCard = bill.use_balance || lines.some(line => line.use_card)
-  if (byCard && member?.password_open === 2 && !shop.passed(member.id) && rules.password) refuse('请先验证扣卡密码')
+  if (byCard && member?.password_open === 2 && !shop.passed(member.id) && rules.password) refuse('请先验证扣卡密码', { reason: 'password' })
 
   // Reckoned before the cards pay: what is left on them counts.
   const served = rules.online ? [] : await earnings(shop, lines.map(work))
@@ -62,6 +63,8 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   await chargeCards(shop, record, lines, quoted, bill.use_balance)
   if (member) await reward(shop, record, quoted, lines, bill.use_balance)
   await finishSale(shop, record)
+  // The password was typed for this bill.
+  if (member?.password_open === 2 && shop.passed(member.id)) await setPassed(shop.tx, shop.session, member.id, false)
   const used = await cardsUsed(shop, lines, quoted)
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
   return { id: record.id, ...used }

@@ -1,0 +1,63 @@
+import type { ProductQuery, ProductRecord } from '@velmora/contract/items/products'
+import { asMoney } from '@velmora/contract/money'
+import { computed, reactive, ref } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { newKey } from '@/api/http'
+import { useList } from '@/components/lists/useList'
+import { useCart } from '@/items/choose/useCart'
+import { useItemFilter } from '@/items/choose/useItemFilter'
+import { toast } from '@/platform/feedback'
+import { useAsk } from '@/platform/screen'
+
+/** What is to be sold: items, or a typed amount in their place. With `merged`, all specifications of an item are one row. Goes with `SaleItems`. */
+export function useSale({ merged = false } = {}) {
+  const ask = useAsk()
+  const cart = useCart()
+  const amount = ref('')
+  /** Names the sale: whoever comes back to this cart after a lost reply does not pay for it twice. */
+  const key = ref(newKey())
+  const filter = useItemFilter()
+  const list = useList<ProductRecord>(
+    page => ApiCatalogue.product({ ...filter.query, ...(merged && { mergeAttrs: 1 as const }), ...page }),
+    { emptyText: '暂无数据，请在项目商品管理添加' },
+  )
+
+  const typed = computed(() => Number(amount.value) > 0)
+  /** Whether items can be chosen; says why not. */
+  function open(): boolean {
+    if (typed.value) toast('输入金额后不可选择商品')
+    return !typed.value
+  }
+
+  /** What a code or a name finds alone is sold at once, also when the next one has been scanned by then. */
+  async function sellOnly(query: Omit<ProductQuery, 'class_id'>) {
+    if (!query.name) return
+    const { code, data } = await ask.patiently(() => ApiCatalogue.product({ ...query, mergeAttrs: 1, limit: 1 }))
+    if (code >= 0 && data.total === 1 && open()) cart.add(data.list[0]!)
+  }
+
+  return reactive({
+    merged,
+    cart,
+    amount,
+    /** Then no items are chosen. */
+    typed,
+    open,
+    total: computed(() => (cart.count ? cart.total : asMoney(Number(amount.value) || 0))),
+    key,
+    filter,
+    list,
+    /** The field is free for the next code while this one is looked for. */
+    search() {
+      void sellOnly({ ...filter.query })
+      filter.name = ''
+    },
+    /** For the next customer. */
+    clear() {
+      cart.clear()
+      key.value = newKey()
+    },
+  })
+}
+
+export type Sale = ReturnType<typeof useSale>

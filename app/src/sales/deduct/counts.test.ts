@@ -1,0 +1,98 @@
+import type { MemberCardItem } from '@velmora/contract/members/cards'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ApiCatalogue } from '@/api/catalogue'
+import MemberConsumptiontwo from '@/pages/tabbar/home/MemberConsumption/MemberConsumptiontwo.vue'
+import * as feedback from '@/platform/feedback'
+import { topScreen } from '@/platform/stack'
+import { show } from '@/platform/testing'
+import { useConsent, type Consent } from './useConsent'
+import type { useCountDeduction } from './useCountDeduction'
+
+const answer = (data: unknown = null, code = 0, msg = '') => Promise.resolve({ data: { code, msg, data } }) as never
+const said = vi.spyOn(feedback, 'toast')
+beforeEach(() => void said.mockReset())
+
+const line = (id: number, more: Partial<MemberCardItem> = {}) =>
+  ({ id, product: { id: id * 10, name: `${id}`, price: '80.00' }, number: 2, number_type: 1, user_card_id: 5, ...more }) as MemberCardItem
+
+/** A card with two items that is about to be deducted from. */
+async function deduction(card: object, lines: MemberCardItem[]) {
+  const info = { id: 5, surplus_number: 9, end_time: 0, card: { name: '卡' }, products: lines, ...card }
+  vi.spyOn(ApiCatalogue, 'usersCardInfo').mockReturnValue(answer({ info }))
+  vi.spyOn(ApiCatalogue, 'usersinfo').mockReturnValue(answer({ user: { id: 7, name: '王芳', car_numbers: '' } }))
+  vi.spyOn(ApiCatalogue, 'susersvusersv').mockReturnValue(answer({ url: '' }))
+  vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(answer({ payment: [] }))
+  vi.spyOn(ApiCatalogue, 'productSetgoodsInfo').mockReturnValue(answer(null, -1))
+  const posts = vi
+    .spyOn(ApiCatalogue, 'usersrecordconsume')
+    .mockReset()
+    .mockReturnValue(answer({ id: 3 }))
+  const screen = show(MemberConsumptiontwo, {}, undefined, { id: 7, item: info })
+  const page = topScreen()!.state as ReturnType<typeof useCountDeduction>
+  await vi.waitFor(() => expect(page.list.length).toBe(lines.length))
+  const count = async (place: number, wanted: number | string) => {
+    await page.count(page.list[place]!, wanted)
+    return page.list.map(({ numberadd }) => numberadd)
+  }
+  return { ...screen, page, count, posts }
+}
+
+const words = () => said.mock.calls.map(([text]) => text)
+
+test.each([
+  // card                                       taken   one more     typed
+  ['any item, 3 in all', { card_type: 7, surplus_number: 3 }, {}, 2, [2, 1], [2, 0], '剩余次数不足'],
+  ['2 of each', { card_type: 1 }, {}, 2, [2, 1], [2, 0], '剩余次数不足'],
+  ['without limit', { card_type: 5 }, { number_type: 2 as const }, 7, [8, 1], [8, 9], ''],
+  ['without limit, but over', { card_type: 3, end_time: 5 }, { number_type: 2 as const }, 0, [0, 0], [0, 0], '时长卡已到期'],
+])('a card: %s', async (_, card, more, first, afterStep, afterTyping, refusal) => {
+  const { page, count } = await deduction(card, [line(1, more), line(2, more)])
+  page.list[0]!.numberadd = first
+  if (refusal !== '时长卡已到期') page.list[1]!.numberadd = 1
+  expect(await count(0, first + 1)).toEqual(afterStep)
+  expect(await count(1, '9')).toEqual(afterTyping)
+  expect(new Set(words())).toEqual(new Set(refusal ? [refusal] : []))
+})
+
+test('a box set that is used up is closed after its bill; should that fail, it alone is tried again', async () => {
+  const { page, count, tap, posts } = await deduction({ card_type: 5 }, [line(1, { number_type: 2 })])
+  tap('确定')
+  await vi.waitFor(() => expect(words()).toEqual(['请选择扣次的项目']))
+  await count(0, 1)
+  page.list[0]!.staff = [{ id: 4, name: '苏晴', is_zd: '1', money: '9' }]
+  page.closes = 5
+  const closing = vi
+    .spyOn(ApiCatalogue, 'userscardclose')
+    .mockReturnValueOnce(answer(null, -1, '系统繁忙'))
+    .mockReturnValue(answer())
+  tap('确定')
+  await vi.waitFor(() => expect(words()).toContain('系统繁忙'))
+  tap('确定')
+  await vi.waitFor(() => expect(words()).toContain('操作成功'))
+  expect([posts.mock.calls.length, closing.mock.calls.length]).toEqual([1, 2])
+  const [{ users_product, staff_arr }] = posts.mock.calls[0]!
+  expect(JSON.parse(users_product)).toEqual([{ id: 1, number: 1, price: '80.00' }])
+  expect(JSON.parse(staff_arr!)).toMatchObject([{ product_id: 10, number: 1, staff_id: 4, is_zd: 1, self: 0, money: '9' }])
+})
+
+test('a member signs once, and gives his password once, also one that was set meanwhile', async () => {
+  let consent!: Consent
+  show({ setup: () => ((consent = useConsent(7, () => ({ password_open: 1, is_autograph: 2 }))), () => null) })
+  expect([await consent.given(), consent.signing]).toEqual([false, true])
+  consent.autograph = 'data:'
+  expect(await consent.given()).toBe(true)
+
+  await consent.heard(answer({ reason: 'password' }, -1, '请先验证扣卡密码'))
+  vi.spyOn(ApiCatalogue, 'userscheckpassword')
+    .mockReturnValueOnce(answer(null, -1, '密码错误'))
+    .mockReturnValue(answer())
+  const given = consent.given()
+  await consent.check('000000')
+  expect([consent.asksPassword, words()]).toEqual([true, ['密码错误']])
+  await consent.check('135790')
+  expect([await given, consent.asksPassword, await consent.given()]).toEqual([true, false, true])
+  await consent.heard(answer({ reason: 'password' }, -1))
+  const refused = consent.given()
+  consent.close()
+  expect(await refused).toBe(false)
+})

@@ -1,0 +1,56 @@
+import type { StoredValueQuote } from '@velmora/contract/sales/quotes'
+import { reactive } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { toast } from '@/platform/feedback'
+import { offer, useBackAfter } from '@/platform/screen'
+import { none } from '@/sales/bill/choice'
+import { quotedLines } from '@/sales/bill/saleLine'
+import type { ConfirmedBill } from '@/sales/bill/useConfirmBill'
+import { usePricing } from '@/sales/bill/usePricing'
+import { choiceOf, type StoredBillInfo, type StoredBillQuestion } from './storedBill'
+
+/** Once a bill has been priced, coupons and reward money are used only if they are in use, or chosen. */
+const taken = (quote: StoredValueQuote): StoredBillInfo => ({
+  ...quote,
+  coupon_full_minus_use_id: quote.coupon_full_minus_use_id || (quote.coupon_discount_use_id ? '' : none),
+  money_reward_switch: Number(quote.money_reward) > 0,
+})
+
+/** What a bill costs, how much of that stored value pays, and which offers lower it. `asked`: the question of its first price. */
+export function useStoredBill(bill: ConfirmedBill, asked: StoredBillQuestion, first: StoredValueQuote) {
+  const { price, prepare, settled } = usePricing()
+  const backAfter = useBackAfter()
+
+  const stored = reactive({
+    info: taken(first),
+    /** What its price is asked for, but for the offers. */
+    question: (): StoredBillQuestion => ({ ...asked, calculate: undefined, products: quotedLines(bill.list) }),
+    geiinfo,
+    usersrecord,
+    prepare,
+  })
+
+  function geiinfo(quote: StoredValueQuote) {
+    settled()
+    stored.info = taken(quote)
+    const others = bill.list.filter((line, place) => {
+      const { price = line.price, old_price } = quote.all_product[place] ?? {}
+      if (price === line.price) return false
+      return Object.assign(line, { price, old_price })
+    })
+    if (others.length) void bill.earn()
+  }
+
+  /** After a change of a line, or of what lowers the bill. A bill that has no price any more is made out anew from its cart. */
+  async function usersrecord() {
+    const { code, msg, data } = await price(() => ApiCatalogue.usersrecordenough({ ...stored.question(), ...choiceOf(stored.info) }))
+    if (code >= 0) return geiinfo(data.data)
+    toast(msg)
+    backAfter(1500)
+  }
+
+  offer({ geiinfo, usersrecord })
+  return stored
+}
+
+export type StoredBill = ReturnType<typeof useStoredBill>

@@ -1,0 +1,67 @@
+import { jsonText, type Id } from '@velmora/contract/wire'
+import { beforeAll, expect, test } from 'vitest'
+import { counter } from './counter'
+import { person } from './person'
+
+const cashier = await person()
+const { page, screen, signIn, ask } = cashier
+const { home, button, network, tap } = counter(cashier)
+
+let id: Id
+let cut: Id
+const member = async () => (await ask('/users/info', { id })).user
+const bills = async () =>
+  (await ask('/log/list', { users_id: id })).list.map(({ type, use_money, real_collect }) => [type, use_money, real_collect])
+
+/** She has paid for three haircuts and for 100.00 of stored value, and has a password. */
+beforeAll(async () => {
+  await signIn()
+  cut = (await ask('/product', { name: '洗剪吹' })).list[0]!.id
+  id = (await ask('/users/post', { name: '周以宁', mobile: '13900007777' })).users_id
+  const sale = { users_id: id, payment_method: jsonText([{ id: 4 as const, money: '240.00' }]) }
+  await ask('/users/card/post1', { ...sale, type: 2, money: '240', real_collect: '240', product: jsonText([{ id: cut, number: 3 }]) })
+  const topUp = jsonText([{ id: 4 as const, money: '100.00' }])
+  await ask('/users/card/post1', { users_id: id, type: 3, money: '100', real_collect: '100', payment_method: topUp })
+  await ask('/users/password', { users_id: id, password: '135790', password_open: 2 })
+}, 60_000)
+
+test('a haircut comes off her card once, though the first reply to everything gets lost', async () => {
+  const before = (await bills()).length
+  await network(true)
+  await home.getByText('扣卡结账').tap()
+  await screen.getByPlaceholder('请输入关键字').fill('周以宁')
+  await screen.getByText('搜索').tap()
+  await tap(screen.getByText('13900007777'), screen.getByText('选择卡项'))
+  await tap(screen.getByText('洗剪吹3次'), screen.getByText('会员扣卡'))
+  await tap(button('重新加载'), screen.locator('.item'))
+  await screen.locator('.item').getByLabel('增加').tap()
+  await tap(button('确定'), screen.getByText('验证扣卡密码'))
+  await screen.getByPlaceholder('请输入扣卡密码').fill('135790')
+  await button('确认').tap()
+  await screen.getByText('验证扣卡密码').waitFor({ state: 'hidden' })
+  await tap(button('确定'), home)
+  const { list } = await ask('/users/card', { users_id: id })
+  expect(list.find(({ card_type }) => card_type === 1)!.surplus_number).toBe(2)
+  expect((await bills()).length).toBe(before + 1)
+}, 60_000)
+
+test('what her balance does not pay is paid with cash, and the way leads back to her page', async () => {
+  const before = await bills()
+  await network(false)
+  await page.goto('about:blank')
+  await page.goto(`${cashier.url}/#/pages/tabbar/home/MemberConsumption/MemberDetails?id=${id}`)
+  await button('扣卡结账').tap()
+  await screen.getByText('名称：储值卡').tap()
+  await screen.getByPlaceholder('选择项目后不可输入').fill('130')
+  await button('确定').tap()
+  await page.getByRole('button', { name: '我知道了' }).tap()
+  await screen.locator('.due strong', { hasText: '30.00' }).waitFor()
+  await button('确定').tap()
+  await screen.getByPlaceholder('请输入扣卡密码').fill('135790')
+  await button('确认').tap()
+  await screen.getByRole('radio', { name: '现金' }).tap()
+  await button('确定').tap()
+  await screen.getByText('查看/编辑').waitFor()
+  expect(await member()).toMatchObject({ money: '0.00', consume: '210.00' })
+  expect(await bills()).toEqual([[3, '100.00', '30.00'], ...before])
+}, 60_000)
