@@ -22,6 +22,8 @@ const free: Record<string, string> = {
   '/log/refund': inside,
   '/product/post': inside,
   '/staff/post': inside,
+  '/subscribe/post': inside,
+  '/subscribe/status': inside,
   '/users/adjust': inside,
   '/users/post': inside,
   '/users/warning/clear': inside,

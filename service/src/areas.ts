@@ -1,6 +1,7 @@
 // The areas of the service, listed once.
 import type { Calls } from '@velmora/contract'
 import account from './account'
+import bookings from './bookings'
 import cards from './cards'
 import finance from './finance'
 import home from './home'
@@ -21,7 +22,7 @@ import sales from './sales'
 import settings from './settings'
 import staff from './staff'
 
-const areas = [account, cards, finance, home, items, mall, marketing, members, printing, reports, sales, settings, staff]
+const areas = [account, bookings, cards, finance, home, items, mall, marketing, members, printing, reports, sales, settings, staff]
 
 type Answered<Area> = Area extends { calls: infer Calls } ? keyof Calls : never
 /** Does not compile while an area is missing above. */

@@ -415,6 +415,7 @@ export const ApiCatalogue = {
   subscribeinfo: posts('/subscribe/info'),
   subscribelists: posts('/subscribe/lists'),
   subscribepost: posts('/subscribe/post'),
+  subscribesetDeposit: posts('/subscribe/setDeposit'),
   subscribeStaffs: posts('/subscribe/staffs'),
   subscribestatus: posts('/subscribe/status'),
   // feedback about the app

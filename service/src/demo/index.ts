@@ -10,6 +10,7 @@ import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 import { fillBalance } from './balance'
+import { fillBookings } from './bookings'
 import { fillCards } from './cards'
 import { fillCare } from './care'
 import { fillExpenses } from './expenses'
@@ -46,6 +47,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillExpenses,
   fillBalance,
   fillHome,
+  fillBookings,
 ]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {

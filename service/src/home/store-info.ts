@@ -4,6 +4,7 @@ import { menuTree } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
+import { awaited } from '../bookings/lists'
 import { knownPayoutAccount } from '../finance/payout-account'
 import { supplyMallOpen } from '../mall/supplier'
 import { countWarnings } from '../members/care/reminders'
@@ -32,7 +33,7 @@ export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
     column_sort: await openRows(shop),
     edition,
     warning_count: (await countWarnings(shop)).count,
-    subscribe: 0,
+    subscribe: await awaited(shop),
     users_suggest: await openFeedback(shop),
     system_notice: await unreadNotices(shop),
     allocation: 0,
