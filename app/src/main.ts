@@ -8,6 +8,7 @@ import App from './App.vue'
 import { allMenu, mobile } from './common/permission'
 import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './common/time'
 import { globalComponents } from './components/global'
+import { mendDecimalPoints } from './platform/decimalPoint'
 import { Toast } from './platform/feedback'
 import { followHistory } from './platform/history'
 import { auora, setPushBadge } from './platform/phone/push'
@@ -41,6 +42,7 @@ declare module 'vue' {
 type Helpers = typeof helpers
 
 followHistory()
+mendDecimalPoints()
 void launch()
 
 async function launch() {
