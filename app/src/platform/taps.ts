@@ -1,3 +1,5 @@
+import { onStackChange } from './stack'
+
 /** The first tap acts; further ones on the same thing do nothing for two seconds, or as long as `ms` says. `on` says what was tapped, where there are several. */
 export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...args: A) => unknown = () => 0, ms = 2000) {
   const last = new Map<unknown, number>()
@@ -7,4 +9,25 @@ export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...a
     last.set(on(...args), now)
     run(...args)
   }
+}
+
+/** A second tap comes within so many ms. */
+const quick = 400
+
+/** Whoever taps twice in a hurry means the screen that his first tap has left: what comes to lie under his finger cannot be pressed yet. */
+export function guardSecondTaps() {
+  const guard = document.createElement('div')
+  guard.className = 'second-tap'
+  let last: MouseEvent | undefined
+  let timer = 0
+  addEventListener('click', tap => (last = tap), true)
+  onStackChange(() => {
+    const left = last ? last.timeStamp + quick - performance.now() : 0
+    if (!last || left <= 0) return
+    guard.style.left = `${last.clientX - document.body.getBoundingClientRect().left}px`
+    guard.style.top = `${last.clientY}px`
+    document.body.append(guard)
+    clearTimeout(timer)
+    timer = window.setTimeout(() => guard.remove(), left)
+  })
 }
