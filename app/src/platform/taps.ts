@@ -11,23 +11,22 @@ export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...a
   }
 }
 
-/** A second tap comes within so many ms. */
-const quick = 400
-
-/** Whoever taps twice in a hurry means the screen that his first tap has left: what comes to lie under his finger cannot be pressed yet. */
+/**
+ * Whoever taps again in a hurry means the screen that he has just seen. What comes to lie under his finger cannot be pressed at once.
+ * Those who go back several screens mean it.
+ */
 export function guardSecondTaps() {
   const guard = document.createElement('div')
   guard.className = 'second-tap'
-  let last: MouseEvent | undefined
+  let last: PointerEvent | undefined
   let timer = 0
-  addEventListener('click', tap => (last = tap), true)
+  addEventListener('pointerdown', tap => (last = tap), true)
   onStackChange(() => {
-    const left = last ? last.timeStamp + quick - performance.now() : 0
-    if (!last || left <= 0) return
+    if (!last || (last.target as Element).closest?.('.back')) return
     guard.style.left = `${last.clientX - document.body.getBoundingClientRect().left}px`
     guard.style.top = `${last.clientY}px`
     document.body.append(guard)
     clearTimeout(timer)
-    timer = window.setTimeout(() => guard.remove(), left)
+    timer = window.setTimeout(() => guard.remove(), 400)
   })
 }
