@@ -14,7 +14,7 @@ export function counter({ page, screen, ask }: Person) {
   /** Every post reaches the service; if wanted, the first reply to each path gets lost. */
   async function network(loses: boolean) {
     const lost = new Set<string>()
-    await page.unrouteAll()
+    await page.unrouteAll({ behavior: 'wait' })
     await page.route('**/api/**', async route => {
       const request = route.request()
       if (request.method() !== 'POST') return route.continue()

@@ -1,4 +1,5 @@
 import type { AccountCalls } from './account'
+import type { BookingsCalls } from './bookings'
 import type { CardsCalls } from './cards'
 import type { FinanceCalls } from './finance'
 import type { HomeCalls } from './home'
@@ -16,6 +17,7 @@ import type { StaffCalls } from './staff'
 export interface Calls
   extends
     AccountCalls,
+    BookingsCalls,
     CardsCalls,
     FinanceCalls,
     HomeCalls,

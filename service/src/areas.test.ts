@@ -22,6 +22,8 @@ const free: Record<string, string> = {
   '/log/refund': inside,
   '/product/post': inside,
   '/staff/post': inside,
+  '/subscribe/post': inside,
+  '/subscribe/status': inside,
   '/users/adjust': inside,
   '/users/post': inside,
   '/users/warning/clear': inside,
@@ -41,6 +43,7 @@ const free: Record<string, string> = {
   // Renaming a field needs one.
   '/users/field/post/one': counter,
 
+  '/charge/form': 'whoever orders it pays for it',
   '/payment/scanPay': 'the bill that it pays has a right; without a bill the customer gets his money back',
   '/payment/status': 'belongs to the charge',
   '/users/card/suspend': 'the card is worth nothing while its days stand still',

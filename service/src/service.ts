@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
-import { acts, handlers, jobs } from './areas'
+import { acts, handlers, jobs, routes } from './areas'
 import { fillDemo } from './demo'
 import type { Config } from './platform/config'
 import { connect } from './platform/database/database'
@@ -62,7 +62,7 @@ async function openShop(config: Config, url: string) {
     sandboxKey: config.outside === 'sandbox' ? randomBytes(8).toString('hex') : undefined,
     now: () => new Date(),
   }
-  const http = openHttp(service, handlers, acts)
+  const http = openHttp(service, handlers, acts, routes)
   const close = async () => {
     await http.close()
     await db.close()

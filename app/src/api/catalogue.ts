@@ -24,7 +24,7 @@ type Named<Route> = Route extends keyof Calls
   : // eslint-disable-next-line @typescript-eslint/no-explicit-any -- a call whose screen has not been built yet
     (sent?: Record<string, unknown>, options?: CallOptions) => Promise<Reply<any>>
 
-const posts = <Path extends string>(path: Path, always?: CallOptions) =>
+export const posts = <Path extends string>(path: Path, always?: CallOptions) =>
   ((sent?: object, options?: CallOptions) => post(path, sent, { ...always, ...options })) as Named<Path>
 
 const gets = <Path extends string>(path: Path) => ((sent?: Record<string, unknown>) => get(path, sent)) as Named<`GET ${Path}`>
@@ -415,6 +415,7 @@ export const ApiCatalogue = {
   subscribeinfo: posts('/subscribe/info'),
   subscribelists: posts('/subscribe/lists'),
   subscribepost: posts('/subscribe/post'),
+  subscribesetDeposit: posts('/subscribe/setDeposit'),
   subscribeStaffs: posts('/subscribe/staffs'),
   subscribestatus: posts('/subscribe/status'),
   // feedback about the app

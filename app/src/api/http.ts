@@ -28,7 +28,7 @@ export function signInHeaders(): Record<string, string> {
 }
 
 // Records hold pictures' addresses without the service's origin, which a phone needs to show them. Several may stand in one text.
-const withOrigin = (text: string) => (origin ? text.replace(/([",])\/uploads\//g, `$1${origin}/uploads/`) : text)
+export const withOrigin = (text: string) => (origin ? text.replace(/([",])\/uploads\//g, `$1${origin}/uploads/`) : text)
 const withoutOrigin = (text: string) => (origin ? text.replaceAll(`${origin}/uploads/`, '/uploads/') : text)
 
 /** Keys of posts of which nobody knows whether they were booked: the same post sent again bears the same key. */

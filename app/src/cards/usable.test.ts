@@ -1,7 +1,7 @@
 import type { MemberCard } from '@velmora/contract/members/cards'
 import { expect, test } from 'vitest'
 import { cardSummary } from '@/members/cards/summary'
-import { nextStep, refusalOf, usableCards, type CardsReply } from './usable'
+import { lastingCards, nextStep, refusalOf, usableCards, type CardsReply } from './usable'
 
 const card = (card_type: number, more: Partial<MemberCard> = {}) =>
   ({
@@ -65,3 +65,17 @@ test.each<[string, MemberCard, string | undefined]>([
   ['that ends in half a minute', card(3, { end_time: Date.now() / 1000 + 30 }), '卡项时间已过期'],
   ['that is over and paused', card(3, { end_time: 5, suspend_time: 3 }), '卡项已暂停计时'],
 ])('a card %s is chosen', (_, card, refusal) => expect(refusalOf(card, 60)).toBe(refusal))
+
+const inSeconds = (left: number) => Math.floor(Date.now() / 1000) + left
+test.each<[string, MemberCard[], object, string]>([
+  // one of a class                holds                                          has                                        he goes on to
+  ['with any-item counts only', [card(7)], poor, 'Selcet'],
+  ['with any-item and other counts', [card(7), card(1)], poor, 'two'],
+  ['with a balance', [card(2)], { ...rich, valid_date: '' }, 'Stored'],
+  ['whose balance ends in two minutes', [card(2)], { ...rich, valid_date: inSeconds(120) }, 'Selcet'],
+  ['whose duration card ends in two minutes', [card(3, { end_time: inSeconds(120) })], poor, '该会员会员卡已到期'],
+  ['whose duration card ends in an hour', [card(3, { end_time: inSeconds(3600) })], poor, 'two'],
+])('one of a class %s', (_, list, user, way) => {
+  const step = nextStep(lastingCards(reply(list, user)), 7, '', true)
+  expect(step.refusal ?? ('path' in step && step.path.match(/(Stored|two|Selcet)$/)?.[0])).toBe(way)
+})

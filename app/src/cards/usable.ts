@@ -2,7 +2,7 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { HeldCardCalls, MemberCard } from '@velmora/contract/members/cards'
 import type { Id, Money } from '@velmora/contract/wire'
-import { now } from '@/common/time'
+import { intervalTime, now } from '@/common/time'
 import type { PagePath } from '@/platform/pages'
 import type { Params } from '@/platform/stack'
 
@@ -45,6 +45,17 @@ export function usableCards({ list, user, total }: CardsReply, grades = false): 
     ...list.filter(card => pays(card) || (grades && card.card_type === CardKind.equity)),
     ...(balance ? [balanceCard({ user, total })] : []),
   ]
+}
+
+/** With less than three minutes left, it may be over before it is deducted. */
+const ends = (time: string | number) => !!time && !intervalTime(time)
+
+/** What pays for one of a class: his other cards are offered where one is chosen. */
+export function lastingCards(reply: CardsReply): UsableCard[] {
+  return usableCards(reply).flatMap((card): UsableCard[] => {
+    if (card.card_type === CardKind.choice || (card.card_type === CardKind.value && ends(reply.user.valid_date))) return []
+    return [card.card_type === CardKind.duration && ends(card.end_time) ? { ...card, is_expire: 1 } : card]
+  })
 }
 
 /** The screen on which this card pays. */

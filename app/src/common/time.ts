@@ -44,7 +44,7 @@ export function momentOf(time = now()): Moment {
 }
 
 /** The moment at which clocks in the shop say this, in ms. */
-function timeOf([year = NaN, month = 1, day = 1, ...rest]: Moment): number {
+export function timeOf([year = NaN, month = 1, day = 1, ...rest]: Moment): number {
   const wanted = Date.UTC(year, month - 1, day, ...rest)
   const ahead = (time: number) => {
     const [year, month, ...said] = momentOf(time)

@@ -1,17 +1,21 @@
 import type { ApiResponse } from '@velmora/contract/wire'
 import { onUnmounted, type Ref } from 'vue'
-import { baseURL, signInHeaders } from '@/api/http'
+import { baseURL, signInHeaders, withOrigin } from '@/api/http'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
 
-/** Sends one picture. A failed upload answers no code. */
-export async function upload(picture: Blob, path = '/upload', field = 'file'): Promise<Partial<ApiResponse<{ src: string }>>> {
+/** Sends one picture, with what else is said of it. A failed upload answers no code. */
+export async function upload<Stored = { src: string }>(
+  picture: Blob,
+  path = '/upload',
+  field = 'file',
+  said: Record<string, string> = {},
+): Promise<Partial<ApiResponse<Stored>>> {
   const body = new FormData()
+  for (const [name, value] of Object.entries(said)) body.append(name, value)
   body.append(field, picture, 'picture')
   try {
     const reply = await fetch(baseURL + path, { method: 'POST', body, headers: signInHeaders(), signal: AbortSignal.timeout(60_000) })
-    const answer = (await reply.json()) as ApiResponse<{ src: string }>
-    const origin = baseURL.replace(/\/api$/, '')
-    return answer.data?.src ? { ...answer, data: { src: origin + answer.data.src } } : answer
+    return JSON.parse(withOrigin(await reply.text())) as ApiResponse<Stored>
   } catch {
     return {}
   }

@@ -25,6 +25,7 @@ const folders = {
     addService: '添加可预约服务',
     reservationList: '预约列表',
     selecttechnician: '选择员工',
+    setAmount: '设置定金',
     storeToday: '会员办卡',
   },
   'pages/tabbar/home/CardItem/': {

@@ -62,7 +62,8 @@ export function onHide(run: () => void) {
   onUnmounted(() => screen.onHide.delete(run))
 }
 
-const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
+/** Whether something was done is not known. */
+export const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
 
 /**
  * Waits for a call's reply on behalf of this screen.

@@ -86,6 +86,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   optIndex: 1 | 2 | 3
   /** The kind of the category that was saved last: 0 goods, 1 services. */
   'product-type-index': number
+  /** Whether bookings are shown as a board. */
+  reservationList_isBoard: boolean
   curVersion: number
   orignVersion: number
   popupUpdate: number

@@ -1,4 +1,5 @@
 import type { StoreRow } from '../account/sign-in'
+import type { PayoutAccount } from '../finance/payout-account'
 import type { MenuTreeNode } from '../rights'
 import type { Call, Flag, Id, Money } from '../wire'
 
@@ -18,7 +19,7 @@ export interface StoreProfile {
 }
 
 /** The current store in full. */
-export interface StoreInfo extends StoreRow, StoreProfile {
+export interface StoreInfo extends StoreRow, StoreProfile, PayoutAccount {
   /** The four figures by which a chain tells its stores apart. */
   number: string
   /** The text of the code by which customers join the store. */

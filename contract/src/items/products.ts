@@ -63,6 +63,9 @@ export interface ProductRecord extends SkuRow {
   min_price: Money
   /** After a search by barcode: the specification that bears it. */
   attr_names: string
+  /** When bookings are asked about: whether it can be booked, and what customers pay in advance. */
+  is_subscribe?: Flag
+  deposit?: Money
 }
 
 export interface ProductQuery extends PageQuery {
@@ -76,6 +79,8 @@ export interface ProductQuery extends PageQuery {
   /** 1: only what can be had for points. */
   integral?: Flag
   shop_on?: Flag
+  /** 1: only what can be booked; 0: everything, each row with its mark. */
+  is_subscribe?: Flag
 }
 
 /** An item as it is saved: fields that are not sent stay as they are. */

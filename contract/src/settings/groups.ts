@@ -1,3 +1,4 @@
+import type { BookingSettings } from '../bookings/settings'
 import type { AttendanceSetting } from '../staff/attendance'
 import type { Call, Flag } from '../wire'
 
@@ -40,6 +41,7 @@ export interface SettingGroups {
   integral: PointsSetting
   /** Nothing was saved: an empty list. */
   attendance: AttendanceSetting | []
+  subscribe: BookingSettings | []
   /** Whether a new store has been shown around. */
   guide: { seen: Flag }
 }

@@ -19,6 +19,14 @@ export interface StaffRow {
   openid: string
 }
 
+/** What he can be booked for. */
+export interface BookableStaff extends StaffRow {
+  /** 1: every service that can be booked at all. */
+  subscribe_all_product: Flag
+  /** Otherwise these. */
+  staff_product: { product_id: Id }[]
+}
+
 export interface StaffRecord extends StaffRow, OldRates {
   /** 1 a man, 2 a woman, 0 not said. */
   gender: 0 | 1 | 2
@@ -41,7 +49,7 @@ export interface StaffForm extends Partial<Omit<StaffRecord, 'job' | 'entry_date
 }
 
 export interface EmployeeCalls {
-  '/staff': Call<PageQuery, PagedList<StaffRow>>
+  '/staff': Call<PageQuery & { is_subscribe?: Flag }, PagedList<BookableStaff>>
   '/staff/all': Call<undefined, WholeList<StaffRow>>
   '/staff/info': Call<{ id: Id }, { staff: StaffRecord }>
   /** The picture of the code with which he clocks in. */

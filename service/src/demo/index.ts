@@ -9,6 +9,8 @@ import { hashPassword, samePassword } from '../platform/http/session'
 import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
+import { fillBalance } from './balance'
+import { fillBookings } from './bookings'
 import { fillCards } from './cards'
 import { fillCare } from './care'
 import { fillExpenses } from './expenses'
@@ -43,7 +45,9 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillWork,
   fillCare,
   fillExpenses,
+  fillBalance,
   fillHome,
+  fillBookings,
 ]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {

@@ -5,7 +5,23 @@ import type { Tx } from '../platform/database/database'
 import { leaveUploads } from '../platform/http/uploads'
 
 /** Accounts and settings stay, and so does money that others still have to settle. */
-const kept = ['admin', 'push_phone', 'request_keys', 'settings', 'scan_payments', 'invite', 'app_suggestion', 'upload']
+const kept = [
+  'admin',
+  'push_phone',
+  'request_keys',
+  'settings',
+  'scan_payments',
+  'in_app_payment',
+  'online_ledger',
+  'payout_account',
+  'withdrawal',
+  'phone_credit',
+  'merchant_account',
+  'certificate',
+  'invite',
+  'app_suggestion',
+  'upload',
+]
 
 /** A column that names rows of another table. */
 interface Link {

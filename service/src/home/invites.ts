@@ -1,8 +1,9 @@
 // Merchants who came by another merchant's poster, and the reward for them.
 import type { InviteCalls, InvitedMerchant } from '@velmora/contract/home/invites'
 import type { Flag, Money, PagedList } from '@velmora/contract/wire'
-import { and, desc, eq, isNotNull, sql } from 'drizzle-orm'
+import { desc, eq, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { inviteBalance } from '../finance/balances'
 import { pageOf } from '../platform/database/lists'
 import { calls } from '../platform/http/calls'
 import { page } from '../platform/input'
@@ -14,11 +15,7 @@ import { invite } from './schema'
 /** The reward is the same for all stores; without one there is no programme. */
 export async function inviteReward(shop: Shop): Promise<{ invite_status: Flag; invite_price: Money; invite_money: Money }> {
   const { price } = await readSetting({ tx: shop.tx, store: 0 }, 'invite', { price: '0.00' })
-  const [earned] = await shop.tx
-    .select({ money: sql<Money>`coalesce(sum(${invite.bonus}), 0)::numeric(12, 2)` })
-    .from(invite)
-    .where(and(eq(invite.store_id, shop.store), isNotNull(invite.successful)))
-  return { invite_status: Number(price) > 0 ? 1 : 0, invite_price: price, invite_money: earned!.money }
+  return { invite_status: Number(price) > 0 ? 1 : 0, invite_price: price, invite_money: await inviteBalance(shop) }
 }
 
 async function invitedMerchants({ tx, store: store_id }: Shop, page: { page: number; limit: number }): Promise<PagedList<InvitedMerchant>> {

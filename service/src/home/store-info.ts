@@ -4,6 +4,8 @@ import { menuTree } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
+import { awaited } from '../bookings/lists'
+import { knownPayoutAccount } from '../finance/payout-account'
 import { supplyMallOpen } from '../mall/supplier'
 import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
@@ -31,7 +33,7 @@ export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
     column_sort: await openRows(shop),
     edition,
     warning_count: (await countWarnings(shop)).count,
-    subscribe: 0,
+    subscribe: await awaited(shop),
     users_suggest: await openFeedback(shop),
     system_notice: await unreadNotices(shop),
     allocation: 0,
@@ -92,6 +94,7 @@ async function currentStore(shop: Shop): Promise<StoreInfo> {
     first:
       now.getTime() - opened.getTime() < day && !(await readSetting(shop, 'guide', { seen: 0 })).seen && !(await hasSold(shop)) ? 1 : 0,
     ...(await inviteReward(shop)),
+    ...(await knownPayoutAccount(shop)),
   }
 }
 

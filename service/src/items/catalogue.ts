@@ -1,7 +1,8 @@
 // What the store sells, as screens read it.
 import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items/products'
-import type { Id, Money, PagedList } from '@velmora/contract/wire'
+import type { Flag, Id, Money, PagedList } from '@velmora/contract/wire'
 import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
+import { bookable_product } from '../bookings/schema'
 import { pageOf } from '../platform/database/lists'
 import { contains } from '../platform/database/search'
 import { visible } from '../platform/database/visible'
@@ -14,7 +15,8 @@ const { store_id, search, place, created_at, deleted_at, ...fields } = getTableC
 const order = [sql`${product.sort} asc nulls last`, desc(created_at), asc(product.uuid), asc(place)]
 
 /** What this store sells today; built-in rows are no part of it. */
-export const onSale = async (shop: Shop): Promise<SQL> => and(isNull(deleted_at), inArray(store_id, await visible(shop, 'product')))!
+export const onSale = async (shop: Pick<Shop, 'tx' | 'store'>): Promise<SQL> =>
+  and(isNull(deleted_at), inArray(store_id, await visible(shop, 'product')))!
 
 function recordsOf(shop: Shop, where?: SQL) {
   return shop.tx
@@ -52,6 +54,9 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
     query.class_id ? eq(product.class_id, query.class_id) : undefined,
     query.integral ? gt(product.integral, 0) : undefined,
     shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
+    query.is_subscribe
+      ? sql`${product.id} in ${shop.tx.select({ id: bookable_product.product_id }).from(bookable_product).where(eq(bookable_product.store_id, shop.store))}`
+      : undefined,
     name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
   )
   const { list, ...page } = await pageOf(recordsOf(shop, where), shop.tx.$count(product, where), order, query)
@@ -61,11 +66,23 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
         list.map(row => row.uuid),
       )
     : new Map<string, Money>()
+  const deposits = query.is_subscribe === undefined ? undefined : await depositsOf(shop)
   const records = (await withLabels(shop, list)).map(row => {
     const scanned = !!name && row.bar_code === name
-    return { ...row, min_price: (!scanned && lowest.get(row.uuid)) || row.price, attr_names: scanned ? row.attr_name : '' }
+    return {
+      ...row,
+      ...(deposits && { is_subscribe: (deposits.has(row.id) ? 1 : 0) as Flag, deposit: deposits.get(row.id) }),
+      min_price: (!scanned && lowest.get(row.uuid)) || row.price,
+      attr_names: scanned ? row.attr_name : '',
+    }
   })
   return { list: records, ...page }
+}
+
+/** Of all services that can be booked here. */
+async function depositsOf({ tx, store }: Shop) {
+  const rows = await tx.select().from(bookable_product).where(eq(bookable_product.store_id, store))
+  return new Map(rows.map(row => [row.product_id, row.deposit]))
 }
 
 async function lowestPrices(shop: Shop, uuids: string[]) {

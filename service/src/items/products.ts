@@ -59,6 +59,7 @@ export default calls<ProductCalls>({
       mergeAttrs: flag,
       integral: flag,
       shop_on: maybe(flag),
+      is_subscribe: maybe(flag),
     }),
     run: listProducts,
   },

@@ -8,7 +8,7 @@ import { menuTree, type Right } from '@velmora/contract/rights'
 import type { ApiResponse, Call, Id } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { afterAll, inject } from 'vitest'
-import { acts, handlers } from '../areas'
+import { acts, handlers, routes } from '../areas'
 import { forgetCounts } from '../members/profile/list'
 import { connect, transact } from './database/database'
 import { openHttp, type Service } from './http/http'
@@ -69,7 +69,7 @@ export async function testShop(): Promise<TestShop> {
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-'))
   let time: Date | undefined
   const service: Service = { db, outside: connectOutside('sandbox', db), dataDir, sandboxKey: 'test', now: () => time ?? new Date() }
-  const http = openHttp(service, handlers, acts)
+  const http = openHttp(service, handlers, acts, routes)
   await http.ready()
   afterAll(async () => {
     await http.close()

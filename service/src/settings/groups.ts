@@ -1,6 +1,7 @@
 import type { Right } from '@velmora/contract/rights'
 import type { SettingGroupCalls, SettingGroups } from '@velmora/contract/settings/groups'
 import { z, type ZodType } from 'zod'
+import { bookingInput, saveBookingSettings, savedBookingSettings } from '../bookings/settings'
 import { calls } from '../platform/http/calls'
 import { flag } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
@@ -26,6 +27,7 @@ const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
   },
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
   attendance: { read: savedRules, input: attendanceInput, save: saveRules },
+  subscribe: { read: savedBookingSettings, input: bookingInput, right: 'reservationSetting', save: saveBookingSettings },
   guide: { read: shop => readSetting(shop, 'guide', { seen: 0 }), input: z.object({ seen: flag }) },
 }
 

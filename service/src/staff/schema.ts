@@ -58,6 +58,8 @@ export const staff = pgTable(
     alone_commission: integer().notNull().default(1),
     /** Whether customers may book him. */
     is_subscribe: flag(1),
+    /** 1 for every service that can be booked; else those of `staff_product`. */
+    subscribe_all_product: flag(1),
     /** Whether he clocks in, and for which shift: 1 early or only, 2 middle, 3 evening, 0 any. */
     is_attendance: flag(),
     work_type: integer().notNull().default(0),
@@ -175,7 +177,12 @@ export const commission = pgTable(
     achievement: money(),
     created_at: createdAt(),
   },
-  t => [index().on(t.staff_id, t.created_at), index().on(t.record_id), neverNegative(t.money, t.achievement)],
+  t => [
+    index().on(t.staff_id, t.created_at),
+    index().on(t.store_id, t.created_at),
+    index().on(t.record_id),
+    neverNegative(t.money, t.achievement),
+  ],
 )
 
 /** How selling or serving one thing is rewarded. */

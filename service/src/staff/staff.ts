@@ -1,9 +1,11 @@
 // The people who work in a store.
 import { staffRights } from '@velmora/contract/rights'
-import type { EmployeeCalls, StaffForm, StaffRecord, StaffRow } from '@velmora/contract/staff/staff'
-import type { PagedList } from '@velmora/contract/wire'
-import { and, asc, eq, getTableColumns } from 'drizzle-orm'
+import type { BookableStaff, EmployeeCalls, StaffForm, StaffRecord, StaffRow } from '@velmora/contract/staff/staff'
+import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { bookable_product, staff_product } from '../bookings/schema'
+import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
@@ -14,7 +16,7 @@ import { codeText } from './attendance/clock'
 import { faultsOf } from './attendance/month'
 import { job, staff } from './schema'
 
-const { store_id: _, created_at: __, deleted_at: ___, ...record } = getTableColumns(staff)
+const { store_id: _, created_at: __, deleted_at: ___, subscribe_all_product, ...record } = getTableColumns(staff)
 const { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid } = record
 const held = { id: job.id, name: job.name }
 /** Pay, identity cards and the like are for the employee's own page. */
@@ -22,6 +24,37 @@ const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscrib
 
 const rowsOf = (shop: Shop) =>
   shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff)).$dynamic()
+
+const bookable = {
+  ...row,
+  subscribe_all_product,
+  staff_product: sql`(
+    select coalesce(json_agg(json_build_object('product_id', product_id)), '[]') from ${staff_product}
+    join ${bookable_product} using (product_id) join ${product} on ${product.id} = product_id
+    where staff_id = ${staff.id} and ${bookable_product.store_id} = ${staff.store_id} and ${product.deleted_at} is null)`,
+}
+
+/** The employees, or those who can be booked (1) or cannot (0). */
+export async function staffList(shop: Pick<Shop, 'tx' | 'store'>, { is_subscribe, ...page }: PageQuery & { is_subscribe?: Flag }) {
+  const which = and(ownRows(shop, staff), is_subscribe === undefined ? undefined : eq(staff.is_subscribe, is_subscribe))
+  const rows = shop.tx.select(bookable).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(which).$dynamic()
+  return (await pageOf(rows, shop.tx.$count(staff, which), [asc(staff.id)], page)) as PagedList<BookableStaff>
+}
+
+/** Says who can be booked, and whether for every service. */
+export async function setBookable(
+  shop: Shop,
+  ids: Id[],
+  fields: Partial<Record<'is_subscribe' | 'subscribe_all_product', Flag>>,
+): Promise<null> {
+  const changed = await shop.tx
+    .update(staff)
+    .set(fields)
+    .where(and(ownRows(shop, staff), inArray(staff.id, ids)))
+    .returning({ id: staff.id })
+  if (changed.length < new Set(ids).size) refuse(unknown)
+  return null
+}
 
 async function staffInfo(shop: Shop, sent: { id: number }) {
   const [found] = await shop.tx
@@ -80,11 +113,7 @@ const form = z
   .extend({ id: maybe(id) })
 
 export default calls<EmployeeCalls>({
-  '/staff': {
-    input: z.object(page),
-    run: async (shop, sent) =>
-      (await pageOf(rowsOf(shop), shop.tx.$count(staff, ownRows(shop, staff)), [asc(staff.id)], sent)) as PagedList<StaffRow>,
-  },
+  '/staff': { input: z.object({ ...page, is_subscribe: maybe(flag) }), run: staffList },
   '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
   // With pay and identity card, but for whoever only keeps the clock-in list.
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },

@@ -8,15 +8,15 @@ import { onShow, useAsk } from '@/platform/screen'
 /** What a list of items is narrowed to: everything, a kind, or a category. */
 export type ItemTab = Partial<ProductCategory> & { name: string }
 
-const everything: ItemTab = { name: '全部' }
 const kinds: ItemTab[] = [
   { name: '商品', type: 1 },
   { name: '项目', type: 2 },
 ]
 
-/** Which items an `ItemPicker` lists: `query` says it to the service. With a `kind` there are no others. */
-export function useItemFilter(kind?: ProductKind) {
+/** Which items an `ItemPicker` lists: `query` says it to the service. With a `kind` there are no others; `all` names the tab of all items. */
+export function useItemFilter(kind?: ProductKind, all = '全部') {
   const ask = useAsk()
+  const everything: ItemTab = { name: all }
   const fixed = kind ? [everything] : [everything, ...kinds]
   const categories = ref<ProductCategory[]>([])
   const tab = ref(everything)

@@ -65,12 +65,14 @@ export const cardKind = (type: number) =>
 /** What `HeldCard` says of a card. */
 export function cardFace(card: MemberCard) {
   const [label, left] = leftOn(card)
+  const time = validity(card)
   return {
     kind: cardKind(card.card_type),
     name: card.card.name,
     price: card.card_type === CardKind.count ? undefined : card.price,
     label,
     left,
-    note: validity(card)?.join('：'),
+    // One that has ended says so.
+    note: time?.[1] && time.join('：'),
   }
 }

@@ -1,5 +1,5 @@
 import type { MemberFilterColumn, MemberList, MemberQuery, MemberRecord } from '@velmora/contract/members/profile'
-import { reactive, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useList } from '@/components/lists/useList'
 import type { FilterGroup, FilterResult } from '@/components/menus/qev-dropdown-item/QevDropdownColumn.vue'
@@ -9,8 +9,14 @@ export const quickFilters = { is_sleep: '流失会员', is_arrears: '欠款会�
 
 type Quick = keyof typeof quickFilters
 
+interface Options {
+  emptyText?: string
+  /** Which columns of choices are offered, of those that the service knows. */
+  offered?: (columns: MemberFilterColumn[]) => MemberFilterColumn[]
+}
+
 /** The members of the store, as a list that is searched and filtered. `fixed` goes with every question. */
-export function useMembers(fixed: MemberQuery = {}, emptyText?: string) {
+export function useMembers(fixed: MemberQuery = {}, { emptyText, offered = columns => columns }: Options = {}) {
   /** As it is being typed, and as it was last searched. */
   const name = ref(fixed.name ?? '')
   const sought = ref(name.value)
@@ -20,29 +26,27 @@ export function useMembers(fixed: MemberQuery = {}, emptyText?: string) {
   const columns = ref<FilterGroup[]>([])
   const found = ref<MemberList>()
 
-  const list = useList<MemberRecord, MemberList>(
-    page =>
-      ApiCatalogue.users({
-        ...fixed,
-        ...chosen.value,
-        ...(quick.value && { [quick.value]: 1 }),
-        ...(is_delete.value && { is_delete: 1 }),
-        name: sought.value,
-        ...page,
-      }),
-    {
-      ...(emptyText && { emptyText }),
-      // Members are added, renamed and deleted on the screens above.
-      onShow: true,
-      loaded(data) {
-        found.value = data
-        columns.value = data.search.map(column => groupOf(column, chosen.value))
-      },
+  const query = computed((): MemberQuery => ({
+    ...fixed,
+    ...chosen.value,
+    ...(quick.value && { [quick.value]: 1 }),
+    ...(is_delete.value && { is_delete: 1 }),
+    name: sought.value,
+  }))
+  const list = useList<MemberRecord, MemberList>(page => ApiCatalogue.users({ ...query.value, ...page }), {
+    ...(emptyText && { emptyText }),
+    // Members are added, renamed and deleted on the screens above.
+    onShow: true,
+    loaded(data) {
+      found.value = data
+      columns.value = offered(data.search).map(column => groupOf(column, chosen.value))
     },
-  )
+  })
 
   return reactive({
     list,
+    /** What the list is narrowed to. */
+    query,
     name,
     quick,
     is_delete,

@@ -71,7 +71,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     void earn()
   }
 
-  /** Asks what everybody earns by now; amounts that were typed stay. */
+  /** Asks what everybody earns by now. */
   async function earn() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))

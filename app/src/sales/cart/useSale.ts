@@ -9,7 +9,7 @@ import { useItemFilter } from '@/items/choose/useItemFilter'
 import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
 
-/** What is to be sold without a card: items, or a typed amount in their place. With `merged`, all specifications of an item are one row. Goes with `SaleItems`. */
+/** What is to be sold: items, or a typed amount in their place. With `merged`, all specifications of an item are one row. Goes with `SaleItems`. */
 export function useSale({ merged = false } = {}) {
   const ask = useAsk()
   const cart = useCart()

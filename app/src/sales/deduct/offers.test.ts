@@ -2,7 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { ApiCatalogue } from '@/api/catalogue'
 import fullMinustotoo from '@/pages/tabbar/home/expressCheckout/fullMinustotoo.vue'
 import selectCoupusbianrdiscountcopy from '@/pages/tabbar/home/Individualconsumption/selectCoupusbianrdiscountcopy.vue'
+import { screens } from '@/platform/stack'
 import { show } from '@/platform/testing'
+import { useStoredBill, type StoredBill } from './useStoredBill'
 
 const coupon = (id: number, type: number, check = false) => ({
   id,
@@ -55,3 +57,35 @@ async function choose(page: typeof fullMinustotoo, list: unknown[], taps: string
   })
   return priced.mock.calls[1]![0]
 }
+
+test('a lost price is asked for again, with the offers in use; one that is refused leads back to the cart', async () => {
+  vi.useFakeTimers()
+  const quote = (more: object) => ({
+    coupon_discount_use_id: '',
+    coupon_full_minus_use_id: '',
+    full_minus_use_id: 7,
+    money_reward: '0.00',
+    all_product: [],
+    ...more,
+  })
+  const reply = (code: number, data: object = {}) => Promise.resolve({ data: { code, msg: '', data: { data } } }) as never
+  const priced = vi.spyOn(ApiCatalogue, 'usersrecordenough').mockReset()
+  priced
+    .mockReturnValueOnce(reply(-100001))
+    .mockReturnValueOnce(reply(0, quote({ coupon_discount_use_id: 31 })))
+    .mockReturnValue(reply(-1))
+  let stored!: StoredBill
+  const asked = { users_id: 9, users_card_id: null, calculate: 1 as const }
+  show({ setup: () => ((stored = useStoredBill({ list: [] } as never, asked, quote({}) as never)), () => null) }, {}, {})
+
+  expect(stored.info.coupon_full_minus_use_id).toBe('xxxx')
+  void stored.usersrecord()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(priced).toHaveBeenCalledTimes(2)
+  expect(priced.mock.calls[1]![0]).toMatchObject({ users_id: 9, coupon_full_minus_id: 'xxxx', full_minus_id: 7, money_reward_switch: 0 })
+  expect([stored.info.coupon_discount_use_id, stored.info.coupon_full_minus_use_id]).toEqual([31, ''])
+  void stored.usersrecord()
+  await vi.advanceTimersByTimeAsync(1500)
+  expect([stored.info.coupon_discount_use_id, screens.length]).toEqual([31, 1])
+  vi.useRealTimers()
+})

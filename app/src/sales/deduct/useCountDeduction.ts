@@ -9,7 +9,7 @@ import { useRecordForm } from '@/components/forms/useRecordForm'
 import { countOf } from '@/items/choose/useCart'
 import { platesOf } from '@/members/profile/vehicle'
 import { toast } from '@/platform/feedback'
-import { useScreen } from '@/platform/screen'
+import { useAsk, useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { serveAll, staffOfLines } from '@/sales/bill/saleLine'
 import { earning, type LineStaff } from '@/staff/lineStaff'
@@ -24,7 +24,7 @@ const served = ({ numberadd, staff }: CountLine) => Number(numberadd) > 0 && sta
 export function useCountDeduction(users_id: Id, item: MemberCard, plate: string) {
   const form = useRecordForm()
   const commission = useCommission()
-
+  const ask = useAsk()
   const card = ref<Card>()
 
   const page = useScreen({
@@ -47,6 +47,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     countBeside,
     complete,
     deducted,
+    refresh,
     form,
   })
 
@@ -74,13 +75,21 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     getorder()
   }
 
+  /** Another phone may have taken from the card. */
+  async function refresh() {
+    const { code, data } = await ask(ApiCatalogue.usersCardInfo({ id: item.id }))
+    if (code < 0) return
+    page.CardLsit!.surplus_number = data.info.surplus_number
+    for (const line of page.list) line.number = data.info.products.find(({ id }) => id === line.id)?.number ?? 0
+  }
+
   function getorder(dropped?: LineStaff[]) {
     serveAll(page.list, page.PerformanceList, dropped, true)
     void earn()
   }
 
   let asked = 0
-  /** Asks what everybody earns by now; amounts that were typed stay. */
+  /** Asks what everybody earns by now. */
   async function earn() {
     const mine = ++asked
     const kind = item.card_type

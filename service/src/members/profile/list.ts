@@ -144,11 +144,12 @@ async function columns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> 
     .orderBy(levels.id)
   const found: MemberFilterColumn[] = [
     { key: 'card_type', name: '持有卡项', value: cardKindNames },
-    { key: 'user_level', name: '会员等级', value: Object.fromEntries(grades.map(({ id, name }) => [id, name])) },
     { key: 'birthday', name: '会员生日', value: texts(birthdays) },
     { key: 'money', name: '储值余额', value: texts(balances) },
     { key: 'consume', name: '最近消费', value: { 7: '7天内', 30: '30天内', 90: '90天内' } },
     { key: 'unconsume', name: '多久未消费', value: { 30: '30天以上', 60: '60天以上', 90: '90天以上', 180: '180天以上' } },
+    // Schools, whose classes are grades, pass over the first five.
+    { key: 'user_level', name: '会员等级', value: Object.fromEntries(grades.map(({ id, name }) => [id, name])) },
   ]
   return found.filter(({ value }) => Object.keys(value).length)
 }

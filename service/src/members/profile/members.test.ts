@@ -77,6 +77,10 @@ test('the figures beside a list count the store, whatever was asked', async () =
   })
 })
 
+test('the filter that schools use for their classes is none of the first five', async () => {
+  expect((await shop.call('/users', {})).search.slice(5)).toEqual([{ key: 'user_level', name: '会员等级', value: { [gold!.id]: '金卡' } }])
+})
+
 test('a save changes what it names and nothing else', async () => {
   const id = await add({ name: '赵敏', mobile: '13600000001', insure_expire: '2026-12-5 ', insure_remind: '' })
   await shop.inside(shop => moveMember(shop, { users_id: id, field: 'money', value: 10, type_name: '测试' }))

@@ -11,12 +11,12 @@ type KeptTable = PgTable & Record<'id' | 'store_id' | 'deleted_at', PgColumn>
 type Shared = Parameters<typeof isVisible>[1]
 
 /** The rows that this store may see and change. */
-export function ownRows(shop: Shop, table: KeptTable, shared?: Shared): SQL {
+export function ownRows(shop: Pick<Shop, 'tx' | 'store'>, table: KeptTable, shared?: Shared): SQL {
   return and(isNull(table.deleted_at), shared ? isVisible(shop, shared, table.store_id) : eq(table.store_id, shop.store))!
 }
 
 /** Refuses an id that is not this store's to name; none is fine. */
-export async function checkRow(shop: Shop, table: KeptTable, id: Id | null | undefined, shared?: Shared) {
+export async function checkRow(shop: Pick<Shop, 'tx' | 'store'>, table: KeptTable, id: Id | null | undefined, shared?: Shared) {
   if (id && !(await shop.tx.$count(table, and(eq(table.id, id), ownRows(shop, table, shared))))) refuse(unknown)
 }
 

@@ -1,10 +1,12 @@
 import type { Right } from '@velmora/contract/rights'
 import type { Call, Id, JsonText } from '@velmora/contract/wire'
+import type { FastifyInstance } from 'fastify'
 import type { ZodType } from 'zod'
 import type { Tx } from '../database/database'
 import type { Act } from '../outside/acts'
 import type { Job } from '../schedule'
 import type { Desk, Shop, Steps } from '../shop'
+import type { Service } from './http'
 
 /** What was sent, with its JSON texts read. */
 export type Read<Sent> = Sent extends object
@@ -66,4 +68,6 @@ export interface Area<C> {
   jobs?: Job[]
   /** What customers, the platform and providers do there, for testers. */
   acts?: Act[]
+  /** What is no JSON call: files that come and go. */
+  routes?(http: FastifyInstance, service: Service): void
 }

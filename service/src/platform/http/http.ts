@@ -36,7 +36,12 @@ const phoneOrigins = ['https://localhost', 'http://localhost', 'capacitor://loca
 const bodyLimit = 2 * 2 ** 20
 const openBodyLimit = 20_000
 
-export function openHttp(service: Service, handlers: Record<string, AnyHandler>, acts: Act[] = []): FastifyInstance {
+export function openHttp(
+  service: Service,
+  handlers: Record<string, AnyHandler>,
+  acts: Act[] = [],
+  routes: ((http: FastifyInstance, service: Service) => void)[] = [],
+): FastifyInstance {
   const http = Fastify({
     bodyLimit,
     forceCloseConnections: true,
@@ -93,6 +98,7 @@ export function openHttp(service: Service, handlers: Record<string, AnyHandler>,
   http.post('/api/upload', signedIn, async request =>
     success({ src: await saveUpload(service, request.signIn!, await request.file()) }, ''),
   )
+  for (const add of routes) add(http, service)
   const streams = eventStreams(service.db)
   http.addHook('preClose', streams.close)
   http.get('/api/events', signedIn, async (request, reply) =>

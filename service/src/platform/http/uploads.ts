@@ -24,14 +24,20 @@ export function uploadDir(dataDir: string): string {
   return dir
 }
 
-/** Keeps a picture under a name that nobody can guess, and answers its address. */
-export async function saveUpload(service: Service, by: { store: Id; admin: { id: Id } }, file: MultipartFile | undefined): Promise<string> {
-  if (!file || file.fieldname !== 'file') refuse('请选择图片')
+/** Whatever its name says, it is a picture, or it is refused. */
+export async function readPicture(file: MultipartFile | undefined, field: string): Promise<{ content: Buffer; ext: string }> {
+  if (!file || file.fieldname !== field) refuse('请选择图片')
   const content = await file.toBuffer().catch(() => refuse('图片不能超过10MB'))
   const type = await fileTypeFromBuffer(content)
   if (!type || !pictures.has(type.ext)) refuse('只能上传图片')
+  return { content, ext: type.ext }
+}
+
+/** Keeps a picture under a name that nobody can guess, and answers its address. */
+export async function saveUpload(service: Service, by: { store: Id; admin: { id: Id } }, file: MultipartFile | undefined): Promise<string> {
+  const { content, ext } = await readPicture(file, 'file')
   await checkRoom(service, by)
-  const name = `${randomBytes(16).toString('hex')}.${type.ext}`
+  const name = `${randomBytes(16).toString('hex')}.${ext}`
   await service.db
     .insert(upload)
     .values({ name, store_id: by.store, admin_id: by.admin.id, bytes: content.length, created_at: service.now() })

@@ -1,17 +1,18 @@
-// What a store itself buys is paid in a provider's app. The phone hears first, but only the provider's own word counts:
-// it comes as a notice, late or twice, or not at all, and then it is asked for.
+// What a store itself buys, and what customers pay it in advance, is paid in a provider's app. The phone hears first, but only
+// the provider's own word counts: it comes as a notice, late or twice, or not at all, and then it is asked for.
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
 import { transact } from '../database/database'
 import type { Service } from '../http/http'
 import { logError } from '../log'
 import type { Job } from '../schedule'
-import { Refusal, refuse, type Books, type Shop, type Steps } from '../shop'
+import { Refusal, refuse, type Books, type Desk, type Shop, type Steps } from '../shop'
+import type { Outsider } from './acts'
 import type { Provider } from './index'
 import { in_app_payment } from './schema'
 
 /** Hands over what was paid for, once. Refusing gives the money back. */
-type Deliver = (books: Books, source_id: Id) => Promise<unknown>
+type Deliver = (books: Books & Desk, source_id: Id) => Promise<unknown>
 
 const deliveries = new Map<string, Deliver>()
 
@@ -46,6 +47,19 @@ export function inAppPayment(kind: string, deliver: Deliver) {
   }
 }
 
+/** Lets customers pay a store for something. Their own pages hand the order to the provider's app. */
+export function customerPayment(kind: string, deliver: Deliver) {
+  deliveries.set(kind, deliver)
+  return async ({ tx, store, now, after, outside }: Outsider, { id, money, title }: { id: Id; money: Money; title: string }) => {
+    const provider = 'wechat'
+    const [payment] = await tx
+      .insert(in_app_payment)
+      .values({ store_id: store, admin_id: 0, kind, source_id: id, provider, money, created_at: now() })
+      .returning()
+    after(() => outside.payment.order(referenceOf(payment!.id), provider, money, title))
+  }
+}
+
 const of = (kind: string, source_id: Id) => and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id))
 
 /** A provider says that something has happened: what, it is asked. */
@@ -58,8 +72,10 @@ export async function noticePayment(service: Service, notice: unknown) {
 async function learn({ db, outside, now }: Service, id: Id) {
   const status = await outside.payment.status(referenceOf(id))
   if (status === 'waiting') return
-  const settle = (payment: { status: typeof status; done_at: Date | null }) =>
-    transact(db, async tx => {
+  const settle = async (payment: { status: typeof status; done_at: Date | null }) => {
+    let then: Parameters<Desk['after']>[0][] = []
+    await transact(db, async tx => {
+      then = []
       const [row] = await tx.select().from(in_app_payment).where(eq(in_app_payment.id, id)).for('update')
       if (!row || row.done_at || row.status === 'returned') return
       await tx.update(in_app_payment).set(payment).where(eq(in_app_payment.id, id))
@@ -67,14 +83,24 @@ async function learn({ db, outside, now }: Service, id: Id) {
       const { store_id: store, kind, source_id } = row
       const twice = await tx.$count(in_app_payment, and(of(kind, source_id), ne(in_app_payment.id, id), eq(in_app_payment.status, 'paid')))
       if (twice) refuse('该订单已支付')
-      await deliveries.get(kind)!({ tx, store, now, admin: { id: null } }, source_id)
+      await deliveries.get(kind)!({ tx, store, now, outside, after: run => void then.push(run), admin: { id: null } }, source_id)
     })
+    for (const run of then) run(db).catch(error => logError('after a payment', error))
+  }
   if (status !== 'paid') return settle({ status, done_at: now() })
   await settle({ status, done_at: now() }).catch(error => {
     if (!(error instanceof Refusal)) throw error
     // Marked first: the money goes back within a minute, however often that has to be tried.
     return settle({ status: 'returned', done_at: null })
   })
+}
+
+/** What was paid for cannot be had after all: the money goes back within a minute. */
+export async function returnPayment({ tx }: Pick<Books, 'tx'>, kind: string, source_id: Id) {
+  await tx
+    .update(in_app_payment)
+    .set({ status: 'returned', done_at: null })
+    .where(and(of(kind, source_id), eq(in_app_payment.status, 'paid')))
 }
 
 const day = 86_400_000
@@ -88,7 +114,9 @@ export const followPayments: Job = {
     for (const { id, status, created_at } of open) {
       const end = { done_at: service.now() }
       const over = created_at.getTime() < service.now().getTime() - 3 * day
-      if (status !== 'returned') await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
+      // The provider may not know yet of what has just been ordered, and would say no.
+      const known = created_at.getTime() < service.now().getTime() - 30_000
+      if (status !== 'returned' && known) await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
       if (status === 'returned' || over) {
         const answer = await service.outside.payment.giveBack(referenceOf(id)).catch(error => logError(`in-app payment ${id}`, error))
         if (answer === 'returned' || answer === 'refused') {

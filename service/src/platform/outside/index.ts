@@ -1,4 +1,6 @@
 // The one door to everybody who is not a shop: message senders, payment providers, reviewers.
+import type { BankBranch, MerchantNumbers, Region, Trade, VerificationCodes } from '@velmora/contract/finance/merchant-account'
+import type { Bank } from '@velmora/contract/finance/payout-account'
 import type { Id } from '@velmora/contract/wire'
 import type { Database } from '../database/database'
 import { sandbox } from './sandbox'
@@ -19,7 +21,13 @@ export interface Message {
 
 export type ChargeStatus = 'waiting' | 'paid' | 'refused' | 'returned'
 
-export type Verdict = 'waiting' | 'approved' | 'refused'
+export interface Verdict {
+  /** "unsigned": a contract waits for the signature. */
+  status: 'waiting' | 'unsigned' | 'approved' | 'refused'
+  reason: string
+  /** Where the contract is signed. */
+  link: string
+}
 
 /** The providers whose own apps take payments. */
 export type Provider = 'wechat' | 'alipay'
@@ -44,6 +52,17 @@ export interface Outside {
     submit(reference: string, kind: string, text: string): Promise<void>
     verdict(reference: string): Promise<Verdict>
   }
+  /** The provider with whom a store opens an account of its own. */
+  merchants: {
+    banks(): Promise<Bank[]>
+    branches(name: string): Promise<BankBranch[]>
+    trades(): Promise<Trade[]>
+    regions(): Promise<Region[]>
+    /** What it calls a store whose account is open, and the codes that prove its owner to the wallets. */
+    numbers(store: Id): Promise<{ numbers: MerchantNumbers[]; codes: VerificationCodes[] }>
+  }
+  /** Whose WeChat account an authorisation code is from. */
+  wechat(code: string): Promise<{ openid: string; nickname: string; avatar: string } | undefined>
 }
 
 export function connectOutside(name: string, db: Database): Outside {

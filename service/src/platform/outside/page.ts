@@ -16,14 +16,19 @@ export const sandboxPage = `<!doctype html>
 <p>短信、邮件、推送和收款都留在这台机器上。收款码尾号 0 拒付，尾号 9 等待下面的决定，其余即时到账。</p>
 <h2>门店之外的人 <select id="stores"></select></h2><div id="acts"></div>
 <h2>小票打印机</h2><div id="printer"></div><div id="papers"></div>
-<h2>收款</h2><ul id="charges"></ul>
 <h2>审核</h2><ul id="reviews"></ul>
+<h2>收款</h2><ul id="charges"></ul>
 <h2>消息</h2><ul id="messages"></ul>
 <script>
   const el = (tag, text, more) => Object.assign(document.createElement(tag), { textContent: text, ...more })
   const row = (...parts) => { const li = el('li', ''); li.append(...parts); return li }
   const post = (path, body) => fetch(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) })
   const decide = (path, status, label) => el('button', label, { onclick: () => post(path, { status }).then(show) })
+  const refuse = path => el('button', '驳回', { onclick: () => {
+    const reason = prompt('原因', '资料不清晰')
+    if (reason !== null) post(path, { status: 'refused', reason }).then(show)
+  } })
+  const verdicts = { waiting: '待处理', unsigned: '待签约', approved: '已通过', refused: '已驳回' }
   const ask = async name => (await fetch('/sandbox/' + name)).json()
   const fill = (place, rows) => place.replaceChildren(...rows)
   async function showPrinter() {
@@ -40,9 +45,15 @@ export const sandboxPage = `<!doctype html>
     fill(charges, (await ask('charges')).list.map(({ id, amount, status }) => row(
       el('b', amount), ' ', status, ' ', el('small', id + ' '),
       ...(status === 'waiting' ? [decide('/sandbox/charge/' + encodeURIComponent(id), 'paid', '付款'), decide('/sandbox/charge/' + encodeURIComponent(id), 'refused', '拒付')] : []))))
-    fill(reviews, (await ask('reviews')).list.map(({ id, kind, text, status }) => row(
-      kind, ' ', text, ' ', status, ' ',
-      ...(status === 'waiting' ? [decide('/sandbox/review/' + encodeURIComponent(id), 'approved', '通过'), decide('/sandbox/review/' + encodeURIComponent(id), 'refused', '驳回')] : []))))
+    fill(reviews, (await ask('reviews')).list.map(({ id, kind, text, status, reason, token }) => {
+      const path = '/sandbox/review/' + encodeURIComponent(id)
+      const open = status === 'waiting' || status === 'unsigned'
+      return row(
+        el('b', kind), ' ', text, ' ', el('small', verdicts[status] + (reason && '：' + reason) + ' '),
+        ...(open ? [decide(path, 'approved', '通过'), refuse(path)] : []),
+        // An account is opened by contract.
+        ...(open && !token && kind === '支付开户' ? [decide(path, 'unsigned', '要求签约')] : []))
+    }))
     fill(messages, (await ask('messages')).list.map(({ kind, to, text, attachment }) => row(
       el('small', kind + ' → ' + to), ' ', text, ' ',
       ...(attachment ? [el('a', attachment.name, { href: 'data:application/octet-stream;base64,' + attachment.content, download: attachment.name })] : []))))
@@ -68,4 +79,18 @@ export const sandboxPage = `<!doctype html>
   })
   show(); setInterval(show, 2000)
 </script>
+</html>`
+
+const plain = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
+
+/** A contract, as whoever signs it sees it on his phone. */
+export const contractPage = ({ text, status }: { text: string; status: string }) => `<!doctype html>
+<html lang="zh-CN">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>商户协议</title>
+<style>body { font: 16px/1.6 system-ui, sans-serif; margin: 24px; color: #222 } button { min-height: 48px; width: 100%; font: inherit }</style>
+<h1>商户收款服务协议</h1>
+<p>${plain(text)}</p>
+${status === 'unsigned' ? '<form method="post" enctype="multipart/form-data"><button name="sign" value="1">同意并签署</button></form>' : '<p>已签署，请回到应用刷新。</p>'}
 </html>`

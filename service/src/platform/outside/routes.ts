@@ -1,6 +1,6 @@
 // The page on which a tester plays everybody outside: it opens with the key that `npm start` prints.
-import { createHash } from 'node:crypto'
-import { desc, eq, isNull } from 'drizzle-orm'
+import { createHash, randomBytes } from 'node:crypto'
+import { and, desc, eq, inArray, isNull, type SQL } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
 import { transact } from '../database/database'
 import { explain, success } from '../http/answer'
@@ -10,13 +10,14 @@ import { logError } from '../log'
 import { captcha, store } from '../schema'
 import type { Act, Outsider } from './acts'
 import { noticePayment } from './in-app'
-import { sandboxPage } from './page'
+import { contractPage, sandboxPage } from './page'
 import { printerDesk, printerRoutes } from './printer'
+import { followReviews, noticeReview } from './reviews'
 import { sandbox_charge, sandbox_message, sandbox_review } from './schema'
 
 export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act[]) {
   const { db, sandboxKey, now, outside } = service
-  type Decision = { Params: { id: string }; Body: { status?: string } | null }
+  type Decision = { Params: { id: string }; Body: { status?: string; reason?: string } | null }
 
   const decide = async (where: ReturnType<typeof eq>, status: string | undefined) => {
     if (status !== 'paid' && status !== 'refused') return
@@ -31,6 +32,23 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
     '/sandbox/cashier/:id',
     async ({ params, body }, reply) => (await decide(eq(sandbox_charge.token, params.id), body?.status)) ?? reply.code(404).send({}),
   )
+
+  const judge = async (which: SQL, verdict: Partial<typeof sandbox_review.$inferInsert>) => {
+    const undecided = inArray(sandbox_review.status, ['waiting', 'unsigned'])
+    const [changed] = await db.update(sandbox_review).set(verdict).where(and(which, undecided)).returning()
+    if (changed) await noticeReview(service, changed.id)
+    return changed
+  }
+
+  // The same for a contract: it is opened in the phone's own browser.
+  http.get<Decision>('/sandbox/contract/:id', async ({ params }, reply) => {
+    const [found] = await db.select().from(sandbox_review).where(eq(sandbox_review.token, params.id))
+    return found ? reply.type('text/html; charset=utf-8').send(contractPage(found)) : reply.code(404).send({})
+  })
+  http.post<Decision>('/sandbox/contract/:id', async ({ params }, reply) => {
+    await judge(and(eq(sandbox_review.token, params.id), eq(sandbox_review.status, 'unsigned'))!, { status: 'waiting' })
+    return reply.redirect(`/sandbox/contract/${params.id}`, 303)
+  })
 
   printerRoutes(http, service)
 
@@ -59,9 +77,11 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
     routes.get('/sandbox/charges', async () => ({
       list: await db.select().from(sandbox_charge).orderBy(desc(sandbox_charge.created_at)).limit(100),
     }))
-    routes.get('/sandbox/reviews', async () => ({
-      list: await db.select().from(sandbox_review).orderBy(desc(sandbox_review.created_at)).limit(100),
-    }))
+    routes.get('/sandbox/reviews', async () => {
+      // What has just been asked for would be handed over within a minute.
+      await followReviews.run(service)
+      return { list: await db.select().from(sandbox_review).orderBy(desc(sandbox_review.created_at)).limit(100) }
+    })
     routes.get<{ Params: { key: string } }>('/sandbox/captcha/:key', async ({ params }, reply) => {
       const [found] = await db.select({ answer: captcha.answer }).from(captcha).where(eq(captcha.key, params.key))
       return found ?? reply.code(404).send({ answer: '' })
@@ -72,10 +92,11 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
         (await decide(eq(sandbox_charge.id, params.id), body?.status)) ?? reply.code(400).send({ status: 'paid or refused' }),
     )
     routes.post<Decision>('/sandbox/review/:id', async ({ params, body }, reply) => {
-      const status = body?.status
-      if (status !== 'approved' && status !== 'refused') return reply.code(400).send({ status: 'approved or refused' })
-      const [changed] = await db.update(sandbox_review).set({ status }).where(eq(sandbox_review.id, params.id)).returning()
-      return changed ?? reply.code(404).send({})
+      const { status, reason = '' } = body ?? {}
+      if (status !== 'approved' && status !== 'refused' && status !== 'unsigned')
+        return reply.code(400).send({ status: 'approved, refused or unsigned' })
+      const token = status === 'unsigned' ? randomBytes(16).toString('hex') : null
+      return (await judge(eq(sandbox_review.id, params.id), { status, reason, token })) ?? reply.code(404).send({})
     })
 
     printerDesk(routes, service)

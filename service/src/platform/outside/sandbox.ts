@@ -1,8 +1,9 @@
 // Stands in for the outside world: nothing leaves the machine, and a tester plays the other side at /sandbox.
-import { randomBytes } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { and, eq, ne } from 'drizzle-orm'
 import type { Database } from '../database/database'
 import type { Outside } from './index'
+import { merchants } from './sandbox-merchants'
 import { sandbox_charge, sandbox_message, sandbox_printer, sandbox_review } from './schema'
 
 export function sandbox(db: Database): Outside {
@@ -45,15 +46,19 @@ export function sandbox(db: Database): Outside {
     },
     review: {
       async submit(id, kind, text) {
-        await db
-          .insert(sandbox_review)
-          .values({ id, kind, text, status: 'waiting' })
-          .onConflictDoUpdate({ target: sandbox_review.id, set: { text, status: 'waiting' } })
+        await db.insert(sandbox_review).values({ id, kind, text, status: 'waiting' }).onConflictDoNothing()
       },
       async verdict(id) {
         const [found] = await db.select().from(sandbox_review).where(eq(sandbox_review.id, id))
-        return found?.status ?? 'refused'
+        const { status = 'refused', reason = '', token } = found ?? {}
+        return { status, reason, link: token ? `/sandbox/contract/${token}` : '' }
       },
+    },
+    merchants,
+    async wechat(code) {
+      // The same person each time that a tester's phone says the same.
+      const openid = createHash('sha256').update(code).digest('hex').slice(0, 28)
+      return code ? { openid: `o${openid}`, nickname: `微信用户${openid.slice(0, 4)}`, avatar: '' } : undefined
     },
   }
 }

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import { createdAt, id, money, ref, storeId, time } from '../database/columns'
-import type { ChargeStatus, Provider } from './index'
+import type { ChargeStatus, Provider, Verdict } from './index'
 import type { PrinterState } from './printer'
 
 /** What a store pays for in a provider's app. */
@@ -31,6 +31,29 @@ export const in_app_payment = pgTable(
   ],
 )
 
+/** What stores ask of others. */
+export const review = pgTable(
+  'review',
+  {
+    id: id(),
+    store_id: storeId(),
+    /** What it is about: the area knows it by this kind and id. */
+    kind: text().notNull(),
+    source_id: ref().notNull(),
+    text: text().notNull(),
+    /** "new" until it has been handed over. */
+    status: text().$type<'new' | Verdict['status']>().notNull().default('new'),
+    created_at: createdAt(),
+    /** Since when it is decided. */
+    done_at: time(),
+  },
+  t => [
+    index()
+      .on(t.id)
+      .where(sql`done_at is null`),
+  ],
+)
+
 export const sandbox_message = pgTable('sandbox_message', {
   id: id(),
   kind: text().notNull(),
@@ -55,7 +78,10 @@ export const sandbox_review = pgTable('sandbox_review', {
   id: text().primaryKey(),
   kind: text().notNull(),
   text: text().notNull(),
-  status: text().$type<'waiting' | 'approved' | 'refused'>().notNull(),
+  status: text().$type<Verdict['status']>().notNull(),
+  reason: text().notNull().default(''),
+  /** Opens its contract. */
+  token: text().unique(),
   created_at: createdAt(),
 })
 

@@ -31,6 +31,7 @@ async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
 /** The same for several members, all or none. */
 async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) {
   const lines = sent.products.filter(({ number }) => number > 0).map(({ product_id, number }) => countedLine(product_id, number))
+  if (!sent.users.length) refuse('请选择会员')
   if (!lines.length) refuse('请选择扣次的项目')
   const members = []
   for (const id of [...new Set(sent.users.map(({ id }) => id))].sort((a, b) => a - b)) members.push(await serveMember(shop, id))
@@ -92,7 +93,7 @@ export default calls<CountCalls>({
     right: 'deductCard',
     input: z.object({
       ...sentInfo,
-      users: json(lines(z.object({ id, name: text(100) }), 100), []),
+      users: json(lines(z.object({ id, name: text(100) })), []),
       products: json(lines(z.object({ product_id: id, number: units })), []),
       staff_arr: sentStaff,
     }),

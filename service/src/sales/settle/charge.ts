@@ -1,6 +1,7 @@
 // Money collected from the code on a customer's phone. Whoever paid gets a settled bill or his money back.
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, or } from 'drizzle-orm'
+import { bookOnline, voidOnline } from '../../finance/online-ledger'
 import type { Tx } from '../../platform/database/database'
 import { wrongNumber } from '../../platform/input'
 import { logError } from '../../platform/log'
@@ -103,14 +104,16 @@ export async function returnNamed(tx: Tx, { payment_method = [] }: { payment_met
   }
 }
 
-/** It pays for one bill. */
-export async function spendCharge({ tx, now }: Shop, id: Id) {
-  await tx.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
+/** It pays for one bill, and with that becomes the store's. */
+export async function spendCharge(shop: Shop, id: Id) {
+  const [spent] = await shop.tx.update(scan_payments).set({ done_at: shop.now() }).where(eq(scan_payments.id, id)).returning()
+  await bookOnline(shop, { source: 'charge', source_id: id, value: spent!.tradeAmt })
 }
 
 /** The customer gets back what he paid for a bill, within a minute. */
 export async function returnCharge(tx: Tx, id: Id) {
   await tx.update(scan_payments).set({ payment_status: returned, done_at: null }).where(eq(scan_payments.id, id))
+  await voidOnline({ tx }, 'charge', id)
 }
 
 /** The same for what he paid in vain, unless another bill has just used it. */

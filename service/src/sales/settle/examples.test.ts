@@ -387,6 +387,20 @@ test('16. two T from each of two members: all or none, and the one who has too f
   expect([await counts(x), await counts(z), (await onlyRecord(z)).type]).toEqual([3, 0, 10])
 })
 
+test('a class of 31 gives one T each, but for the one who has none left: he is named, and nobody gives any', async () => {
+  const ids: Id[] = []
+  for (let n = 0; n <= 30; n++) ids.push(await member(`学员${n}`))
+  const fill = (users_id: Id) =>
+    shop.call('/users/card/post1', { users_id, type: 2, money: '80', real_collect: '80', product: list({ id: T, number: 1 }) })
+  for (const id of ids.slice(1)) await fill(id)
+  const batch = { users: list(...ids.map(id => ({ id, name: '' }))), products: list({ product_id: T, number: 1 }) }
+  expect((await shop.reply('/MultiConsume/timesCard', batch)).msg).toBe('学员0剩余次数不足')
+  expect(await counts(ids[1]!)).toBe(1)
+  await fill(ids[0]!)
+  await shop.call('/MultiConsume/timesCard', batch)
+  expect(await counts(ids[30]!)).toBe(0)
+})
+
 test.each([
   ['each earns the whole commission', 1, ['15.00', '5.00']],
   ['they share it, but for what is extra', 2, ['10.00', '2.50']],
@@ -512,9 +526,9 @@ test('19. mall: goods leave the stock when they are handed out, and the money is
   expect(record).toMatchObject({ type: 5, is_wx_order: 1, real_collect: '75.00', commission: [] })
   expect(await inStock(H)).toBe(10)
   expect(await income()).toMatchObject({
-    sk_price: before.sk_price,
-    kk_price: before.kk_price,
-    fkk_price: before.fkk_price,
-    wsc_price: '75.00',
+    cards: before.cards,
+    on_top: before.on_top,
+    bills: before.bills,
+    mall: '75.00',
   })
 })

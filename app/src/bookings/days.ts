@@ -1,0 +1,13 @@
+import { momentOf, now } from '@/common/time'
+import { writeDate } from '@/components/dates/dateTimePicker/wheel'
+
+const day = 86_400_000
+
+/** So many days from today, as "2027-01-31". */
+export const dayAhead = (days: number) => writeDate(momentOf(now() + days * day).slice(0, 3))
+
+/** "周日" */
+export const weekday = (date: string) => `周${'日一二三四五六'[new Date(`${date}T00:00:00Z`).getUTCDay()]}`
+
+/** "01/31" */
+export const monthDay = (date: string) => date.slice(5).replace('-', '/')

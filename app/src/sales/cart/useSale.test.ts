@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import { ApiCatalogue } from '@/api/catalogue'
+import * as feedback from '@/platform/feedback'
+import { show } from '@/platform/testing'
+import { useSale, type Sale } from './useSale'
+
+test('a code that finds one item alone adds it, but not to a typed amount', async () => {
+  const found = { code: 0, msg: '', data: { list: [{ id: 3, uuid: 'a', price: '5.00' }], total: 1, current_page: 1, all: [] } }
+  vi.spyOn(ApiCatalogue, 'product').mockResolvedValue({ data: found } as never)
+  vi.spyOn(ApiCatalogue, 'classAll').mockResolvedValue({ data: found } as never)
+  const said = vi.spyOn(feedback, 'toast').mockReset()
+  let sale!: Sale
+  show({ setup: () => ((sale = useSale({ merged: true })), () => null) })
+  const scan = () => {
+    sale.filter.name = '6901'
+    sale.filter.search(true)
+    sale.search()
+  }
+  scan()
+  scan()
+  await vi.waitFor(() => expect([sale.cart.count, sale.filter.name]).toEqual([2, '']))
+  sale.clear()
+  sale.amount = '50'
+  scan()
+  await vi.waitFor(() => expect(said).toHaveBeenCalledWith('输入金额后不可选择商品'))
+  expect(sale.cart.count).toBe(0)
+})

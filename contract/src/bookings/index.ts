@@ -1,0 +1,4 @@
+import type { BookingCalls } from './bookings'
+import type { OfferCalls } from './offers'
+
+export interface BookingsCalls extends BookingCalls, OfferCalls {}

@@ -1,0 +1,52 @@
+import { jsonText, type Id } from '@velmora/contract/wire'
+import { expect, test } from 'vitest'
+import { person } from './person'
+
+const { page, screen, ask, signIn } = await person()
+const button = (name: string | RegExp) => screen.getByRole('button', { name }).last()
+
+test('a school deducts a lesson from two students; the first reply is lost, and nobody pays twice', async () => {
+  await signIn()
+  await ask('/industry/update', { id: 10 })
+  const [lesson] = (await ask('/product', { name: '精剪设计' })).list
+  const students = (await ask('/users', { card_type: '1,2,3,4,5', for_consume: 1 })).list.slice(0, 2)
+  const left = (users_id: Id) =>
+    ask('/users/card', { users_id, limit: 999 }).then(({ list }) =>
+      list.flatMap(card => card.products).reduce((sum, item) => sum + (item.product_id === lesson!.id ? item.number : 0), 0),
+    )
+  for (const { id: users_id } of students) {
+    const product = jsonText([{ id: lesson!.id, number: 3 }])
+    await ask('/users/card/post1', {
+      users_id,
+      type: 2,
+      money: '100',
+      real_collect: '100',
+      product,
+      payment_method: jsonText([{ id: 4, money: '100' }]),
+    })
+  }
+  const before = await Promise.all(students.map(({ id }) => left(id)))
+
+  await page.reload()
+  await screen.getByText('扣卡结账').tap()
+  for (const { name } of students) await screen.locator('.member', { hasText: name }).first().tap()
+  await button('批量扣卡（2位）').tap()
+  const item = screen.locator('.item', { hasText: lesson!.name }).first()
+  await item.getByLabel('增加').tap()
+  await item.getByLabel('增加').tap()
+  await button('确定').tap()
+  await screen.getByText('点击选择业绩员工').tap()
+  await screen.getByText('苏晴').tap()
+  await button('确定').tap()
+  await screen.getByText(/苏晴 :\d/).waitFor()
+
+  await page.route('**/MultiConsume/timesCard', async route => void (await route.fetch(), await route.abort()), { times: 1 })
+  await button('确定').tap()
+  await page.getByText('网络错误，请检查网络').waitFor()
+  // Nobody can change now what may have been booked.
+  expect(await screen.locator('[inert]').count()).toBe(1)
+  await button('确定').tap()
+  await page.getByText('操作成功').waitFor()
+  await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
+  expect(await Promise.all(students.map(({ id }) => left(id)))).toEqual(before.map(count => count - 2))
+})

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { person } from './person'
+
+const { screen, page, signIn, ask } = await person()
+const paper = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=', 'base64')
+
+test('applies for a payment account of her own, with every paper that is asked for', async () => {
+  await signIn()
+  await screen.getByText('系统设置').tap()
+  await screen.getByText('支付开户').tap()
+  await screen.getByText('个人', { exact: true }).tap()
+  await screen.getByPlaceholder('请输入经营名称').fill('芳芳美甲')
+  await screen.getByRole('button', { name: '确定' }).tap()
+  await screen.getByText('请选择商户类型').waitFor()
+
+  await screen.getByPlaceholder('选择', { exact: true }).tap()
+  await screen.getByRole('button', { name: '确认' }).tap()
+  await screen.getByPlaceholder('请输入主营业务').fill('美甲服务')
+  await screen.getByPlaceholder('请选择所在区域').tap()
+  await screen.getByRole('button', { name: '确认' }).tap()
+  await screen.getByPlaceholder('请输入详细地址').fill('东华门街道100号一楼')
+  await screen.getByPlaceholder('请输入负责人姓名').fill('王芳')
+  await screen.getByPlaceholder('请输入负责人手机号').fill('13912345678')
+  await screen.getByPlaceholder('请输入负责人证件号码').fill('33010219900101123X')
+  await screen.getByPlaceholder('请选择开始日期').tap()
+  await screen.locator('.confirm').tap()
+  await screen.getByText('长期').tap()
+  await screen.getByPlaceholder('请输入银行卡号').fill('6222021202012345678')
+  await screen.getByPlaceholder('请选择开户行').tap()
+  await screen.getByPlaceholder('请输入开户行名称查询').fill('招商银行北京')
+  await screen.getByText('招商银行北京东城区支行').tap()
+
+  await screen.getByRole('button', { name: '确定' }).tap()
+  await page.getByText('请上传身份证人像面').waitFor()
+  for (const name of await screen.locator('figcaption').allTextContents()) {
+    if (/协议-[23]/.test(name)) continue
+    const chooser = page.waitForEvent('filechooser')
+    await screen.getByLabel(`上传${name.trim()}`).tap()
+    await (await chooser).setFiles({ name: 'paper.png', mimeType: 'image/png', buffer: paper })
+    await screen.getByLabel(`查看${name.trim()}`).waitFor()
+  }
+  await screen.getByRole('button', { name: '确定' }).tap()
+  await screen.getByText('提现账号').waitFor()
+  await screen.getByText('支付开户').tap()
+  await screen.getByText('正在审核中').waitFor()
+  expect((await ask('/mch/info'))?.images).toHaveLength(8)
+})

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { person } from './person'
+
+const { screen, page, signIn, ask, url, sandboxKey } = await person()
+
+test('withdraws from the online balance to WeChat, and reads why it was refused', async () => {
+  await signIn()
+  await page.locator('.tab-bar').getByText('我的').tap()
+  await screen.getByText('账户余额').tap()
+  await screen.getByText('去提现').tap()
+  await screen.getByLabel('提现金额').fill('60.555')
+  await screen.getByText('微信', { exact: true }).tap()
+  await screen.getByText('提现账户').waitFor()
+  await screen.getByRole('button', { name: '确认提现' }).tap()
+  await screen.getByText('提现中：￥60.55').waitFor()
+  const { money, drawing_money, total } = await ask('/store/money/log/total')
+  expect([drawing_money, (Number(money) + 60.55).toFixed(2)]).toEqual(['60.55', total])
+
+  const headers = { 'sandbox-key': sandboxKey, 'content-type': 'application/json' }
+  const { list } = (await (await fetch(`${url}/sandbox/reviews`, { headers })).json()) as { list: { id: string }[] }
+  const body = JSON.stringify({ status: 'refused', reason: '账户姓名不符' })
+  await fetch(`${url}/sandbox/review/${list[0]!.id}`, { method: 'POST', headers, body })
+  await screen.getByText('去提现').tap()
+  await screen.getByText('提现记录').tap()
+  await screen.locator('.entry', { hasText: '账户姓名不符' }).getByText('+60.55').waitFor()
+})

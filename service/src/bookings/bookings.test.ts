@@ -1,0 +1,270 @@
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { jobs } from '../areas'
+import { sandbox_charge, sandbox_message } from '../platform/outside/schema'
+import { runJobs } from '../platform/schedule'
+import { testShop } from '../platform/testing'
+import { audit } from '../sales/settle/audit'
+
+const shop = await testShop()
+// A Friday.
+shop.setTime('2027-01-01T08:00:00')
+
+const hours = { key: 'subscribe' as const, work_start: '09:00', work_end: '12:00', interval: 30, latest_hours: '0', ahead_day: 30 }
+const labels = ['9:00-9:30', '9:30-10:00', '10:00-10:30', '10:30-11:00', '11:00-11:30', '11:30-12:00']
+const set = (fields: object = {}) =>
+  shop.call('/setting/post', { ...hours, time_slot: JSON.stringify(labels), max_num: '', time_slot_type: '', ...fields })
+
+const service = async (name: string, duration: number) => {
+  await shop.call('/product/post', { type: 2, name, price: '100', duration })
+  return (await shop.call('/product', { name })).list[0]!.id
+}
+const employee = async (name: string) => {
+  if (!(await shop.call('/job')).list.length) await shop.call('/job/post', { name: '美容师' })
+  await shop.call('/staff/post', { name, mobile: '1', job_id: (await shop.call('/job')).list[0]!.id })
+  return (await shop.call('/staff/all')).all.at(-1)!.id
+}
+const [cut, dye, spa] = [await service('剪发', 30), await service('染发', 90), await service('水疗', 60)]
+const [su, he, fang] = [await employee('苏晴'), await employee('何雨桐'), await employee('方小满')]
+await shop.call('/product/subscribe', { ids: JSON.stringify([cut, dye]) })
+await set()
+
+const body = (time: string, staff_id = su, services: number[] = [cut]) => ({
+  id: '',
+  people: '王女士',
+  mobile: '13900000001',
+  arrival_time: `2027-01-02 ${time}`,
+  products: JSON.stringify(services.map(product_id => ({ product_id, number: 1 }))),
+  staffs: JSON.stringify([{ staff_id }]),
+})
+const book = async (...booking: Parameters<typeof body>) => (await shop.reply('/subscribe/post', body(...booking))).msg
+const free = async (sent: object = {}) =>
+  ((await shop.call('/subscribe/get', { date: '2027-01-02', staff_id: su, ...sent })) ?? [])
+    .filter(slot => slot.free)
+    .map(({ time }) => time.split('-')[0])
+const list = async () =>
+  ((await shop.call('/subscribe/lists', { type: 'list' })) as { list: { id: number; status: number; arrival_date: string }[] }).list
+const last = async () => (await list()).toSorted((a, b) => b.id - a.id)[0]!
+
+test('what was typed in the settings comes back as it was, and what cannot be is refused', async () => {
+  expect(await (await shop.branch()).call('/setting', { key: 'subscribe' })).toEqual({ setting: [] })
+  const { setting } = await shop.call('/setting', { key: 'subscribe' })
+  expect(setting).toMatchObject({ latest_hours: '0', max_num: '', interval: '30', time_slot: JSON.stringify(labels) })
+  for (const [fields, msg] of [
+    [{ interval: 4 }, '预约间隔时间不能小于5分钟'],
+    [{ work_end: '09:00' }, '最晚时间不可小于等于最早时间'],
+    [{ latest_hours: '' }, '请输入最晚提前预约时间'],
+    [{ ahead_day: 0 }, '提前预约时间不能小于0'],
+    // None of the ticked slots exists any more.
+    [{ interval: 25, work_start: '09:10' }, '最少选择一项可预约时间段'],
+  ] as const)
+    expect(await shop.reply('/setting/post', { key: 'subscribe', ...fields })).toMatchObject({ code: -1, msg })
+})
+
+test('of two who want the last free slot, one gets it', async () => {
+  expect((await Promise.all([book('9:00'), book('9:00')])).toSorted()).toEqual(['', '该时间段已约满'])
+  expect(await free()).toEqual(['9:30', '10:00', '10:30', '11:00', '11:30'])
+  await set({ max_num: '2' })
+  expect([await book('9:00'), await book('9:00')]).toEqual(['', '该时间段已约满'])
+  await set()
+  // The day is cut anew: what is taken stays so.
+  await set({ interval: 60, time_slot: '["9:00-10:00","10:00-11:00"]' })
+  expect(await free()).toEqual(['10:00'])
+  await set()
+
+  expect(await free({ date: '2027-02-01' })).toEqual([])
+  for (const [time, msg] of [
+    ['2027-01-02 9:10', '该时间段不可预约，请重新选择'],
+    ['2027-02-01 9:00', '该时间段不可预约，请重新选择'],
+    ['', '请选择正确的到店时间'],
+  ])
+    expect(await shop.reply('/subscribe/post', { ...body(''), arrival_time: time })).toMatchObject({ msg })
+})
+
+test('where services take their time, a booking has to fit before the next one', async () => {
+  await set({ time_slot_type: '1', multi_product: '1' })
+  expect(await book('10:30', he, [cut])).toBe('')
+  const products = JSON.stringify([{ product_id: cut, number: 2 }])
+  expect(await free({ staff_id: he, products })).toEqual(['9:00', '9:30', '11:00', '11:30'])
+  expect(await book('9:30', he, [cut, dye])).toBe('该时间段已约满')
+  expect(await book('11:00', he, [cut, dye])).toBe('')
+  const { id } = await last()
+  // It does not stand in its own way, and needs as long as before.
+  expect(await free({ staff_id: he, id })).toEqual(['11:00', '11:30'])
+  await set()
+})
+
+test('who is offered does all of the services, and so does who is booked', async () => {
+  await set({ multi_product: '1' })
+  const names = async (product_id?: string) => (await shop.call('/subscribe/staffs', { product_id })).map(({ name }) => name)
+  await shop.call('/staff/subscribeProduct', { staff_id: he, subscribe_all_product: 0, subscribe_product: String(cut) })
+  await shop.call('/staff/subscribeProduct', { staff_id: fang, subscribe_all_product: 0 })
+  expect([await names(), await names(`${cut}`), await names(`${cut},${dye}`)]).toEqual([
+    ['苏晴', '何雨桐', '方小满'],
+    ['苏晴', '何雨桐'],
+    ['苏晴'],
+  ])
+  expect([await book('9:00', he, [cut, dye]), await book('9:00', su, [spa])]).toEqual([
+    '该员工不可预约所选服务',
+    '该项目已不可预约，请重新选择',
+  ])
+  await set({ multi_product: '0' })
+  expect(await book('10:00', su, [cut, dye])).toBe('一次只能预约一个项目')
+
+  await shop.call('/staff/subscribe/del', { id: fang })
+  const staff = async (is_subscribe: 0 | 1) =>
+    (await shop.call('/staff', { is_subscribe })).list.map(({ name, staff_product }) => [name, staff_product.length])
+  expect([await staff(0), await staff(1)]).toEqual([
+    [['方小满', 0]],
+    [
+      ['苏晴', 0],
+      ['何雨桐', 1],
+    ],
+  ])
+  const services = async (is_subscribe: 0 | 1) => (await shop.call('/product', { type: 2, is_subscribe })).total
+  expect([await services(0), await services(1)]).toEqual([3, 2])
+})
+
+test('a booking is moved and nothing else, until the customer has come or cancelled', async () => {
+  shop.setTime('2027-01-02T09:20:00')
+  await set({ latest_hours: '60' })
+  expect(await book('10:00')).toBe('该时间段已过，不可预约')
+  await set({ latest_hours: '40' })
+  expect(await book('10:00')).toBe('')
+  const { id } = await last()
+  const moves = (time: string) => shop.reply('/subscribe/post', { ...body(time, he, [dye]), people: '别人', id })
+  // How early it must be holds for new ones only.
+  expect([(await moves('9:00')).msg, (await moves('9:30')).msg]).toEqual(['该时间段已过，不可预约', ''])
+  const info = async () => (await shop.call('/subscribe/info', { id })).subscribe[0]!
+  expect(await info()).toMatchObject({
+    people: '王女士',
+    arrival_date: '2027-01-02 09:30',
+    staffs: [{ staff_id: su }],
+    products: [{ product_id: cut }],
+  })
+
+  shop.setTime('2027-01-02T10:00:00')
+  await runJobs(
+    shop.service,
+    jobs.filter(({ name }) => name === 'bookings'),
+  )
+  expect((await info()).status).toBe(4)
+  await moves('11:00')
+  expect((await info()).status).toBe(1)
+
+  const desk = await shop.operator()
+  expect(await desk.reply('/subscribe/post', body('11:30'))).toMatchObject({ msg: '您无此权限' })
+  expect(await desk.reply('/subscribe/status', { id, status: 3 })).toMatchObject({ msg: '您无此权限' })
+  expect((await desk.call('/subscribe/info', { id })).subscribe[0]!.mobile).toBe('139****0001')
+  await desk.call('/subscribe/status', { id, status: 2 })
+  expect(await shop.reply('/subscribe/status', { id, status: 3 })).toMatchObject({ msg: '该预约已到店或已取消' })
+  expect(await moves('11:30')).toMatchObject({ msg: '已到店或已取消的预约不能修改时间' })
+  const stranger = await shop.stranger()
+  expect((await stranger.call('/subscribe/info', { id })).subscribe).toEqual([])
+  expect(await stranger.reply('/subscribe/status', { id, status: 2 })).toMatchObject({ msg: '数据不存在' })
+})
+
+test('the list begins with the next to come; the board has a place for every booking', async () => {
+  expect((await list()).map(({ arrival_date, status }) => [arrival_date.slice(11), status])).toEqual([
+    ['10:30', 1],
+    ['11:00', 1],
+    ['11:00', 2],
+    ['09:00', 4],
+    ['09:00', 4],
+  ])
+  const waiting = { subscribe: 2, subscribe_today: 2 }
+  expect(await shop.call('/subscribe')).toEqual(waiting)
+  expect((await shop.call('/store/info')).subscribe).toBe(2)
+
+  // He cannot be booked any more, and neither can the time from 9 to 10.
+  await shop.call('/staff/subscribe/del', { id: he })
+  await set({ work_start: '10:00', time_slot: JSON.stringify(labels.slice(2)) })
+  const board = (await shop.call('/subscribe/lists', { type: 'panel', date: '2027-01-02' })) as {
+    name: string
+    datetime: { time: string; subscribe: object[] }[]
+  }[]
+  expect(
+    board.map(({ name, datetime }) => [
+      name,
+      datetime.map(({ time, subscribe }) => `${time.split('-')[0]} ${subscribe.length}`).join(', '),
+    ]),
+  ).toEqual([
+    ['苏晴', '9:00 2, 10:00 0, 10:30 0, 11:00 1, 11:30 0'],
+    ['何雨桐', '9:00 0, 10:00 0, 10:30 1, 11:00 1, 11:30 1'],
+  ])
+})
+
+test('customers book for themselves; a deposit holds their time, and goes back when the shop cancels', async () => {
+  const db = shop.service.db
+  await shop.call('/setJPushId', { jpush_id: 'till' })
+  const self = async (time: string, mobile = '13900000009') => {
+    const { list } = (await shop.http.inject({ url: '/sandbox/acts', headers: { 'sandbox-key': 'test' } })).json()
+    const place = list.findIndex(({ what }: { what: string }) => what === '自助预约')
+    const sent = { people: '李女士', mobile, service: '剪发', staff: '苏晴', time: `2027-01-03 ${time}`, remark: '' }
+    return (
+      await shop.http.inject({
+        method: 'POST',
+        url: `/sandbox/act/${place}`,
+        headers: { 'sandbox-key': 'test' },
+        payload: { store: shop.store, sent },
+      })
+    ).json().msg
+  }
+  const pushes = () => db.select({ text: sandbox_message.text }).from(sandbox_message)
+  await set({ consumer_subscribe: '0' })
+  expect(await self('9:00')).toBe('门店未开放自助预约')
+  await set({ consumer_subscribe: '1' })
+  expect(await self('9:00')).toBe('')
+  await expect.poll(pushes).toEqual([{ text: '李女士预约了01-03 09:00到店' }])
+
+  await set({ consumer_subscribe: '1', pay_type: '1' })
+  await shop.call('/subscribe/setDeposit', { products: JSON.stringify([{ product_id: cut, deposit: '20' }]) })
+  const before = (await list()).length
+  expect([await self('9:30'), await self('9:30')]).toEqual(['', '该时间段已约满'])
+  expect((await list()).length).toBe(before)
+  const charges = () => db.select().from(sandbox_charge)
+  await expect.poll(charges).toMatchObject([{ amount: '20.00', status: 'waiting' }])
+  const [charge] = await charges()
+  await shop.http.inject({
+    method: 'POST',
+    url: `/sandbox/charge/${charge!.id}`,
+    headers: { 'sandbox-key': 'test' },
+    payload: { status: 'paid' },
+  })
+  await expect.poll(async () => (await pushes()).length).toBe(2)
+  const balance = async () => (await shop.call('/store/money/log', {})).data.map(({ type, status, value }) => [type, status, value])
+  expect(await balance()).toEqual([[1, 1, '20.00']])
+
+  const { id } = await last()
+  expect((await shop.reply('/subscribe/status', { id, status: 3 })).msg).toBe('预约已取消，定金20.00元将退回顾客')
+  await runJobs(
+    shop.service,
+    jobs.filter(({ name }) => name === 'in-app payments'),
+  )
+  expect(await charges()).toMatchObject([{ status: 'returned' }])
+  expect(await balance()).toEqual([[1, 2, '20.00']])
+  expect(await self('9:30')).toBe('')
+
+  // Nobody pays this time.
+  shop.setTime('2027-01-02T11:00:00')
+  await runJobs(
+    shop.service,
+    jobs.filter(({ name }) => name === 'bookings'),
+  )
+  expect(await free({ date: '2027-01-03' })).toContain('9:30')
+  const late = (await charges()).find(({ status }) => status === 'waiting')!
+  await shop.http.inject({
+    method: 'POST',
+    url: `/sandbox/charge/${late.id}`,
+    headers: { 'sandbox-key': 'test' },
+    payload: { status: 'paid' },
+  })
+  await runJobs(
+    shop.service,
+    jobs.filter(({ name }) => name === 'in-app payments'),
+  )
+  expect(await db.select({ status: sandbox_charge.status }).from(sandbox_charge).where(eq(sandbox_charge.id, late.id))).toEqual([
+    { status: 'returned' },
+  ])
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})

@@ -1,0 +1,175 @@
+// Making a booking, moving it, and what becomes of it.
+import { BookingStatus, type BookedService, type BookingCalls, type BookingPostBody } from '@velmora/contract/bookings/bookings'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, inArray, lt, lte } from 'drizzle-orm'
+import { z } from 'zod'
+import { readMember } from '../members/profile/record'
+import { transact, type Tx } from '../platform/database/database'
+import { calls, type Read } from '../platform/http/calls'
+import { count, day, id, json, lines, maybe, moment, page, text, wrongNumber } from '../platform/input'
+import type { Job } from '../platform/schedule'
+import { need, refuse, unknown, type Books, type Shop } from '../platform/shop'
+import { returnDeposit } from './deposits'
+import { bookingCounts, bookingInfo, bookingLists } from './lists'
+import { bookableServices, idsOf, joinedIds, staffFor } from './offers'
+import { booking_product, booking_staff, bookings, unpaid } from './schema'
+import { bookingSettings } from './settings'
+import { slotsOf, takeSlot } from './slots'
+
+type Form = Read<BookingPostBody>
+
+interface NewBooking {
+  users_id: Id | null
+  people: string
+  mobile: string
+  remark: string
+  arrival_time: string
+  products: BookedService[]
+  staffs: Id[]
+}
+
+const { waiting, arrived, cancelled, missed } = BookingStatus
+/** Whoever is waited for, or did not come in time, may still come, cancel or get another time. */
+const open = inArray(bookings.status, [waiting, missed])
+
+/** Books a free slot; with a deposit it is only held until that has been paid. */
+export async function book(shop: Pick<Books, 'tx' | 'store' | 'now'>, booking: NewBooking, deposit: Money = '0') {
+  const { arrival_time, products, staffs, ...visitor } = booking
+  const { tx, store: store_id, now } = shop
+  const { latest_hours, multi_product } = await bookingSettings(shop)
+  const services = products.map(({ product_id }) => product_id)
+  if (multi_product !== '1' && services.length > 1) refuse('一次只能预约一个项目')
+  if ((await bookableServices(shop, services)).length < new Set(services).size) refuse('该项目已不可预约，请重新选择')
+  const able = await staffFor(shop, services)
+  if (!staffs.every(one => able.some(({ id }) => id === one))) refuse('该员工不可预约所选服务')
+
+  const time = await takeSlot(shop, { arrival_time, staffs, products }, Number(latest_hours))
+  const [made] = await tx
+    .insert(bookings)
+    .values({ ...visitor, ...time, store_id, deposit, status: Number(deposit) ? unpaid : waiting, created_at: now() })
+    .returning({ id: bookings.id })
+  const { id: booking_id } = made!
+  await tx.insert(booking_product).values(products.map(service => ({ ...service, booking_id })))
+  await tx.insert(booking_staff).values(staffs.map(staff_id => ({ staff_id, booking_id })))
+  return booking_id
+}
+
+async function saveBooking(shop: Shop, { id, users_id, people = '', mobile = '', remark = '', products, staffs, arrival_time }: Form) {
+  if (id) return moveBooking(shop, id, arrival_time)
+  need(shop, 'addReservation')
+  if (!products?.length) refuse('请选择服务')
+  if (!staffs?.length) refuse('请选择服务员工')
+  if (!people) refuse('请输入到店人')
+  if (users_id) await readMember(shop, users_id)
+  const who = { users_id: users_id || null, people, mobile, remark }
+  await book(shop, { ...who, arrival_time, products, staffs: staffs.map(({ staff_id }) => staff_id) })
+  return null
+}
+
+/** Whatever else was posted stays as it is. */
+async function moveBooking(shop: Shop, id: Id, arrival_time: string) {
+  const [booking] = await shop.tx
+    .select()
+    .from(bookings)
+    .where(and(eq(bookings.id, id), eq(bookings.store_id, shop.store)))
+    .for('update')
+  if (!booking || booking.status === unpaid) refuse(unknown)
+  if (booking.status === arrived || booking.status === cancelled) refuse('已到店或已取消的预约不能修改时间')
+  const time = await takeSlot(shop, { id, arrival_time, ...(await linesOf(shop, id)) })
+  await shop.tx
+    .update(bookings)
+    .set({ ...time, status: waiting })
+    .where(eq(bookings.id, id))
+  return null
+}
+
+async function linesOf({ tx }: Shop, id: Id) {
+  const staff = await tx.select().from(booking_staff).where(eq(booking_staff.booking_id, id))
+  const products = await tx.select().from(booking_product).where(eq(booking_product.booking_id, id))
+  return { staffs: staff.map(({ staff_id }) => staff_id), products }
+}
+
+async function freeSlots(
+  shop: Shop,
+  { date, staff_id, products = [], id }: { date: string; staff_id: Id; products?: BookedService[]; id?: Id },
+) {
+  const moved = id && (await shop.tx.$count(bookings, and(eq(bookings.id, id), eq(bookings.store_id, shop.store))))
+  const services = moved ? (await linesOf(shop, id)).products : products
+  const slots = await slotsOf(shop, { date, staffs: [staff_id], products: services, id })
+  return slots && slots.map(({ time, free }) => ({ time, free }))
+}
+
+/** The customer has arrived, or does not come. */
+export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 | 3 }) {
+  if (status === cancelled) need(shop, 'cancelReservation')
+  const own = and(eq(bookings.id, id), eq(bookings.store_id, shop.store))
+  const [changed] = await shop.tx
+    .update(bookings)
+    .set({ status, [status === arrived ? 'real_arrival_time' : 'cancel_time']: shop.now() })
+    .where(and(own, open))
+    .returning()
+  if (!changed) refuse((await shop.tx.$count(bookings, own)) ? '该预约已到店或已取消' : unknown)
+  const deposit = status === cancelled ? changed.deposit : '0.00'
+  if (Number(deposit)) await returnDeposit(shop, id)
+  return { status, deposit }
+}
+
+const hold = 15 * 60_000
+
+/** Marks those whose time has passed without them, and lets go of times that nobody has paid for. */
+export async function endBookings(tx: Tx, now: Date) {
+  await tx
+    .update(bookings)
+    .set({ status: missed })
+    .where(and(eq(bookings.status, waiting), lte(bookings.end_at, now)))
+  await tx.delete(bookings).where(and(eq(bookings.status, unpaid), lt(bookings.created_at, new Date(now.getTime() - hold))))
+}
+
+export const watchBookings: Job = {
+  name: 'bookings',
+  every: 'minute',
+  run: ({ db, now }) => transact(db, tx => endBookings(tx, now())),
+}
+
+const services = json(
+  lines(z.object({ product_id: id, number: count.pipe(z.number().min(1, wrongNumber).max(99, wrongNumber)) })),
+  [],
+).optional()
+const arrival = moment.pipe(z.string('请选择正确的到店时间'))
+
+export default calls<BookingCalls>({
+  '/subscribe': { run: bookingCounts },
+  '/subscribe/lists': {
+    input: z.object({ ...page, type: z.literal(['list', 'panel']), date: maybe(day.pipe(z.string())) }),
+    run: bookingLists,
+  },
+  '/subscribe/info': {
+    input: z.object({ id: joinedIds }),
+    run: async (shop, { id }) => ({ subscribe: await bookingInfo(shop, idsOf(id)) }),
+  },
+  '/subscribe/get': {
+    input: z.object({ date: day.pipe(z.string()), staff_id: id, products: services, id: maybe(id) }),
+    run: freeSlots,
+  },
+  '/subscribe/post': {
+    writes: true,
+    input: z.object({
+      id: maybe(id),
+      users_id: maybe(id),
+      people: text(50).optional(),
+      mobile: text(11).optional(),
+      remark: text(100_000).optional(),
+      arrival_time: arrival,
+      products: services,
+      staffs: json(lines(z.object({ staff_id: id }), 20), []).optional(),
+    }),
+    run: saveBooking,
+  },
+  '/subscribe/status': {
+    writes: true,
+    done: ({ status, deposit }) =>
+      status === arrived ? '已确认到店' : Number(deposit) ? `预约已取消，定金${deposit}元将退回顾客` : '预约已取消',
+    input: z.object({ id, status: z.coerce.number().pipe(z.literal([2, 3])) }),
+    run: setStatus,
+  },
+})

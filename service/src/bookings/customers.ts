@@ -1,0 +1,80 @@
+// Customers book for themselves, outside this app.
+import { and, eq, isNull, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { onSale } from '../items/catalogue'
+import { product } from '../items/schema'
+import { users, users_card } from '../members/schema'
+import { isVisible } from '../platform/database/visible'
+import { mobile, moment, text } from '../platform/input'
+import { act, type Outsider } from '../platform/outside/acts'
+import { refuse } from '../platform/shop'
+import { staff } from '../staff/schema'
+import { book } from './bookings'
+import { announce, payDeposit } from './deposits'
+import { bookableServices } from './offers'
+import { bookingSettings } from './settings'
+
+export const selfBooking = act({
+  who: '顾客',
+  what: '自助预约',
+  fields: {
+    people: '姓名',
+    mobile: '手机号',
+    service: '项目名称',
+    staff: '员工姓名',
+    time: '到店时间，如 2027-01-31 9:00',
+    remark: '备注',
+  },
+  input: z.object({
+    people: text(50, 1, '请输入到店人'),
+    mobile,
+    service: text(100, 1, '请选择服务'),
+    staff: text(30, 1, '请选择服务员工'),
+    time: moment.pipe(z.string('请选择正确的到店时间')),
+    remark: text(500),
+  }),
+  async run(outsider, { service, staff: name, time: arrival_time, ...visitor }) {
+    const { consumer_subscribe, pay_type } = await bookingSettings(outsider)
+    if (consumer_subscribe !== '1') refuse('门店未开放自助预约')
+    const { tx, store } = outsider
+    const named = await tx
+      .select({ id: product.id })
+      .from(product)
+      .where(and(eq(product.name, service), await onSale(outsider)))
+    const ids = named.map(({ id }) => id)
+    const [chosen] = await bookableServices(outsider, ids)
+    if (!chosen) refuse('没有该项目，或不可预约')
+    const [person] = await tx
+      .select({ id: staff.id })
+      .from(staff)
+      .where(and(eq(staff.store_id, store), eq(staff.name, name), isNull(staff.deleted_at)))
+    if (!person) refuse('没有该员工')
+
+    const member = await memberWith(outsider, visitor.mobile)
+    const deposit = pay_type === '1' && !member?.holds ? chosen.deposit : '0.00'
+    const booking = {
+      ...visitor,
+      users_id: member?.id ?? null,
+      arrival_time,
+      products: [{ product_id: chosen.id, number: 1 }],
+      staffs: [person.id],
+    }
+    const id = await book(outsider, booking, deposit)
+    if (!Number(deposit)) return announce(outsider, id)
+    await payDeposit(outsider, { id, money: deposit, title: '预约定金' })
+    return { 请在下方支付定金: deposit }
+  },
+})
+
+/** A member is known by his number. Who holds a card of the store's is trusted to come. */
+async function memberWith({ tx, store }: Outsider, mobile: string) {
+  const [member] = await tx
+    .select({
+      id: users.id,
+      holds: sql<boolean>`exists (select from ${users_card} where users_id = ${users.id} and deleted_at is null)`,
+    })
+    .from(users)
+    .where(and(eq(users.mobile, mobile), isNull(users.deleted_at), isVisible({ tx, store }, 'users', users.store_id)))
+    .limit(1)
+  return member
+}

@@ -1,0 +1,43 @@
+// What a store has with the platform: always the sum of what came in less what it withdrew.
+import type { MoneyLogTotals } from '@velmora/contract/finance/online-balance'
+import type { Flag, Money } from '@velmora/contract/wire'
+import { and, eq, isNotNull, sql } from 'drizzle-orm'
+import { invite } from '../home/schema'
+import { asMoney, sum } from '../platform/money'
+import type { Shop } from '../platform/shop'
+import { OnlineStatus } from './online-ledger'
+import { online_ledger, withdrawal } from './schema'
+
+/** What was paid out, and what waits for it: a refused withdrawal never left the account. */
+async function withdrawn({ tx, store }: Shop, from: Flag) {
+  const part = (status: number) => sql<Money>`coalesce(sum(${withdrawal.money}) filter (where ${withdrawal.status} = ${status}), 0.00)`
+  const [row] = await tx
+    .select({ paid: part(1), drawing: part(0) })
+    .from(withdrawal)
+    .where(and(eq(withdrawal.store_id, store), eq(withdrawal.invite, from)))
+  return row!
+}
+
+export async function onlineBalance(shop: Shop): Promise<MoneyLogTotals> {
+  const { tx, store } = shop
+  const part = (status: number) =>
+    sql<Money>`coalesce(sum(${online_ledger.value} - ${online_ledger.commission}) filter (where ${online_ledger.status} = ${status}), 0.00)`
+  const [came] = await tx
+    .select({ done: part(OnlineStatus.done), open: part(OnlineStatus.open) })
+    .from(online_ledger)
+    .where(eq(online_ledger.store_id, store))
+  const { done, open: frozen } = came!
+  const { paid, drawing } = await withdrawn(shop, 0)
+  const money = asMoney(sum([done, `-${paid}`, `-${drawing}`]))
+  return { money, drawing_money: drawing, frozen, total: asMoney(sum([money, drawing, frozen])) }
+}
+
+/** What is left of the reward for bringing other merchants. */
+export async function inviteBalance(shop: Shop): Promise<Money> {
+  const [earned] = await shop.tx
+    .select({ money: sql<Money>`coalesce(sum(${invite.bonus}), 0.00)` })
+    .from(invite)
+    .where(and(eq(invite.store_id, shop.store), isNotNull(invite.successful)))
+  const { paid, drawing } = await withdrawn(shop, 1)
+  return asMoney(sum([earned!.money, `-${paid}`, `-${drawing}`]))
+}

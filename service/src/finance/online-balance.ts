@@ -1,0 +1,34 @@
+// The online balance, and the payments that make it up.
+import type { LedgerPage, MoneyLogRow, OnlineBalanceCalls } from '@velmora/contract/finance/online-balance'
+import { desc, eq } from 'drizzle-orm'
+import { z } from 'zod'
+import { pageOf } from '../platform/database/lists'
+import { timeText } from '../platform/dates'
+import { calls } from '../platform/http/calls'
+import { page } from '../platform/input'
+import type { Shop } from '../platform/shop'
+import { onlineBalance } from './balances'
+import { online_ledger } from './schema'
+
+async function moneyLog({ tx, store }: Shop, sent: { page: number; limit: number }): Promise<LedgerPage<MoneyLogRow>> {
+  const own = eq(online_ledger.store_id, store)
+  const rows = tx.select().from(online_ledger).where(own).$dynamic()
+  const { list, ...paging } = await pageOf(rows, tx.$count(online_ledger, own), [desc(online_ledger.id)], sent)
+  return {
+    ...paging,
+    data: list.map(({ id, status, type, order_type, order_status, created_at, value, commission }) => ({
+      id,
+      status,
+      type,
+      order: order_type === null ? null : { type: order_type, order_status: order_status ?? 0 },
+      created_at: timeText(created_at),
+      value,
+      commission,
+    })),
+  }
+}
+
+export default calls<OnlineBalanceCalls>({
+  '/store/money/log/total': { admin: true, run: onlineBalance },
+  '/store/money/log': { admin: true, input: z.object(page), run: moneyLog },
+})

@@ -1,0 +1,69 @@
+// What others decide: whether a store's money is paid out, its own account opened, its phone credit delivered.
+// Their word comes as a notice, late or twice, or not at all, and then it is asked for.
+import type { Id } from '@velmora/contract/wire'
+import { asc, eq, isNull } from 'drizzle-orm'
+import { transact } from '../database/database'
+import type { Service } from '../http/http'
+import { logError } from '../log'
+import type { Job } from '../schedule'
+import type { Books } from '../shop'
+import type { Verdict } from './index'
+import { review } from './schema'
+
+/** Hears of every change: that it has been taken up ("waiting"), too. */
+type Decide = (books: Books, source_id: Id, verdict: Verdict) => Promise<unknown>
+
+const deciders = new Map<string, Decide>()
+
+const referenceOf = (id: Id) => `review-${id}`
+
+/**
+ * Lets others decide on something.
+ *
+ *   const reviewPayout = decidedOutside('提现', (books, id, { status, reason }) => endWithdrawal(…))
+ *   await reviewPayout(shop, id, '￥300.00 到工商银行 …')   // in the transaction that asks for it
+ */
+export function decidedOutside(kind: string, decide: Decide) {
+  deciders.set(kind, decide)
+  return async ({ tx, store, now }: Books, source_id: Id, text: string) => {
+    await tx.insert(review).values({ store_id: store, kind, source_id, text, created_at: now() })
+  }
+}
+
+/** Somebody outside says that something has happened: what, he is asked. */
+export async function noticeReview(service: Service, reference: string) {
+  const id = Number(reference.replace('review-', ''))
+  if (id) await learn(service, id)
+}
+
+async function learn({ db, outside, now }: Service, id: Id) {
+  const verdict = await outside.review.verdict(referenceOf(id))
+  await transact(db, async tx => {
+    const [row] = await tx.select().from(review).where(eq(review.id, id)).for('update')
+    if (!row || row.done_at || row.status === verdict.status) return
+    const { store_id: store, kind, source_id } = row
+    const over = verdict.status === 'approved' || verdict.status === 'refused'
+    await tx
+      .update(review)
+      .set({ status: verdict.status, done_at: over ? now() : null })
+      .where(eq(review.id, id))
+    await deciders.get(kind)!({ tx, store, now, admin: { id: null } }, source_id, verdict)
+  })
+}
+
+/** Hands over what is new, and asks for what no notice told. */
+export const followReviews: Job = {
+  name: 'reviews',
+  every: 'minute',
+  async run(service) {
+    const open = await service.db.select().from(review).where(isNull(review.done_at)).orderBy(asc(review.id))
+    for (const { id, status, kind, text } of open) {
+      try {
+        if (status === 'new') await service.outside.review.submit(referenceOf(id), kind, text)
+        await learn(service, id)
+      } catch (error) {
+        logError(`review ${id}`, error)
+      }
+    }
+  },
+}
