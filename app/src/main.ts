@@ -14,7 +14,7 @@ import { auora, setPushBadge } from './platform/phone/push'
 import { checkUpdate } from './platform/phone/update'
 import { openLink, relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
-import { guardSecondTaps, spaced } from './platform/taps'
+import { guardScreens, spaced } from './platform/taps'
 // Most begin there, so it comes with the start.
 import './pages/tabbar/home/index.vue'
 import { pageOf } from './platform/pageFiles'
@@ -41,7 +41,7 @@ declare module 'vue' {
 type Helpers = typeof helpers
 
 followHistory()
-guardSecondTaps()
+guardScreens()
 void launch()
 
 async function launch() {

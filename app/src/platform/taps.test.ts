@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { back, open } from './stack'
-import { guardSecondTaps } from './taps'
+import { guardScreens } from './taps'
 
 const guard = () => document.querySelector<HTMLElement>('.second-tap')
 
 test('a second tap presses nothing of the screen that has come to lie under it, except to go back further', async () => {
-  guardSecondTaps()
+  guardScreens()
   open('/pages/login/login')
   document.body.innerHTML = '<button class="back"></button><button></button>'
   const tap = (place: number) =>

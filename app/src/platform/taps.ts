@@ -11,22 +11,25 @@ export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...a
   }
 }
 
+const guard = document.createElement('div')
+guard.className = 'second-tap'
+let last: PointerEvent | undefined
+let timer = 0
+
 /**
- * Whoever taps again in a hurry means the screen that he has just seen. What comes to lie under his finger cannot be pressed at once.
+ * Whoever taps again in a hurry means what he has just seen: for so many ms, what comes to lie under his finger cannot be pressed.
  * Those who go back several screens mean it.
  */
-export function guardSecondTaps() {
-  const guard = document.createElement('div')
-  guard.className = 'second-tap'
-  let last: PointerEvent | undefined
-  let timer = 0
+export function guardSecondTap(ms = 400) {
+  if (!last || (last.target as Element).closest?.('.back')) return
+  guard.style.left = `${last.clientX - document.body.getBoundingClientRect().left}px`
+  guard.style.top = `${last.clientY}px`
+  document.body.append(guard)
+  clearTimeout(timer)
+  timer = window.setTimeout(() => guard.remove(), ms)
+}
+
+export function guardScreens() {
   addEventListener('pointerdown', tap => (last = tap), true)
-  onStackChange(() => {
-    if (!last || (last.target as Element).closest?.('.back')) return
-    guard.style.left = `${last.clientX - document.body.getBoundingClientRect().left}px`
-    guard.style.top = `${last.clientY}px`
-    document.body.append(guard)
-    clearTimeout(timer)
-    timer = window.setTimeout(() => guard.remove(), 400)
-  })
+  onStackChange(() => guardSecondTap())
 }
