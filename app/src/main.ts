@@ -15,7 +15,7 @@ import { auora, setPushBadge } from './platform/phone/push'
 import { checkUpdate } from './platform/phone/update'
 import { openLink, relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
-import { spaced } from './platform/taps'
+import { guardScreens, spaced } from './platform/taps'
 // Most begin there, so it comes with the start.
 import './pages/tabbar/home/index.vue'
 import { pageOf } from './platform/pageFiles'
@@ -43,6 +43,7 @@ type Helpers = typeof helpers
 
 followHistory()
 mendDecimalPoints()
+guardScreens()
 void launch()
 
 async function launch() {

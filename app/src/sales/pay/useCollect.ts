@@ -10,6 +10,7 @@ import { confirmed, told } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { offer, thisScreen, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import { guardSecondTap } from '@/platform/taps'
 import type { PrintReceipt } from '@/printing/printReceipt'
 import { useScanToCollect } from './scanToCollect'
 
@@ -190,6 +191,8 @@ export function useCollect<Booked>({
   function askForMethod() {
     mark()
     choosing.value = true
+    // Its button comes up where the one was that opened it, and a bill is paid by a tap.
+    guardSecondTap(700)
   }
 
   async function scanAndSettle() {
