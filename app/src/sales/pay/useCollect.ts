@@ -6,7 +6,7 @@ import { ApiResultCode, jsonText, type ApiResponse, type Money, type RefusalReas
 import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
-import { confirmed } from '@/platform/dialogs'
+import { confirmed, told } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { offer, thisScreen, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
@@ -113,6 +113,9 @@ export function useCollect<Booked>({
 
   const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
 
+  /** What the bill came to when it was posted last. */
+  let posted = asMoney(0)
+
   async function post(sent: Promise<Reply<Booked>>) {
     busy.value = true
     const reply = await ask(sent)
@@ -123,6 +126,7 @@ export function useCollect<Booked>({
       scan.forget()
       // What is said next stands where the sheet was.
       await nextTick()
+      if (posted !== asMoney(due())) await told(`刚才提交的账单已按￥${posted}保存成功，之后的改动没有保存，请按此金额收款。`)
       booked(reply.data)
     }
     return reply
@@ -159,7 +163,8 @@ export function useCollect<Booked>({
     if (required.value && !more.use_balance && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
     const isFree = free()
     if (isFree !== true && !(await isFree)) return
-    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: asMoney(due()), ...more }, { key }))
+    posted = asMoney(due())
+    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: posted, ...more }, { key }))
     if (code >= 0) return
     toast(msg)
     goOn(data as Refused)
