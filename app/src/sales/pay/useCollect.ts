@@ -2,7 +2,7 @@ import { PaymentMethodId } from '@velmora/contract/codes'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { BillPayment, ChangedBill } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
-import { ApiResultCode, jsonText, type ApiResponse, type Money, type RefusalReason } from '@velmora/contract/wire'
+import { isLost, jsonText, type ApiResponse, type Money, type RefusalReason } from '@velmora/contract/wire'
 import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
@@ -10,6 +10,7 @@ import { confirmed, told } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { offer, thisScreen, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import { guardSecondTap } from '@/platform/taps'
 import type { PrintReceipt } from '@/printing/printReceipt'
 import { useScanToCollect } from './scanToCollect'
 
@@ -145,7 +146,7 @@ export function useCollect<Booked>({
   function whatNow({ code, msg, data }: ApiResponse<Booked>): boolean {
     if (code >= 0) return false
     const refused = data as Refused
-    if (code !== ApiResultCode.transport && code !== ApiResultCode.broken && !refused?.reason) return true
+    if (!isLost(code) && !refused?.reason) return true
     toast(msg)
     goOn(refused)
     return false
@@ -190,6 +191,8 @@ export function useCollect<Booked>({
   function askForMethod() {
     mark()
     choosing.value = true
+    // Its button comes up where the one was that opened it, and a bill is paid by a tap.
+    guardSecondTap(700)
   }
 
   async function scanAndSettle() {
