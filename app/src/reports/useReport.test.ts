@@ -60,4 +60,10 @@ test('a lost reply is asked for again each second, and in the end why is said; a
   await answer(4, ApiResultCode.refused)
   await vi.advanceTimersByTimeAsync(5000)
   expect([shown(), answers.length]).toEqual([[undefined, `code ${ApiResultCode.refused}`], 5])
+
+  // The rows beside them have come after all.
+  figures.again()
+  await answer(5, 0, 'now')
+  figures.again()
+  expect([shown(), answers.length]).toEqual([['now', ''], 6])
 })
