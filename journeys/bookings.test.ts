@@ -40,6 +40,16 @@ test('books two services for a customer who calls, gives him another time, and n
   await expect.poll(() => screen.locator('.van-cell', { hasText: '预约列表' }).textContent()).toContain(String(subscribe + 1))
 
   await screen.getByText('预约列表').tap()
+  const next = screen.locator('article').first()
+  const before = await next.textContent()
+  await next.tap()
+  await screen.getByText('修改时间').tap()
+  await firstOfNextMonth()
+  await slots.first().tap()
+  await slots.first().waitFor({ state: 'detached' })
+  await screen.getByRole('button', { name: '返回' }).tap()
+  await expect.poll(() => next.textContent()).not.toBe(before)
+
   await screen.getByText('切换看板').tap()
   await screen.getByText('更多').tap()
   await firstOfNextMonth()

@@ -8,13 +8,14 @@ import App from './App.vue'
 import { allMenu, mobile } from './common/permission'
 import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './common/time'
 import { globalComponents } from './components/global'
+import { mendDecimalPoints } from './platform/decimalPoint'
 import { Toast } from './platform/feedback'
 import { followHistory } from './platform/history'
 import { auora, setPushBadge } from './platform/phone/push'
 import { checkUpdate } from './platform/phone/update'
 import { openLink, relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
-import { spaced } from './platform/taps'
+import { guardScreens, spaced } from './platform/taps'
 // Most begin there, so it comes with the start.
 import './pages/tabbar/home/index.vue'
 import { pageOf } from './platform/pageFiles'
@@ -41,6 +42,8 @@ declare module 'vue' {
 type Helpers = typeof helpers
 
 followHistory()
+mendDecimalPoints()
+guardScreens()
 void launch()
 
 async function launch() {

@@ -23,6 +23,9 @@ export const ApiResultCode = {
   transport: -100001,
 } as const
 
+/** Whether nobody knows what became of a call. */
+export const isLost = (code: number) => code === ApiResultCode.transport || code === ApiResultCode.broken
+
 /** Why a call was refused, in `data.reason` with what else the app needs to go on. */
 export type RefusalReason =
   /** The bill costs something else by now. */

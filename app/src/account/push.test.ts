@@ -4,7 +4,10 @@ import { relaunch, topScreen } from '@/platform/stack'
 import { openMessage } from './push'
 
 const order = (status: number, ziti: 0 | 1): PushMessage => ({ event: 'wechat_order', data: { id: 7, status, ziti } })
-const paid = (type: 'card' | 'wechat'): PushMessage => ({ event: 'scanPay', data: { id: 7, type, amount: '1.00' } })
+const paid = (type: 'card' | 'wechat', record_type?: number): PushMessage => ({
+  event: 'scanPay',
+  data: { id: 7, record_type, type, amount: '1.00' },
+})
 
 test.each<[PushMessage, string, object]>([
   [{ event: 'subscribe', data: { id: 7 } }, 'BookingManagement/Appointmentdetails', { id: 7, addType: 1 }],
@@ -12,6 +15,8 @@ test.each<[PushMessage, string, object]>([
   [order(2, 1), 'MicroMall/orderDetails', { id: 7, index: 0, type: 222 }],
   [paid('card'), 'Chainmanagement/buckleCardRecord', { id: 7, index: 0, type: 1 }],
   [paid('wechat'), 'Chainmanagement/buckleCardRecord', { id: 7, index: 0, type: 3 }],
+  [paid('wechat', 1), 'Chainmanagement/recordDetails', { id: 7, index: 0, type: 0 }],
+  [paid('wechat', 6), 'index', {}],
 ])('a tap on %o opens %s', (message, path, query) => {
   relaunch('/pages/tabbar/home/index')
   openMessage(message)

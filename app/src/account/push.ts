@@ -1,6 +1,7 @@
 // What the shop is told at once: payments are spoken, other messages have a sound, and a tap opens what they are about.
 import { Capacitor } from '@capacitor/core'
 import type { PushMessage } from '@velmora/contract/account/push'
+import { ConsumptionRecordType } from '@velmora/contract/codes'
 import { closeNotify, showNotify } from 'vant'
 import 'vant/es/notify/style/index'
 import { PushApi } from '@/api/catalogue'
@@ -22,8 +23,13 @@ export function openMessage({ event, data }: PushMessage) {
   if (event === 'subscribe') open('/pages/tabbar/home/BookingManagement/Appointmentdetails', { id: data.id, addType: 1 })
   if (event === 'wechat_order')
     open('/pages/tabbar/home/MicroMall/orderDetails', { id: data.id, index: 0, type: data.status === 1 ? 0 : 222 })
-  if (event === 'scanPay')
-    open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id: data.id, index: 0, type: data.type === 'card' ? 1 : 3 })
+  if (event === 'scanPay') {
+    const { id, record_type, type } = data
+    // A repayment has no details.
+    if (record_type === ConsumptionRecordType.repayment) return
+    if (record_type === ConsumptionRecordType.cardSale) open('/pages/tabbar/home/Chainmanagement/recordDetails', { id, index: 0, type: 0 })
+    else open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, index: 0, type: type === 'card' ? 1 : 3 })
+  }
 }
 
 /** Makes messages of the current store come to this phone. */

@@ -1,5 +1,5 @@
 // The one way to the service.
-import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
+import { ApiResultCode, isLost, type ApiResponse } from '@velmora/contract/wire'
 import { setClock } from '@/common/time'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
 import { networkError, watchNetwork } from '@/platform/phone/network'
@@ -33,7 +33,6 @@ const withoutOrigin = (text: string) => (origin ? text.replaceAll(`${origin}/upl
 
 /** Keys of posts of which nobody knows whether they were booked: the same post sent again bears the same key. */
 const unanswered = new Map<string, string>()
-const unknown: number[] = [ApiResultCode.transport, ApiResultCode.broken]
 
 /** Named posts without an answer, to be sent again as they were. */
 const open = new Map<string, () => Promise<Reply<unknown>>>()
@@ -52,7 +51,7 @@ export function post<T>(path: string, body: object = {}, { isLoadding, key }: Ca
   const send = async (): Promise<Reply<T>> => {
     const headers = { 'Content-Type': 'application/json', 'Request-Key': named }
     const reply = await call<T>(path, { method: 'POST', body: text, headers }, isLoadding)
-    const lost = reply && unknown.includes(reply.data.code)
+    const lost = reply && isLost(reply.data.code)
     unanswered.delete(post)
     open.delete(named)
     if (lost && key) open.set(key, send)

@@ -28,7 +28,7 @@ export function useSlots() {
   async function choose(day: string, who: Omit<Parameters<typeof ApiCatalogue.subscribeTime>[0], 'date'>) {
     const asked = ++latest
     date.value = day
-    const { code, msg, data } = await ask(ApiCatalogue.subscribeTime({ date: day, ...who }))
+    const { code, msg, data } = await ask(ApiCatalogue.subscribeTime({ date: day, ...who }, { isLoadding: true }))
     // Another day, or another employee, may have been chosen meanwhile.
     if (asked !== latest) return
     slots.value = (code === 0 && data) || []

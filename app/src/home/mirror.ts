@@ -32,7 +32,9 @@ export function mirrorStore({ info, tokenInfo, column_sort, edition }: StoreInfo
   storage.set('industry_id', info.industry_id)
   storage.set('is_admin', tokenInfo.is_admin)
   if (!tokenInfo.is_admin) storage.set('menusRouter', getMenu(tokenInfo.allMenus, tokenInfo.menus))
-  storage.set('userinfo', info)
-  storage.set('store', info)
+  // Where its money is paid out to is nobody's business who finds the phone: its screens ask for it.
+  const { bank_name, bank_code, bank, bank_number, wx_openid, wx_avatar, wx_nickname, ...store } = info
+  storage.set('userinfo', store)
+  storage.set('store', store)
   storage.set('version_code', edition.version)
 }

@@ -1,6 +1,6 @@
 // What the home screen knows. It is asked anew each time the screen comes to the front; until then stands what was known.
 import type { HomeBanner, Notice } from '@velmora/contract/home/notices'
-import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home/store'
+import type { StoreInfoReply } from '@velmora/contract/home/store'
 import type { SupplierCategory } from '@velmora/contract/mall/supplier'
 import type { Statistics } from '@velmora/contract/reports/statistics'
 import { reactive } from 'vue'
@@ -9,7 +9,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { appProperties } from '@/platform/phone/device'
 import { checkUpdate } from '@/platform/phone/update'
 import { onShow, useAsk } from '@/platform/screen'
-import { storage } from '@/platform/storage'
+import { storage, type Stored } from '@/platform/storage'
 import { statistics } from '@/reports/statistics'
 import { mirrorSettings, mirrorStore } from './mirror'
 
@@ -31,7 +31,7 @@ export interface Counts extends Pick<
 }
 
 export interface Home {
-  info: StoreInfo | undefined
+  info: Stored['userinfo'] | undefined
   figures: Figures | undefined
   notices: Notice[]
   banners: HomeBanner[]

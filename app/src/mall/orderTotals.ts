@@ -2,10 +2,9 @@
 import type { MallOrder } from '@velmora/contract/mall/orders'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { Money } from '@velmora/contract/wire'
+import { whole } from '@/sales/records/shown'
 
 type Reduction = { label: string; note: string; off: Money }
-
-const whole = (amount: Money | number) => Math.trunc(Number(amount))
 
 export function reductionsOf(order: MallOrder): Reduction[] {
   const { order_product: lines, coupon_gift_list: gifts, coupon_bargain_list: bargains } = order

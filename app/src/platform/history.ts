@@ -34,9 +34,15 @@ export function followHistory() {
   position = history.state?.position ?? 0
   window.addEventListener('popstate', event => {
     position = event.state?.position ?? 0
-    if (moving) moving = false
-    else if (position < height()) goBack(height() - position)
-    follow()
+    if (moving) {
+      moving = false
+      return follow()
+    }
+    // What the screen asks before it is left would be closed by the event that brought it.
+    setTimeout(() => {
+      if (position < height()) goBack(height() - position)
+      follow()
+    })
   })
   onStackChange(follow)
 }

@@ -1,5 +1,5 @@
 // What a screen's code works with: its state on the stack, the screens beneath, and everything that ends with it.
-import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
+import { isLost, type ApiResponse } from '@velmora/contract/wire'
 import { inject, onMounted, onUnmounted, provide, reactive, ref, type InjectionKey, type Reactive, type Ref } from 'vue'
 import type { Reply } from '@/api/http'
 import { toast } from './feedback'
@@ -62,9 +62,6 @@ export function onHide(run: () => void) {
   onUnmounted(() => screen.onHide.delete(run))
 }
 
-/** Whether something was done is not known. */
-export const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
-
 /**
  * Waits for a call's reply on behalf of this screen.
  * What follows never runs once the screen has closed or the sign-in has ended.
@@ -100,7 +97,7 @@ export function useAsk() {
         const next = async () => {
           const reply = await ask(question())
           if (!wanted()) return
-          if (unanswered.includes(reply.code)) after(1000, () => wanted() && void next())
+          if (isLost(reply.code)) after(1000, () => wanted() && void next())
           else resolve(reply)
         }
         void next()

@@ -1,5 +1,6 @@
 // What the phone remembers: values keep their type, and a key that was never written reads as the empty text.
 import type { StoreRow } from '@velmora/contract/account/sign-in'
+import type { PayoutAccount } from '@velmora/contract/finance/payout-account'
 import type { StoreInfo } from '@velmora/contract/home/store'
 import type { Flag, Id } from '@velmora/contract/wire'
 import type { PrinterDevice } from './phone/bluetooth'
@@ -37,7 +38,7 @@ export interface Stored extends Record<Tutorial, boolean> {
   account: string
   /** Whether the password is remembered. */
   pass: '0' | '1'
-  userinfo: StoreInfo
+  userinfo: Omit<StoreInfo, keyof PayoutAccount>
   /** The employee who is signed in, where he is one. */
   tokenInfoStaffId: { id: Id; name: string; job_id: Id | null }
   /** Where the member list is mailed. */

@@ -1,3 +1,5 @@
+import { onStackChange } from './stack'
+
 /** The first tap acts; further ones on the same thing do nothing for two seconds, or as long as `ms` says. `on` says what was tapped, where there are several. */
 export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...args: A) => unknown = () => 0, ms = 2000) {
   const last = new Map<unknown, number>()
@@ -7,4 +9,27 @@ export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...a
     last.set(on(...args), now)
     run(...args)
   }
+}
+
+const guard = document.createElement('div')
+guard.className = 'second-tap'
+let last: PointerEvent | undefined
+let timer = 0
+
+/**
+ * Whoever taps again in a hurry means what he has just seen: for so many ms, what comes to lie under his finger cannot be pressed.
+ * Those who go back several screens mean it.
+ */
+export function guardSecondTap(ms = 400) {
+  if (!last || (last.target as Element).closest?.('.back')) return
+  guard.style.left = `${last.clientX - document.body.getBoundingClientRect().left}px`
+  guard.style.top = `${last.clientY}px`
+  document.body.append(guard)
+  clearTimeout(timer)
+  timer = window.setTimeout(() => guard.remove(), ms)
+}
+
+export function guardScreens() {
+  addEventListener('pointerdown', tap => (last = tap), true)
+  onStackChange(() => guardSecondTap())
 }

@@ -12,7 +12,7 @@ async function settle() {
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-10T12:00:00'), toFake: ['Date'] }))
 
-async function tabs(of: Record<string, string | number>, more?: 'range' | 'month') {
+async function tabs(of: Record<string, string | number>, more?: 'range' | 'month', once = false) {
   const period = reactive({ code: Object.values(of)[0]!, range: { start_time: '', end_time: '' } })
   const choose = vi.fn()
   const screen = show(
@@ -21,6 +21,7 @@ async function tabs(of: Record<string, string | number>, more?: 'range' | 'month
         h(PeriodTabs<string | number>, {
           of,
           more,
+          once,
           modelValue: period.code,
           range: period.range,
           'onUpdate:modelValue': code => (period.code = code),
@@ -61,6 +62,14 @@ test('"更多" changes nothing before two dates are confirmed, and a named perio
   expect([lit(), choose.mock.lastCall]).toEqual(['更多', [{ code: '', range: '2027-01-09,2027-01-09' }]])
   await tap('上月')
   expect([lit(), choose.mock.lastCall]).toEqual(['上月', [{ code: 'lastMonth', range: ',' }]])
+})
+
+test('where periods load once, a tap on the one in force does nothing, but "更多" always asks for dates', async () => {
+  const { choose, tap } = await tabs(reportPeriods, 'range', true)
+  await tap('今天', '昨天', '昨天')
+  expect(choose).toHaveBeenCalledTimes(1)
+  await tap('更多', '开始时间', '结束时间', '确定', '更多', '开始时间', '结束时间', '确定')
+  expect(choose).toHaveBeenCalledTimes(3)
 })
 
 test('another month takes the place of "更多"; the month before January lies in the year before', async () => {

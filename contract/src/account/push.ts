@@ -2,8 +2,8 @@ import type { Call, Flag, Id, Money } from '../wire'
 
 /** What the shop is told at once, wherever its people are. */
 export type PushMessage =
-  /** A payment arrived. */
-  | { event: 'scanPay'; data: { id: Id; type: 'amount' | 'wechat' | 'alipay' | 'card'; amount: Money } }
+  /** A payment arrived. `record_type`: what kind of bill it paid. */
+  | { event: 'scanPay'; data: { id: Id; record_type?: number; type: 'amount' | 'wechat' | 'alipay' | 'card'; amount: Money } }
   /** A customer booked. */
   | { event: 'subscribe'; data: { id: Id } }
   /** A mall order: status 1 is to be shipped, others are picked up. */

@@ -28,6 +28,8 @@ export interface BookingRecord {
   arrival_date: string
   created_at: string
   remark: string
+  /** What the customer has paid in advance; it goes back to him with a cancellation. */
+  deposit: Money
   status: BookingStatus
   /** Unix seconds, 0 for none. */
   real_arrival_time: number

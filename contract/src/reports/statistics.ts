@@ -1,14 +1,17 @@
 import type { Call, Id, Money } from '../wire'
-
-/** A named period, or none: then two dates give it. */
-export type ReportPeriod = 'tody' | 'yesterday' | 'week' | 'month' | 'lastMonth' | ''
+import type { DeductionQuery, DeductionReports } from './deductions'
+import type { IncomeReports } from './income'
+import type { MemberReports } from './members'
+import type { PaymentReports } from './payments'
+import type { PerformanceQuery, PerformanceReports } from './performance'
+import type { ReportQuery } from './report'
 
 interface Income {
   total: Money
 }
 
 /** What statistics answer, by their `type`. */
-export interface Statistics {
+export interface Statistics extends IncomeReports, PaymentReports, DeductionReports, MemberReports, PerformanceReports {
   /** The home tab. */
   index1_2: {
     today: Income
@@ -40,13 +43,14 @@ export interface Statistics {
   }
 }
 
-export interface StatisticsQuery {
+export interface StatisticsQuery extends ReportQuery, DeductionQuery, PerformanceQuery {
   type: keyof Statistics
-  date_type?: ReportPeriod
-  start_time?: string
-  end_time?: string
+  search?: string
+  payment_id?: Id
 }
 
 export interface StatisticsCalls {
   '/tongji': Call<StatisticsQuery, Statistics[keyof Statistics]>
+  /** Reports read what the bills wrote: nothing is left to be reckoned. */
+  '/stats/refresh': Call<StatisticsQuery>
 }

@@ -9,6 +9,7 @@ import { fillStore } from './fill'
 import { memberFigures } from './members'
 import { reportFigures } from './reports'
 import { cashiers, openStore, password, type Figure } from './store'
+import { yearReports } from './year'
 
 const missed: string[] = []
 
@@ -98,6 +99,13 @@ await Promise.all(
 )
 print('', 'a second', 'budget')
 check(`whole sales of ${cashiers} cashiers`, sales / 10 >= 150, (sales / 10).toFixed(0), 150)
+
+const wholeYear = await yearReports(bench)
+print('reports over a year', 'ms', 'budget')
+for (const [name, run] of wholeYear) {
+  const took = await time(run, 5)
+  check(name, took <= 1000, took.toFixed(0), 1000)
+}
 await bench.close()
 
 await createDatabase(server, 'demo')

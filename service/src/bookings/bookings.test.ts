@@ -125,6 +125,20 @@ test('who is offered does all of the services, and so does who is booked', async
   expect([await services(0), await services(1)]).toEqual([3, 2])
 })
 
+test('a service that can be booked again still has its deposit, and the employees who do it', async () => {
+  const offered = async () => (await shop.call('/product', { type: 2, is_subscribe: 1 })).list.map(({ name, deposit }) => [name, deposit])
+  const doing = async () => (await shop.call('/staff', { is_subscribe: 1 })).list.find(({ id }) => id === he)!.staff_product
+  const products = (deposit: string) => JSON.stringify([{ product_id: cut, deposit }])
+  await shop.call('/subscribe/setDeposit', { products: products('15') })
+  await shop.call('/product/subscribe/del', { id: cut })
+  expect([await offered(), await doing(), await book('9:00')]).toEqual([[['染发', '0.00']], [], '该项目已不可预约，请重新选择'])
+  expect(await shop.reply('/subscribe/setDeposit', { products: products('0') })).toMatchObject({ msg: '有项目已不可预约，请重新加载' })
+  await shop.call('/product/subscribe', { ids: JSON.stringify([cut]) })
+  expect(await offered()).toContainEqual(['剪发', '15.00'])
+  expect(await doing()).toEqual([{ product_id: cut }])
+  await shop.call('/subscribe/setDeposit', { products: products('0') })
+})
+
 test('a booking is moved and nothing else, until the customer has come or cancelled', async () => {
   shop.setTime('2027-01-02T09:20:00')
   await set({ latest_hours: '60' })
@@ -236,6 +250,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   expect(await balance()).toEqual([[1, 1, '20.00']])
 
   const { id } = await last()
+  expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '20.00' }])
   expect((await shop.reply('/subscribe/status', { id, status: 3 })).msg).toBe('预约已取消，定金20.00元将退回顾客')
   await runJobs(
     shop.service,

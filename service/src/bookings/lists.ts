@@ -68,6 +68,7 @@ async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof rowsOf>>): 
     arrival_date: shown(booking.start_at),
     created_at: shown(booking.created_at),
     remark: booking.remark,
+    deposit: booking.deposit,
     status: booking.status as BookingStatus,
     real_arrival_time: seconds(booking.real_arrival_time),
     cancel_time: seconds(booking.cancel_time),

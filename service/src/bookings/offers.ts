@@ -11,7 +11,7 @@ import { calls } from '../platform/http/calls'
 import { flag, id, json, lines, money, text } from '../platform/input'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { setBookable, staffList } from '../staff/staff'
-import { bookable_product, staff_product } from './schema'
+import { bookable_product, bookableIn, staff_product } from './schema'
 
 type Store = Pick<Shop, 'tx' | 'store'>
 
@@ -20,7 +20,7 @@ export async function bookableServices(shop: Store, ids: Id[]) {
   return shop.tx
     .select({ id: product.id, name: product.name, deposit: bookable_product.deposit })
     .from(product)
-    .innerJoin(bookable_product, and(eq(bookable_product.product_id, product.id), eq(bookable_product.store_id, shop.store)))
+    .innerJoin(bookable_product, and(eq(bookable_product.product_id, product.id), bookableIn(shop.store)))
     .where(and(await onSale(shop), inArray(product.id, ids)))
 }
 
@@ -44,14 +44,14 @@ async function offerServices(shop: Shop, { ids }: { ids: Id[] }) {
   await shop.tx
     .insert(bookable_product)
     .values(services.map(service => ({ ...service, store_id: shop.store })))
-    .onConflictDoNothing()
+    .onConflictDoUpdate({ target: [bookable_product.store_id, bookable_product.product_id], set: { deleted_at: null } })
   return null
 }
 
-const offered = (shop: Shop, product_id: Id) => and(eq(bookable_product.store_id, shop.store), eq(bookable_product.product_id, product_id))
+const offered = (shop: Shop, product_id: Id) => and(bookableIn(shop.store), eq(bookable_product.product_id, product_id))
 
 async function withdrawService(shop: Shop, { id }: { id: Id }) {
-  await shop.tx.delete(bookable_product).where(offered(shop, id))
+  await shop.tx.update(bookable_product).set({ deleted_at: shop.now() }).where(offered(shop, id))
   return null
 }
 

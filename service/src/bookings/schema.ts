@@ -1,6 +1,7 @@
 import type { BookingStatus } from '@velmora/contract/bookings/bookings'
-import { sql } from 'drizzle-orm'
-import { check, index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, isNull, sql } from 'drizzle-orm'
+import { check, index, integer, pgTable, primaryKey, text, type PgColumn } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
 import { users } from '../members/schema'
 import { createdAt, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
@@ -16,9 +17,14 @@ export const bookable_product = pgTable(
       .references(() => product.id),
     /** What customers pay in advance when they book for themselves. */
     deposit: money(),
+    /** Not bookable any more. Should it be again, its deposit is still known. */
+    deleted_at: time(),
   },
   t => [primaryKey({ columns: [t.store_id, t.product_id] }), neverNegative(t.deposit)],
 )
+
+/** What can be booked in a store today. */
+export const bookableIn = (store: Id | PgColumn) => and(eq(bookable_product.store_id, store), isNull(bookable_product.deleted_at))
 
 /** What an employee can be booked for, unless it is everything. */
 export const staff_product = pgTable(

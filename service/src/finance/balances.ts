@@ -4,12 +4,14 @@ import type { Flag, Money } from '@velmora/contract/wire'
 import { and, eq, isNotNull, sql } from 'drizzle-orm'
 import { invite } from '../home/schema'
 import { asMoney, sum } from '../platform/money'
-import type { Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 import { OnlineStatus } from './online-ledger'
 import { online_ledger, withdrawal } from './schema'
 
+type Account = Pick<Shop, 'tx' | 'store'>
+
 /** What was paid out, and what waits for it: a refused withdrawal never left the account. */
-async function withdrawn({ tx, store }: Shop, from: Flag) {
+async function withdrawn({ tx, store }: Account, from: Flag) {
   const part = (status: number) => sql<Money>`coalesce(sum(${withdrawal.money}) filter (where ${withdrawal.status} = ${status}), 0.00)`
   const [row] = await tx
     .select({ paid: part(1), drawing: part(0) })
@@ -18,7 +20,7 @@ async function withdrawn({ tx, store }: Shop, from: Flag) {
   return row!
 }
 
-export async function onlineBalance(shop: Shop): Promise<MoneyLogTotals> {
+export async function onlineBalance(shop: Account): Promise<MoneyLogTotals> {
   const { tx, store } = shop
   const part = (status: number) =>
     sql<Money>`coalesce(sum(${online_ledger.value} - ${online_ledger.commission}) filter (where ${online_ledger.status} = ${status}), 0.00)`
@@ -33,11 +35,18 @@ export async function onlineBalance(shop: Shop): Promise<MoneyLogTotals> {
 }
 
 /** What is left of the reward for bringing other merchants. */
-export async function inviteBalance(shop: Shop): Promise<Money> {
+export async function inviteBalance(shop: Account): Promise<Money> {
   const [earned] = await shop.tx
     .select({ money: sql<Money>`coalesce(sum(${invite.bonus}), 0.00)` })
     .from(invite)
     .where(and(eq(invite.store_id, shop.store), isNotNull(invite.successful)))
   const { paid, drawing } = await withdrawn(shop, 1)
   return asMoney(sum([earned!.money, `-${paid}`, `-${drawing}`]))
+}
+
+/** Before a store closes: nobody could withdraw what is left, or what comes back from a withdrawal that is refused. */
+export async function checkPaidOut(shop: Account, name: string) {
+  const { total } = await onlineBalance(shop)
+  const left = sum([total, await inviteBalance(shop), (await withdrawn(shop, 1)).drawing])
+  if (left.gt(0)) refuse(`${name}的账户余额还有￥${asMoney(left)}，请先提现，到账后再试`)
 }

@@ -1,5 +1,6 @@
 import { eq, inArray, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { bookOnline, voidOnline } from '../finance/online-ledger'
 import { product } from '../items/schema'
 import { moveMember } from '../members/ledger'
 import { users } from '../members/schema'
@@ -68,6 +69,13 @@ test('a closed account takes its stores, its people and their sign-ins along', a
   const stranger = await shop.stranger()
   await stranger.call('/users/post', { name: '别人的会员' })
   expect((await operator.reply('/logoff', { password })).msg).toBe('您无此权限')
+
+  // Nobody could withdraw it any more.
+  const deposit = { source: 'booking', source_id: 1 } as const
+  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '100.00' }))
+  expect((await shop.reply('/logoff', { password })).msg).toBe('测试店的账户余额还有￥99.65，请先提现，到账后再试')
+  await shop.inside(shop => voidOnline(shop, deposit.source, deposit.source_id))
+
   await shop.call('/logoff', { password })
   for (const who of [shop, operator, branch]) expect((await who.reply('/store/info')).code).toBe(-999)
   expect((await db.select().from(store)).filter(row => !row.deleted_at).map(({ id }) => id)).toEqual([stranger.store])

@@ -3,6 +3,7 @@ import type { ClosingCalls } from '@velmora/contract/home/closing'
 import { and, eq, inArray, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../account/sign-in'
+import { checkPaidOut } from '../finance/balances'
 import { countAnew } from '../members/profile/list'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
@@ -29,7 +30,8 @@ async function closeAccount(steps: Steps<Shop>, sent: { password: string }): Pro
       .update(store)
       .set({ deleted_at })
       .where(and(or(eq(store.id, store_id), eq(store.parent_id, store_id)), isNull(store.deleted_at)))
-      .returning({ id: store.id })
+      .returning({ id: store.id, nickname: store.nickname })
+    for (const { id, nickname } of closed) await checkPaidOut({ tx, store: id }, nickname)
     const stores = closed.map(({ id }) => id)
     for (const id of stores) await clearStore(tx, id, deleted_at)
     const people = await tx

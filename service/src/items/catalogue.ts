@@ -2,7 +2,7 @@
 import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items/products'
 import type { Flag, Id, Money, PagedList } from '@velmora/contract/wire'
 import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
-import { bookable_product } from '../bookings/schema'
+import { bookable_product, bookableIn } from '../bookings/schema'
 import { pageOf } from '../platform/database/lists'
 import { contains } from '../platform/database/search'
 import { visible } from '../platform/database/visible'
@@ -55,7 +55,7 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
     query.integral ? gt(product.integral, 0) : undefined,
     shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
     query.is_subscribe
-      ? sql`${product.id} in ${shop.tx.select({ id: bookable_product.product_id }).from(bookable_product).where(eq(bookable_product.store_id, shop.store))}`
+      ? sql`${product.id} in ${shop.tx.select({ id: bookable_product.product_id }).from(bookable_product).where(bookableIn(shop.store))}`
       : undefined,
     name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
   )
@@ -81,7 +81,7 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
 
 /** Of all services that can be booked here. */
 async function depositsOf({ tx, store }: Shop) {
-  const rows = await tx.select().from(bookable_product).where(eq(bookable_product.store_id, store))
+  const rows = await tx.select().from(bookable_product).where(bookableIn(store))
   return new Map(rows.map(row => [row.product_id, row.deposit]))
 }
 

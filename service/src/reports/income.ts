@@ -1,42 +1,59 @@
 // What came in during a period. Refunded bills, arrears and whatever cards and balances paid are no income.
 import { ConsumptionRecordType } from '@velmora/contract/codes'
-import type { Money } from '@velmora/contract/wire'
-import { and, eq, gte, lt, sql } from 'drizzle-orm'
+import type { IncomeReports, IncomeTotals } from '@velmora/contract/reports/income'
+import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
+import type { Money, PagedList } from '@velmora/contract/wire'
+import { and, eq, gt, inArray, isNull, or, sql, type SQL } from 'drizzle-orm'
+import { users_search } from '../members/schema'
 import { prepared } from '../platform/database/prepared'
+import { contains } from '../platform/database/search'
+import { asMoney, Decimal } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
-import type { Period } from './period'
+import { bills, within } from './books'
+import { periodAsked, type Period } from './period'
+import { recordRows, type Reports } from './report'
 
-export const during = ({ store }: Shop, { from, to }: Period) =>
-  and(eq(records.store_id, store), gte(records.created_at, from), lt(records.created_at, to), eq(records.refund, 0))
-
-const { cardSale, counts, storedValue, batch } = ConsumptionRecordType
-const byCards = [counts, storedValue, batch]
+const { cardSale, voided, counts, storedValue, batch, paid, repayment } = ConsumptionRecordType
+const mall = eq(records.is_wx_order, 1)
+const own = eq(records.is_wx_order, 0)
+/** The money of a card that was thrown away stays with the store. */
+const soldCards = inArray(records.type, [cardSale, voided])
+const byCards = inArray(records.type, [counts, storedValue, batch])
+const plain = eq(records.type, paid)
 
 export interface Income {
   total: Money
   /** Cards sold and topped up. */
-  sk_price: Money
+  cards: Money
+  bills: Money
   /** Paid on top of what cards paid. */
-  kk_price: Money
-  fkk_price: Money
-  /** The online mall. */
-  wsc_price: Money
+  on_top: Money
+  /** Debts repaid. */
+  repaid: Money
+  mall: Money
+  /** Cards sold by the online mall, which are part of that. */
+  mall_cards: Money
+  /** What the goods cost that went with cards: no income, but it stands in the same rows. */
+  goods_cost: Money
 }
 
 export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
-  const mall = sql`${records.is_wx_order} = 1`
-  const amount = (what = sql`true`) => sql<Money>`coalesce(sum(${records.income}) filter (where ${what}), 0)::numeric(14, 2)`
+  const amount = (...which: SQL[]) =>
+    sql<Money>`coalesce(sum(${records.income}) filter (where ${and(...which, sql`true`)}), 0)::numeric(14, 2)`
   const [income] = await shop.tx
     .select({
       total: amount(),
-      sk_price: amount(sql`not ${mall} and ${records.type} = ${cardSale}`),
-      kk_price: amount(sql`not ${mall} and ${records.type} in ${byCards}`),
-      fkk_price: amount(sql`not ${mall} and ${records.type} not in ${[cardSale, ...byCards]}`),
-      wsc_price: amount(mall),
+      cards: amount(own, soldCards),
+      bills: amount(own, plain),
+      on_top: amount(own, byCards),
+      repaid: amount(own, eq(records.type, repayment)),
+      mall: amount(mall),
+      mall_cards: amount(mall, soldCards),
+      goods_cost: sql<Money>`coalesce(sum(${records.goods_cost}), 0)::numeric(14, 2)`,
     })
     .from(records)
-    .where(during(shop, period))
+    .where(bills(shop, period))
   return income!
 }
 
@@ -60,4 +77,93 @@ const findTotals = prepared(tx => {
 export async function totalsOf({ tx, store }: Shop, periods: Period[]): Promise<Money[]> {
   const rows = await findTotals(tx, { store, from: periods.map(({ from }) => from), to: periods.map(({ to }) => to) })
   return rows.map(({ total }) => total)
+}
+
+/** The records that make up the store's own income. Among the bills stand the debts repaid, as in their sum. */
+const kinds = {
+  sk: soldCards,
+  ks: inArray(records.type, [paid, repayment]),
+  kklf: and(byCards, gt(records.income, '0')),
+}
+const anyKind = or(...Object.values(kinds))
+
+async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals> {
+  const period = periodAsked(query, shop.now())
+  const members = shop.tx
+    .select({ users_id: records.users_id, bills: sql<number>`count(*)`.as('bills') })
+    .from(records)
+    .where(and(bills(shop, period), own, anyKind))
+    .groupBy(records.users_id)
+    .as('members')
+  const [income, [came]] = await Promise.all([
+    incomeOf(shop, period),
+    shop.tx
+      .select({
+        order_count: sql<number>`coalesce(sum(${members.bills}), 0)`.mapWith(Number),
+        // Whoever is no member came once for each bill.
+        users_count:
+          sql<number>`count(${members.users_id}) + coalesce(sum(${members.bills}) filter (where ${members.users_id} is null), 0)`.mapWith(
+            Number,
+          ),
+      })
+      .from(members),
+  ])
+  return {
+    total1: asMoney(new Decimal(income.total).minus(income.mall)),
+    sk_price: income.cards,
+    ks_price: income.bills,
+    kklf_price: income.on_top,
+    fkk_price: income.repaid,
+    ...came!,
+    total2: income.mall,
+    wsc_price1: asMoney(new Decimal(income.mall).minus(income.mall_cards)),
+    wsc_price2: '0.00',
+    wsc_price3: '0.00',
+    wsc_price4: '0.00',
+    wsc_price7: income.mall_cards,
+  }
+}
+
+const rowsOf = (which: SQL | undefined) => async (shop: Shop, query: StatisticsQuery) => {
+  const { search } = query
+  const found = search ? matches(shop, search) : undefined
+  const rows = await recordRows(
+    shop,
+    and(within(shop, records, periodAsked(query, shop.now())), own, which, found, isNull(records.deleted_at))!,
+    query,
+  )
+  // What the balance paid came in when it was topped up.
+  return { ...rows, data: rows.data.map(record => (record.use_balance ? { ...record, real_collect: '0.00' } : record)) }
+}
+
+/** By what the member is known by, or by what was written on the bill. */
+const matches = ({ tx }: Shop, search: string) =>
+  or(
+    inArray(
+      records.users_id,
+      tx
+        .select({ id: users_search.users_id })
+        .from(users_search)
+        .where(contains(users_search.search, users_search.words, search)),
+    ),
+    eq(records.order_no, search),
+    sql`strpos(lower(${records.remark}), ${search.toLowerCase()}) > 0`,
+  )
+
+/** There are no orders of the mall yet. */
+const noOrders = (_: Shop, { page = 1 }: StatisticsQuery): Promise<PagedList<never>> =>
+  Promise.resolve({ list: [], total: 0, current_page: page })
+
+export const incomeReports: Reports<IncomeReports> = {
+  all: totals,
+  sk: rowsOf(kinds.sk),
+  ks: rowsOf(kinds.ks),
+  kklf: rowsOf(kinds.kklf),
+  store_all: rowsOf(anyKind),
+  wsc1: noOrders,
+  wsc2: noOrders,
+  wsc3: noOrders,
+  wsc4: noOrders,
+  wsc7: noOrders,
+  wsc_all: noOrders,
 }

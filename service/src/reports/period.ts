@@ -1,4 +1,7 @@
-import type { ReportPeriod } from '@velmora/contract/reports/statistics'
+import type { PeriodQuery, ReportPeriod } from '@velmora/contract/reports/report'
+import { z } from 'zod'
+import { readTime } from '../platform/dates'
+import { day, maybe } from '../platform/input'
 
 /** From a moment on, up to another one that no longer belongs to it. */
 export interface Period {
@@ -25,4 +28,18 @@ export function periodOf(name: PeriodName, now: Date): Period {
     case 'lastMonth':
       return { from: date(-1, 1), to: date(0, 1) }
   }
+}
+
+/** What a report is asked for: a named period, else all days from one date to another. Without either it is today. */
+export function periodAsked({ date_type, start_time, end_time }: PeriodQuery, now: Date): Period {
+  const from = readTime(start_time || end_time)
+  const last = readTime(end_time || start_time)
+  if (date_type || !from || !last) return periodOf(date_type || 'tody', now)
+  return { from, to: new Date(last.getFullYear(), last.getMonth(), last.getDate() + 1) }
+}
+
+export const periodInput = {
+  date_type: maybe(z.enum(['tody', 'yesterday', 'week', 'month', 'lastMonth'])),
+  start_time: day,
+  end_time: day,
 }

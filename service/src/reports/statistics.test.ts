@@ -25,9 +25,9 @@ async function bill(time: string, type: number, pay: Record<number, string>, mor
       ...more,
     })
     .returning()
-  for (const [method, money] of Object.entries(pay))
-    await db.insert(record_pay).values({ store_id: shop.store, record_id: made!.id, payment_id: Number(method), money })
-  return made!.id
+  const own = { store_id: made!.store_id, record_id: made!.id, created_at: made!.created_at }
+  for (const [method, money] of Object.entries(pay)) await db.insert(record_pay).values({ ...own, payment_id: Number(method), money })
+  return own
 }
 
 beforeAll(async () => {
@@ -41,16 +41,14 @@ beforeAll(async () => {
   await bill('2026-03-01T12:00', 5, { 4: '2.00' })
   await bill('2026-02-28T12:00', 5, { 4: '4.00' })
   await db.insert(record_product).values([
-    { store_id: shop.store, record_id: service, product_id: S, name: 'S', use_number: '1', cost: '5.00' },
-    { store_id: shop.store, record_id: goods, product_id: G, name: 'G', use_number: '2', cost: '30.00' },
+    { ...service, product_id: S, name: 'S', use_number: '1', cost: '5.00' },
+    { ...goods, product_id: G, name: 'G', use_number: '2', cost: '30.00' },
   ])
   const spent = { store_id: shop.store, time_date: '2026-03-04', money: '30.00' }
   await db
     .insert(expend)
     .values([spent, { ...spent, is_cost: 0 }, { ...spent, time_date: '2026-03-05' }, { ...spent, deleted_at: new Date() }])
-  await db
-    .insert(commission)
-    .values({ store_id: shop.store, record_id: service, staff_id: A, scene: 6, achievement_type: 2, money: '12.00', achievement: '100.10' })
+  await db.insert(commission).values({ ...service, staff_id: A, scene: 6, achievement_type: 2, money: '12.00', achievement: '100.10' })
 })
 
 test('the home tab gets what came in, by days that begin at midnight', async () => {

@@ -40,6 +40,8 @@ export const records = pgTable(
     real_collect: money(),
     /** What came in: the same, unless the balance paid it. */
     income: money(),
+    /** What the goods cost that were handed over with a card. Those of other bills stand in their lines. */
+    goods_cost: money(),
     use_money: money(),
     send_money: money(),
     /** Typed. */
@@ -66,6 +68,9 @@ export const records = pgTable(
     index('records_takings')
       .on(t.store_id, t.created_at, t.income)
       .where(sql`refund = 0`),
+    index('records_refunded')
+      .on(t.store_id, t.created_at)
+      .where(sql`refund = 1`),
     index().on(t.users_id, t.type, t.id),
     check('records_type', sql`${t.type} in (1, 2, 3, 5, 6, 7, 9, 10)`),
     check('records_income', sql`${t.income} <= ${t.real_collect}`),
@@ -112,6 +117,7 @@ export const record_product = pgTable(
   t => [
     index().on(t.record_id),
     index().on(t.product_id, t.id),
+    index().on(t.store_id, t.created_at),
     neverNegative(t.use_number, t.old_product_price, t.new_product_price, t.cost),
   ],
 )
@@ -133,7 +139,7 @@ export const record_pay = pgTable(
   },
   t => [
     uniqueIndex().on(t.record_id, t.payment_id),
-    index().on(t.store_id, t.payment_id, t.id),
+    index().on(t.store_id, t.created_at),
     check('record_pay_method', sql`${t.payment_id} in (1, 2, 3, 4, 5, 6, 7, 8, 10)`),
     check('record_pay_money', sql`${t.money} > 0`),
   ],

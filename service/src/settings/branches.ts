@@ -4,6 +4,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNotNull, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { needConfirmed, storeRows } from '../account/sign-in'
+import { checkPaidOut } from '../finance/balances'
 import { countAnew } from '../members/profile/list'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
@@ -77,8 +78,9 @@ async function saveBranch(
 async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
   if (sent.id === shop.store) refuse('不能删除当前店铺，请先切换到其他店铺')
   await needConfirmed(shop)
-  const gone = await shop.tx.update(store).set({ deleted_at: shop.now() }).where(branch(shop, sent.id)).returning({ id: store.id })
-  if (!gone.length) refuse(unknown)
+  const [gone] = await shop.tx.update(store).set({ deleted_at: shop.now() }).where(branch(shop, sent.id)).returning({ nickname })
+  if (!gone) refuse(unknown)
+  await checkPaidOut({ tx: shop.tx, store: sent.id }, gone.nickname)
   const people = await shop.tx.select({ id: admin.id }).from(admin).where(eq(admin.store_id, sent.id))
   for (const { id } of people) await endSessions(shop.tx, id)
   countAnew(shop)

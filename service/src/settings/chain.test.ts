@@ -1,6 +1,7 @@
 import { menuTree } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { bookOnline, voidOnline } from '../finance/online-ledger'
 import { hashPassword } from '../platform/http/session'
 import { admin } from '../platform/schema'
 import { testShop, type TestUser } from '../platform/testing'
@@ -136,6 +137,10 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   await shop.call('/checkPassword', { password })
   expect((await shop.reply('/store/del', { id }, { storeid: String(id) })).msg).toBe('不能删除当前店铺，请先切换到其他店铺')
   expect((await shop.reply('/store/del', { id: shop.store }, { storeid: String(id) })).msg).toBe('数据不存在')
+  const deposit = { source: 'booking', source_id: 1 } as const
+  await shop.inside(shop => bookOnline({ ...shop, store: id }, { ...deposit, value: '100.00' }))
+  expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店的账户余额还有￥99.65，请先提现，到账后再试')
+  await shop.inside(shop => voidOnline(shop, deposit.source, deposit.source_id))
   await shop.call('/store/del', { id })
 
   expect([await phone(), await works(username, 'secret2')]).toEqual([-999, '该账号所属的店铺已删除，请联系管理员'])

@@ -177,7 +177,12 @@ export const commission = pgTable(
     achievement: money(),
     created_at: createdAt(),
   },
-  t => [index().on(t.staff_id, t.created_at), index().on(t.record_id), neverNegative(t.money, t.achievement)],
+  t => [
+    index().on(t.staff_id, t.created_at),
+    index().on(t.store_id, t.created_at),
+    index().on(t.record_id),
+    neverNegative(t.money, t.achievement),
+  ],
 )
 
 /** How selling or serving one thing is rewarded. */

@@ -4,7 +4,7 @@ import type { BookableStaff, EmployeeCalls, StaffForm, StaffRecord, StaffRow } f
 import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
-import { bookable_product, staff_product } from '../bookings/schema'
+import { bookable_product, bookableIn, staff_product } from '../bookings/schema'
 import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
@@ -31,7 +31,7 @@ const bookable = {
   staff_product: sql`(
     select coalesce(json_agg(json_build_object('product_id', product_id)), '[]') from ${staff_product}
     join ${bookable_product} using (product_id) join ${product} on ${product.id} = product_id
-    where staff_id = ${staff.id} and ${bookable_product.store_id} = ${staff.store_id} and ${product.deleted_at} is null)`,
+    where staff_id = ${staff.id} and ${bookableIn(staff.store_id)} and ${product.deleted_at} is null)`,
 }
 
 /** The employees, or those who can be booked (1) or cannot (0). */

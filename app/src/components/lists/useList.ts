@@ -56,6 +56,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   const timers = useTimers()
   const rows = ref([]) as Ref<Row[]>
   const total = ref(0)
+  const data = shallowRef<Data>()
   const data_loading = ref(false)
   const list = shallowRef<ScrollList>()
   let latest = 0
@@ -69,13 +70,18 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   /** Other rows are wanted than those that stand: a search, a filter, a tab. Else nobody is to lose his place. */
   let anew = false
 
+  function clear() {
+    rows.value = []
+    data.value = undefined
+  }
+
   /** The rows of before stay until the reply comes, unless others are wanted and it takes long. */
   function startOver() {
     list.value?.getnoMore()
     if (data_loading.value) return
     timers.stop(slow)
     slow = timers.after(getListLoadingTime, () => {
-      if (anew) rows.value = []
+      if (anew) clear()
       data_loading.value = true
     })
   }
@@ -111,7 +117,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     }
     stopLoading()
     if (!good) {
-      if (page.page === 1) rows.value = []
+      if (page.page === 1) clear()
       else toast(reply.msg)
       return list.value?.loadFailed(reply.msg || loadFailed)
     }
@@ -119,6 +125,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     const more = 'all' in found ? found.all : found.list
     rows.value = page.page === 1 ? more : [...rows.value, ...more]
     total.value = ('total' in found && found.total) || rows.value.length
+    data.value = reply.data
     loaded?.(reply.data, page.page)
     if (page.page === 1) list.value?.getnoEmpty()
     if (anew && list.value) list.value.scrollTop = 0
@@ -134,6 +141,8 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   return reactive({
     rows,
     total,
+    /** What came with the rows, for figures that stand beside them. It goes when they go. */
+    data,
     data_loading,
     load,
     /** After a search, a filter or a change. */
@@ -155,4 +164,4 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   })
 }
 
-export type List<Row> = ReturnType<typeof useList<Row>>
+export type List<Row> = Omit<ReturnType<typeof useList<Row>>, 'data'>

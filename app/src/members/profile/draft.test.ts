@@ -1,7 +1,7 @@
 import type { CustomField } from '@velmora/contract/members/fields'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import { expect, test } from 'vitest'
-import { changesOf, draftOf, newMember, wrongPlate } from './draft'
+import { changesOf, draftOf, newMember, soughtMember, wrongPlate } from './draft'
 
 const field = (value: string): CustomField[] => [{ id: 5, name: '肤质', type: 1, value }]
 
@@ -42,6 +42,12 @@ test('of a new member everything is sent', () => {
     field: '[{"id":5,"value":"油性"}]',
   })
 })
+
+test.each([
+  ['13800001234', { mobile: '13800001234' }],
+  ['王小明', { name: '王小明' }],
+  ['浙A12345', { car_number: '浙A12345' }],
+])('a newcomer who was looked for as %s', (text, draft) => expect(soughtMember(text)).toEqual(draft))
 
 test.each([
   ['', false],

@@ -51,6 +51,12 @@ export const newMember = (more: Partial<MemberDraft> = {}): MemberDraft => ({
   ...more,
 })
 
+/** What a search that found nobody says of a newcomer: his number, his name, or else his plate. */
+export function soughtMember(text: string): Partial<MemberDraft> {
+  if (/^\d{11}$/.test(text)) return { mobile: text }
+  return /\d/.test(text) ? { car_number: text } : { name: text }
+}
+
 export function draftOf(user: MemberRecord): MemberDraft {
   const { name, mobile, avatar, card_number, password_open, is_autograph, gender, birthday_type, remark, car_number, insure_remind } = user
   return {

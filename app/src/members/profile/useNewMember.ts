@@ -1,4 +1,4 @@
-import { ApiResultCode, type ApiResponse, type Id } from '@velmora/contract/wire'
+import { isLost, type ApiResponse, type Id } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type Reply } from '@/api/http'
 import { may } from '@/common/permission'
@@ -9,7 +9,7 @@ import type { MemberForm } from './useMemberForm'
 
 type Added = ApiResponse<{ users_id: Id }>
 
-const refused = ({ code }: Added) => code < 0 && code !== ApiResultCode.transport && code !== ApiResultCode.broken
+const refused = ({ code }: Added) => code < 0 && !isLost(code)
 
 /** Adds a member while his form is still being filled in, as soon as he has a name or a number: once, whatever replies are lost. */
 export function useNewMember(member: MemberForm, added: (id: Id) => void) {

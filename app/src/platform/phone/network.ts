@@ -9,5 +9,6 @@ let watching = false
 export function watchNetwork() {
   if (watching) return
   watching = true
-  void Network.addListener('networkStatusChange', ({ connected }) => connected || toast(networkError, 1000))
+  // Without a network, the browser cannot load what watches it.
+  Network.addListener('networkStatusChange', ({ connected }) => connected || toast(networkError, 1000)).catch(() => (watching = false))
 }

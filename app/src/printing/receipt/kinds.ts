@@ -139,8 +139,10 @@ function deduction(record: ReceiptData[3]): Own {
     counts.map(({ field, value, after }) => ({ name: field ?? '', num: Math.trunc(-value) || none, price: price(Number(after) || 0) }))
   if (card?.card_type === CardKind.boxSet) {
     own.list5 = rows(after => (userscardclose === 1 ? '已用尽' : card.number_type === 2 ? '用尽为止' : after), '')
-  } else if (card?.card_type === CardKind.duration) own.list3 = rows(after => (after > 99_999 ? '无限次' : after), '')
-  else if (card) own.list3 = rows(after => after, 0)
+  } else if (card) {
+    // One bill may have been paid by cards of several kinds.
+    own.list3 = rows(after => (after > 99_999 ? '无限次' : after), card.card_type === CardKind.duration ? '' : 0)
+  }
   return { ...own, lines: type === ConsumptionRecordType.counts ? [{ toProp: 'cou-03', data: 'cardName' }] : [] }
 }
 

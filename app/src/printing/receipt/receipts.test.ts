@@ -243,6 +243,7 @@ test('a deduction: stored value with its items or its amount, counts by kind of 
 test.each([
   // what is left          card, record                                       as printed
   ['of a period card', held(3), {}, { ...counts[0], after: 99999999 }, '无限次'],
+  ['of a period card that paid beside a count card', held(1), {}, { ...counts[0], after: 99999999 }, '无限次'],
   ['of a box set', held(5), {}, counts[0], '4'],
   ['of a box set without limit', held(5, { number_type: 2 }), {}, counts[0], '用尽为止'],
   ['of a box set that was closed', held(5), { userscardclose: 1 }, counts[0], '已用尽'],

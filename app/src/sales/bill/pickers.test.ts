@@ -32,6 +32,7 @@ test.each([
   ['special prices as they were', selectCoupusbianr, specials, [], [2, '12,15']],
   ['one special price for each item', selectCoupusbianr, specials, [1], [2, '13,15']],
   ['no special price', selectCoupusbianr, specials, [0, 2], [2, 'xxxx']],
+  ['one special price less for the same item', selectCoupusbianr, [[coupon(12, true), coupon(13, true)]], [0], [2, '13']],
   ['an offer in place of another', fullMinusto, gifts, [0], [3, '12']],
   ['no offer', fullMinusto, gifts, [1], [3, 'xxxx']],
 ])('a member wants %s', (_, picker, list, taps, told) => {

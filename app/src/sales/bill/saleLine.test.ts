@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LineStaff } from '@/staff/lineStaff'
+import { earning, type LineStaff } from '@/staff/lineStaff'
 import { serveAll, staffOfLines, type SaleLine } from './saleLine'
 
 const who = (id: number, more: Partial<LineStaff> = {}): LineStaff => ({ id, name: `${id}`, ...more })
@@ -23,5 +23,13 @@ test('choices travel as numbers, commissions with whether they were typed', () =
   expect(rows).toMatchObject([
     { product_id: 9, product_price: '68.00', number: 2, staff_id: 1, is_zd: 1, self: 1, money: '20', typed: 1 },
     { staff_id: 2, is_zd: 0, self: 0, money: '0', typed: 0 },
+  ])
+})
+
+test('an answer that comes late brings nobody back, and changes no typed amount', () => {
+  const earned = [who(1, { money: '5' }), who(2, { money: '5' }), who(3, { money: '5' })]
+  expect(earning([who(2, { money: '20', typed: 1 }), who(3)], earned)).toMatchObject([
+    { id: 2, money: '20' },
+    { id: 3, money: '5' },
   ])
 })

@@ -1,9 +1,9 @@
-import type { ApiResponse } from '@velmora/contract/wire'
+import { isLost, type ApiResponse } from '@velmora/contract/wire'
 import { reactive, ref } from 'vue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
 import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
-import { thisScreen, unanswered, useAsk } from '@/platform/screen'
+import { thisScreen, useAsk } from '@/platform/screen'
 
 /**
  * Books what nobody has to pay now, once however often it is sent. After a lost reply `send` asks for the same again, so that nothing of it may be changed meanwhile.
@@ -26,7 +26,7 @@ export function useBooking() {
     busy.value = true
     const reply = await ask((sendAgain(key) as Promise<Reply<Booked>> | undefined) ?? book({ key }))
     busy.value = reply.code >= 0
-    unsure.value = unanswered.includes(reply.code)
+    unsure.value = isLost(reply.code)
     if (!unsure.value) return reply
     toast(reply.msg)
   }

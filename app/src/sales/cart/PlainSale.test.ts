@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import * as feedback from '@/platform/feedback'
 import { topScreen } from '@/platform/stack'
@@ -52,8 +53,10 @@ test('a part of a unit is charged as that part, also where units are served one 
   const field = sale.element.querySelector<HTMLInputElement>('[aria-label=数量]')!
   field.value = '1.5'
   field.dispatchEvent(new Event('input'))
+  await nextTick()
+  sale.add()
   sale.tap('确定')
   await vi.waitFor(() => expect(sale.opened()).toBe('indCommodityCheckoutew_file'))
-  expect(toAnybody).toHaveBeenCalledWith({ money: '102.00' })
-  expect(JSON.parse(topScreen()!.query.products as string)).toMatchObject([{ id: 1, number: 1.5 }])
+  expect(toAnybody).toHaveBeenCalledWith({ money: '170.00' })
+  expect(JSON.parse(topScreen()!.query.products as string)).toMatchObject([{ id: 1, number: 2.5 }])
 })

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { post } from '@/api/http'
+import * as dialogs from '@/platform/dialogs'
 import * as feedback from '@/platform/feedback'
 import * as scanner from '@/platform/phone/scanner'
 import { back, screens } from '@/platform/stack'
@@ -123,7 +124,10 @@ test('a bill is posted once at a time, under one key, until it is booked', async
 })
 
 /** A cashier at a bill of 100.00, with a service that answers what each call is given. */
-async function counter(replies: Record<string, unknown[]>, about: { changed?: (prices: string[]) => void; print?: PrintReceipt } = {}) {
+async function counter(
+  replies: Record<string, unknown[]>,
+  about: { due?: () => string; changed?: (prices: string[]) => void; print?: PrintReceipt } = {},
+) {
   storage.set('payment_method_open', false)
   vi.spyOn(feedback, 'toast').mockReset()
   vi.spyOn(scanner, 'scanCode').mockResolvedValue('123')
@@ -157,6 +161,19 @@ test('a sale whose reply was lost is sent again as it was before the bill is put
   collect.scan()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
   expect([calls.length, new Set(calls).size]).toEqual([3, 1])
+})
+
+test('whoever changed the bill after a lost reply hears for how much it had been booked', async () => {
+  const told = vi.spyOn(dialogs, 'told').mockResolvedValue(undefined as never)
+  const amount = ref('100.00')
+  const { collect, calls, booked } = await counter({ '/sell': [undefined, ok({ id: 7 })] }, { due: () => amount.value })
+  collect.save()
+  await vi.waitFor(() => expect([calls.length, collect.busy]).toEqual([1, false]))
+  amount.value = '80.00'
+  collect.save()
+  await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
+  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('￥100.00'))
+  expect(calls[1]).toBe(calls[0])
 })
 
 test('a bill that costs something else by now shows it, and asks for the method where one is required since', async () => {

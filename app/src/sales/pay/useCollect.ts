@@ -2,14 +2,15 @@ import { PaymentMethodId } from '@velmora/contract/codes'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { BillPayment, ChangedBill } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
-import { ApiResultCode, jsonText, type ApiResponse, type Money, type RefusalReason } from '@velmora/contract/wire'
+import { isLost, jsonText, type ApiResponse, type Money, type RefusalReason } from '@velmora/contract/wire'
 import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
-import { confirmed } from '@/platform/dialogs'
+import { confirmed, told } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { offer, thisScreen, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import { guardSecondTap } from '@/platform/taps'
 import type { PrintReceipt } from '@/printing/printReceipt'
 import { useScanToCollect } from './scanToCollect'
 
@@ -113,6 +114,9 @@ export function useCollect<Booked>({
 
   const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
 
+  /** What the bill came to when it was posted last. */
+  let posted = asMoney(0)
+
   async function post(sent: Promise<Reply<Booked>>) {
     busy.value = true
     const reply = await ask(sent)
@@ -123,6 +127,7 @@ export function useCollect<Booked>({
       scan.forget()
       // What is said next stands where the sheet was.
       await nextTick()
+      if (posted !== asMoney(due())) await told(`刚才提交的账单已按￥${posted}保存成功，之后的改动没有保存，请按此金额收款。`)
       booked(reply.data)
     }
     return reply
@@ -141,7 +146,7 @@ export function useCollect<Booked>({
   function whatNow({ code, msg, data }: ApiResponse<Booked>): boolean {
     if (code >= 0) return false
     const refused = data as Refused
-    if (code !== ApiResultCode.transport && code !== ApiResultCode.broken && !refused?.reason) return true
+    if (!isLost(code) && !refused?.reason) return true
     toast(msg)
     goOn(refused)
     return false
@@ -159,7 +164,8 @@ export function useCollect<Booked>({
     if (required.value && !more.use_balance && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
     const isFree = free()
     if (isFree !== true && !(await isFree)) return
-    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: asMoney(due()), ...more }, { key }))
+    posted = asMoney(due())
+    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: posted, ...more }, { key }))
     if (code >= 0) return
     toast(msg)
     goOn(data as Refused)
@@ -185,6 +191,8 @@ export function useCollect<Booked>({
   function askForMethod() {
     mark()
     choosing.value = true
+    // Its button comes up where the one was that opened it, and a bill is paid by a tap.
+    guardSecondTap(700)
   }
 
   async function scanAndSettle() {

@@ -1,7 +1,7 @@
 // What the record of a deduction or of a paid sale says of its items and its money.
 import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import { whole, type ShownFigure, type ShownItem } from './shown'
+import { unlimited, whole, type ShownFigure, type ShownItem } from './shown'
 
 const walkIn = '零散收银'
 const { counts, storedValue, paid } = ConsumptionRecordType
@@ -22,7 +22,7 @@ export function itemsOf({ type_name, card, log, product }: ConsumptionRecord): S
   if (card && kind !== value && kind !== discount && Array.isArray(log)) {
     const left = (after: number) => {
       if (kind === choice) return ''
-      if (after <= 99_999) return `余${whole(after)}次`
+      if (!unlimited(after)) return `余${whole(after)}次`
       return card.card_type === duration ? '无限次' : kind === boxSet ? '不限次数 用完为止' : ''
     }
     return log.map(({ field, product_price, value, after }) => ({

@@ -2,7 +2,7 @@
 import { CardKind, cardKindNames, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
-import { whole } from './shown'
+import { unlimited, whole } from './shown'
 
 /** What a history can be narrowed down to; the service knows them by these numbers. */
 export const historyTabs = ['全部', '办卡记录', '扣卡记录', '零散收银']
@@ -49,7 +49,7 @@ export function usedItems(
 ): { items: Used[]; between: string; rest: string } {
   const entries = Array.isArray(log) ? log : []
   if (card_type === count || card_type === duration || (card_type === choice && tab === all)) {
-    const left = (after: number) => (card?.card.type === count ? `/余${whole(after)}次` : '')
+    const left = (after: number) => (card?.card.type === count && !unlimited(after) ? `/余${whole(after)}次` : '')
     return {
       items: entries.map(({ field, value, after }) => [field, `x${whole(-value)}${left(after)}`]),
       between: '、',

@@ -130,6 +130,7 @@ const any = record(2, { card: card(7), log: [counts(-1, 6)], product: [line('80.
 // oxfmt-ignore
 test.each<[string, ConsumptionRecord, tab: number, title: string, amount: string | undefined, detail: string]>([
   ['counts',               record(2, { card: card(1), log: [counts(-2, 3), counts(-1, 0)] }), 0, '扣卡结账', undefined, '护理 x2/余3次、护理 x1/余0次'],
+  ['counts and a while',   record(10, { card: card(1), log: [counts(-1, 3), counts(-1, 99_999_999)] }), 0, '扣卡结账', undefined, '护理 x1/余3次、护理 x1'],
   ['any counts',           any,                                                       0, '扣卡结账', '0.00',    '护理 x1 共计剩余：6次'],
   ['the same by itself',   any,                                                       2, '年卡',     '0.00',    '奶茶 x2'],
   ['a box used up',        record(2, { card: card(5) }),                              2, '年卡',     undefined, '已用尽'],

@@ -22,3 +22,6 @@ export interface ShownFigure {
 
 /** Counts travel as decimals. */
 export const whole = (value: string | number) => Math.trunc(Number(value))
+
+/** Whether so many counts mean that there is no limit. */
+export const unlimited = (left: number) => left > 99_999

@@ -1,6 +1,6 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import { ApiResultCode, type Id } from '@velmora/contract/wire'
+import { isLost, type Id } from '@velmora/contract/wire'
 import { computed, reactive, shallowRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useRecordForm } from '@/components/forms/useRecordForm'
@@ -10,8 +10,6 @@ import { useAsk, useQuery } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
-
-const unanswered: number[] = [ApiResultCode.transport, ApiResultCode.broken]
 
 type Print = ReturnType<typeof printReceipt>
 
@@ -45,7 +43,7 @@ export function useRecord({
     const { code, msg } = await ask(ApiCatalogue.logRefund({ id }))
     hideLoading()
     form.busy = false
-    if (unanswered.includes(code)) return toast(msg)
+    if (isLost(code)) return toast(msg)
     if (code < 0) return refused(msg, record)
     toast('退单成功')
     form.leave(1000)

@@ -20,6 +20,7 @@ import { asMoney, Decimal, sum } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { commissionSettings } from '../../staff/settings'
 import { moveStock } from '../../stock/ledger'
+import { records } from '../schema'
 import { finishSale } from '../settle/after-sale'
 import { currentGrade, giveGrade, givePoints } from '../settle/benefits'
 import { returnNamed } from '../settle/charge'
@@ -178,7 +179,23 @@ async function handOver(shop: Shop, { id: source_id, type_name, created_at }: Re
       .filter(({ type }) => type === ProductKind.goods)
       .map(({ id, number }) => ({ product_id: id, num: `-${number}`, type_name, source: 'record', source_id }))
   const ofSet = boxSet.map(item => ({ ...item, number: 1 }))
-  await moveStock(shop, [...moved(ofSet, type_name), ...moved(gifts, given)], { sale: true, created_at })
+  const goods = [...moved(ofSet, type_name), ...moved(gifts, given)]
+  if (!goods.length) return
+  const costs = await shop.tx
+    .select({ id: product.id, cost: product.cost })
+    .from(product)
+    .where(
+      inArray(
+        product.id,
+        goods.map(({ product_id }) => product_id),
+      ),
+    )
+  const goods_cost = sum(goods.map(({ product_id, num }) => new Decimal(num).times(costs.find(({ id }) => id === product_id)!.cost)))
+  await shop.tx
+    .update(records)
+    .set({ goods_cost: asMoney(goods_cost.neg()) })
+    .where(eq(records.id, source_id))
+  await moveStock(shop, goods, { sale: true, created_at })
 }
 
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>

@@ -526,9 +526,9 @@ test('19. mall: goods leave the stock when they are handed out, and the money is
   expect(record).toMatchObject({ type: 5, is_wx_order: 1, real_collect: '75.00', commission: [] })
   expect(await inStock(H)).toBe(10)
   expect(await income()).toMatchObject({
-    sk_price: before.sk_price,
-    kk_price: before.kk_price,
-    fkk_price: before.fkk_price,
-    wsc_price: '75.00',
+    cards: before.cards,
+    on_top: before.on_top,
+    bills: before.bills,
+    mall: '75.00',
   })
 })

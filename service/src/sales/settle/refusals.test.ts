@@ -204,7 +204,7 @@ test('who has paid by phone for an amount that changed gets his money back; a re
   const { id } = await shop.call(walkIn, { products: aT, payment_method: pays([10, 80]), due: '80.00' })
   expect(await db.select().from(record_pay).where(eq(record_pay.record_id, id))).toMatchObject([{ scan_payments_id: charge }])
   expect(await provider(charge)).toBe('paid')
-  const told = { event: 'scanPay', data: { id, type: 'amount', amount: '80.00' } }
+  const told = { event: 'scanPay', data: { id, record_type: 5, type: 'amount', amount: '80.00' } }
   await expect.poll(() => db.select().from(sandbox_message)).toMatchObject([{ to: 'office', text: '收款到账 80.00 元', extras: told }])
   await shop.call('/log/refund', { id })
   expect(await provider(charge)).toBe('returned')

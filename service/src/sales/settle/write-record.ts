@@ -85,7 +85,11 @@ export async function writeRecord(
   const scanned = lines.find(line => line.scan_payments_id)
   if (scanned) {
     const { money: amount } = scanned
-    await push(shop, { event: 'scanPay', data: { id: record_id, type: 'amount', amount } }, `收款到账 ${amount} 元`)
+    await push(
+      shop,
+      { event: 'scanPay', data: { id: record_id, record_type: about.type, type: 'amount', amount } },
+      `收款到账 ${amount} 元`,
+    )
   }
   if (arrears.gt(0)) await entries(shop, record!)({ field: 'arrears', value: arrears })
   return record!

@@ -1,7 +1,7 @@
 // What employees earned with bills. Pay, their own records and the reports all count it here.
 import type { CommissionEntry, CommissionRecordCalls, Earned, EarnedKind } from '@velmora/contract/staff/pay'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, desc, eq, gte, lt, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, gte, inArray, lt, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { checkRow } from '../../platform/database/rows'
@@ -14,40 +14,41 @@ import { records } from '../../sales/schema'
 import { month, monthPeriod } from '../month'
 import { commission, staff } from '../schema'
 
-/** Whose commissions: those of an employee, wherever he served, or those of a store's bills. */
-type Whose = { staff_id: Id } | { store: Id }
+/** An employee's own commissions, wherever he served. A refunded bill has earned nothing. */
+const ownOf = ({ staff_id }: { staff_id: Id }, { from, to }: Period) =>
+  and(eq(commission.staff_id, staff_id), gte(commission.created_at, from), lt(commission.created_at, to), eq(records.refund, 0))
 
-/** A refunded bill has earned nothing. */
-function counted(whose: Whose, { from, to }: Period) {
-  // Bill and commission bear the same time: each way has its index.
-  const [own, time] =
-    'store' in whose
-      ? [eq(records.store_id, whose.store), records.created_at]
-      : [eq(commission.staff_id, whose.staff_id), commission.created_at]
-  return and(own, gte(time, from), lt(time, to), eq(records.refund, 0))
+/** Commission and achievement, of those entries for which this holds. */
+export function sumsWhere(which: SQL = sql`true`) {
+  const total = (amount: typeof commission.money | typeof commission.achievement) =>
+    sql<Money>`coalesce(sum(${amount}) filter (where ${which}), 0)::numeric(14, 2)`
+  return { money: total(commission.money), achievement: total(commission.achievement) }
 }
 
-export async function earned({ tx }: Pick<Shop, 'tx'>, whose: Whose, period: Period): Promise<Record<EarnedKind, Earned>> {
-  const sums = (which: SQL = sql`true`) => {
-    const total = (amount: typeof commission.money | typeof commission.achievement) =>
-      sql<Money>`coalesce(sum(${amount}) filter (where ${which}), 0)::numeric(14, 2)`
-    return { money: total(commission.money), achievement: total(commission.achievement) }
-  }
-  const scene = (...scenes: number[]) => sums(sql`${commission.scene} in ${scenes}`)
+const scene = (...scenes: number[]) => sumsWhere(inArray(commission.scene, scenes))
+export const earnedSums = { card: scene(3), service: scene(2, 4, 6), goods: scene(5), all: scene(7), count: sumsWhere() }
+
+export async function earned({ tx }: Shop, whose: { staff_id: Id }, period: Period): Promise<Record<EarnedKind, Earned>> {
   const [row] = await tx
-    .select({ card: scene(3), service: scene(2, 4, 6), goods: scene(5), all: scene(7), count: sums() })
+    .select(earnedSums)
     .from(commission)
     .innerJoin(records, eq(records.id, commission.record_id))
-    .where(counted(whose, period))
+    .where(ownOf(whose, period))
   return row!
 }
 
 const sold = ['', '办卡', '充次', '充值']
 
+/** The card that a record sold, and what it brought in. */
+export const soldCard = ({ open_type, card, real_collect }: typeof records.$inferSelect) => ({
+  content: `${sold[open_type] ?? ''} ${card?.name ?? ''}`.trim(),
+  money: real_collect,
+})
+
 async function commissionsOf(shop: Shop, sent: { staff_id: Id; date: string; page?: number; limit?: number }) {
   const { staff_id, date, page = 1, limit = 30 } = sent
   await checkRow(shop, staff, staff_id)
-  const which = counted({ staff_id }, monthPeriod(date))
+  const which = ownOf({ staff_id }, monthPeriod(date))
   const rows = await shop.tx
     .select({ commission, name: product.name, record: records, total: sql<number>`(count(*) over ())::int` })
     .from(commission)
@@ -64,7 +65,7 @@ async function commissionsOf(shop: Shop, sent: { staff_id: Id; date: string; pag
     created_at: timeText(created_at),
     product: { name: name ?? '' },
     uproduct: { use_number: Number(number) },
-    data: { content: `${sold[record.open_type] ?? ''} ${record.card?.name ?? ''}`.trim(), money: record.real_collect },
+    data: soldCard(record),
     record: { type: record.type, id: record.id, money: record.money },
     record_id,
   }))

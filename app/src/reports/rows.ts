@@ -1,0 +1,17 @@
+// What the rows of reports say of bills.
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+
+/** Whose bill it was. */
+export const customer = ({ user }: Pick<ConsumptionRecord, 'user'>) => `${user.name} ${user.mobile}`.trim()
+
+/** "洗发水 500ml x2 、护发素 x1" */
+export const items = (lines: ConsumptionRecord['product']) =>
+  lines.map(({ product: { name, attr_name }, use_number }) => `${name}${attr_name && ` ${attr_name}`} x${use_number}`).join(' 、')
+
+/** The card that was sold, or what was topped up. */
+export function cardSaleText({ card, money, real_give, open_type }: ConsumptionRecord): string {
+  if (!card) return ''
+  const { name, type_name } = card.card
+  if (name === '储值卡') return `快速充值 ${money}元 实到金额 ${real_give}元`
+  return type_name === '次卡' && open_type === 2 ? `快速充次 ${money}元` : name
+}

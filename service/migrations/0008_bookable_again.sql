@@ -1,0 +1,1 @@
+ALTER TABLE "bookable_product" ADD COLUMN "deleted_at" timestamp with time zone;

@@ -1,0 +1,28 @@
+// Which rows of the books belong to a period, and which of them count.
+import { and, eq, gte, isNotNull, lt, notInArray, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Shop } from '../platform/shop'
+import { records } from '../sales/schema'
+import type { Period } from './period'
+
+type Caller = Pick<Shop, 'tx' | 'store'>
+
+/** What the store wrote during a period. */
+export const within = ({ store }: Caller, book: Record<'store_id' | 'created_at', PgColumn>, { from, to }: Period): SQL =>
+  and(eq(book.store_id, store), gte(book.created_at, from), lt(book.created_at, to))!
+
+/** The bills that stand. */
+export const bills = (shop: Caller, period: Period): SQL => and(within(shop, records, period), eq(records.refund, 0))!
+
+const refunded = eq(records.refund, 1)
+/** Refunded bills stay in the lists, marked, until somebody removes them. */
+export const removed = and(refunded, isNotNull(records.deleted_at))!
+
+/** What all bills but these left in a book of which each row names its bill. They are few: it is quicker than joining the others. */
+export function booked(shop: Caller, book: Record<'store_id' | 'created_at' | 'record_id', PgColumn>, period: Period, but = refunded): SQL {
+  const out = shop.tx
+    .select({ id: records.id })
+    .from(records)
+    .where(and(within(shop, records, period), but))
+  return and(within(shop, book, period), notInArray(book.record_id, out))!
+}

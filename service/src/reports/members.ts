@@ -1,0 +1,71 @@
+// Who joined, and what members got in points and reward money.
+import type { Given, GivenRow, MemberReports } from '@velmora/contract/reports/members'
+import type { Report } from '@velmora/contract/reports/report'
+import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
+import type { Money } from '@velmora/contract/wire'
+import { and, desc, eq, gte, isNull, lt, sql } from 'drizzle-orm'
+import { shownMobile } from '../members/profile/record'
+import { member_log, users } from '../members/schema'
+import { pageOf } from '../platform/database/lists'
+import { timeText } from '../platform/dates'
+import type { Shop } from '../platform/shop'
+import { periodAsked, type Period } from './period'
+import type { Reports } from './report'
+
+const ofStore = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))
+const joined = (shop: Shop, { from, to }: Period) => and(ofStore(shop), gte(users.created_at, from), lt(users.created_at, to))
+
+export const newMembers = (shop: Shop, period: Period) => shop.tx.$count(users, joined(shop, period))
+
+async function members(shop: Shop, query: StatisticsQuery): Promise<MemberReports['xzhy']> {
+  const which = joined(shop, periodAsked(query, shop.now()))
+  const { id, name, mobile, created_at } = users
+  const rows = shop.tx.select({ id, name, mobile, created_at }).from(users).where(which).$dynamic()
+  const { list, total, current_page } = await pageOf(rows, shop.tx.$count(users, which), [desc(created_at), desc(id)], query)
+  const data = list.map(row => ({ ...row, mobile: shownMobile(shop, row.mobile), created_at: timeText(row.created_at) }))
+  return { total, result: { data, total, current_page } }
+}
+
+type Field = 'integral' | 'money_reward'
+
+const moved = ({ store }: Shop, field: Field, { from, to }: Period) =>
+  and(eq(member_log.store_id, store), eq(member_log.field, field), gte(member_log.created_at, from), lt(member_log.created_at, to))
+
+/** What members got, and what was taken from them. */
+export async function given(shop: Shop, field: Field, period: Period): Promise<Omit<Given, 'surplus'>> {
+  const { value, refund } = member_log
+  const [row] = await shop.tx
+    .select({
+      total: sql<Money>`coalesce(sum(${value}) filter (where ${value} > 0), 0)::numeric(14, 2)`,
+      dec: sql<Money>`coalesce(sum(${value}) filter (where ${value} < 0), 0)::numeric(14, 2)`,
+    })
+    .from(member_log)
+    .where(and(moved(shop, field, period), eq(refund, 0)))
+  return row!
+}
+
+const movements =
+  (field: Field) =>
+  async (shop: Shop, query: StatisticsQuery): Promise<Report<Given, GivenRow>> => {
+    const period = periodAsked(query, shop.now())
+    const which = moved(shop, field, period)
+    const { id, type_name, value, refund, created_at, remark } = member_log
+    const rows = shop.tx
+      .select({ id, type_name, user: { name: users.name }, value, refund, created_at, remark })
+      .from(member_log)
+      .innerJoin(users, eq(users.id, member_log.users_id))
+      .where(which)
+      .$dynamic()
+    const [figures, [held], { list, total, current_page }] = await Promise.all([
+      given(shop, field, period),
+      shop.tx
+        .select({ surplus: sql<Money>`coalesce(sum(${users[field]}), 0)::numeric(14, 2)` })
+        .from(users)
+        .where(ofStore(shop)),
+      pageOf(rows, shop.tx.$count(member_log, which), [desc(created_at), desc(id)], query),
+    ])
+    const data = list.map((row): GivenRow => ({ ...row, refund: row.refund ? 1 : 0, created_at: timeText(row.created_at) }))
+    return { ...figures, ...held!, result: { data, total, current_page } }
+  }
+
+export const memberReports: Reports<MemberReports> = { xzhy: members, jfzs: movements('integral'), jljzs: movements('money_reward') }

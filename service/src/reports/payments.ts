@@ -1,0 +1,70 @@
+// What came in by each method of payment.
+import { ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
+import type { PaymentReports } from '@velmora/contract/reports/payments'
+import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/statistics'
+import type { Money } from '@velmora/contract/wire'
+import { and, desc, eq, ne, sql, type SQL } from 'drizzle-orm'
+import { pageOf } from '../platform/database/lists'
+import type { Shop } from '../platform/shop'
+import { record_pay } from '../sales/schema'
+import { payment } from '../sales/settle/payment'
+import { booked, removed } from './books'
+import { periodAsked, type Period } from './period'
+import { inOrder, type Reports } from './report'
+
+const { cardSale, voided } = ConsumptionRecordType
+
+/** The sum of each of these methods, the largest first. */
+function paidBy(shop: Shop, period: Period, which: SQL) {
+  const value = sql<Money>`sum(${record_pay.money})::numeric(14, 2)`
+  return shop.tx
+    .select({ id: record_pay.payment_id, value })
+    .from(record_pay)
+    .where(and(booked(shop, record_pay, period), which))
+    .groupBy(record_pay.payment_id)
+    .orderBy(desc(value))
+}
+
+export async function payments(shop: Shop, period: Period): Promise<Statistics['new_app']['pay']> {
+  const rows = await paidBy(shop, period, ne(record_pay.payment_id, PaymentMethodId.arrears))
+  return rows.map(({ id, value }) => {
+    const { name, img } = payment.find(method => method.id === id)!
+    return { id, name, icon: img, value }
+  })
+}
+
+async function paidWith(shop: Shop, query: StatisticsQuery): Promise<PaymentReports['pay_method']> {
+  const { payment_id = PaymentMethodId.wechat, page = 1, limit = 20 } = query
+  const period = periodAsked(query, shop.now())
+  const method = eq(record_pay.payment_id, payment_id)
+  const which = and(booked(shop, record_pay, period, removed), method)
+  const { id, record_id, money, created_at } = record_pay
+  const [[sum], { list, total, current_page }] = await Promise.all([
+    paidBy(shop, period, method),
+    pageOf(
+      shop.tx.select({ id, record_id, money }).from(record_pay).where(which).$dynamic(),
+      shop.tx.$count(record_pay, which),
+      [desc(created_at), desc(id)],
+      { page, limit },
+    ),
+  ])
+  const found = await inOrder(
+    shop,
+    list.map(({ record_id }) => record_id),
+  )
+  const data = list.map((row, place) => {
+    const { type, users_id, user, refund, created_at, product, card } = found[place]!
+    return {
+      ...row,
+      record: { type, users_id },
+      user: users_id ? user : null,
+      refund,
+      created_at,
+      uproduct: product.map(({ product, use_number }) => ({ uproduct: { product, use_number } })),
+      card: type === cardSale || type === voided ? card : null,
+    }
+  })
+  return { total: sum?.value ?? '0.00', result: { data, total, current_page } }
+}
+
+export const paymentReports: Reports<PaymentReports> = { pay_method: paidWith }

@@ -1,0 +1,162 @@
+// What the store's employees achieved and earned, all together and one by one.
+import type { PerformanceEntry, PerformanceReports, StaffPerformanceRow } from '@velmora/contract/reports/performance'
+import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
+import type { Earned } from '@velmora/contract/staff/pay'
+import { and, desc, eq, inArray, isNull, or, sql, type SQL } from 'drizzle-orm'
+import { product } from '../items/schema'
+import { shownMobile } from '../members/profile/record'
+import { users } from '../members/schema'
+import { timeText } from '../platform/dates'
+import { Decimal } from '../platform/money'
+import type { Shop } from '../platform/shop'
+import { records } from '../sales/schema'
+import { earnedSums, soldCard, sumsWhere } from '../staff/pay/earned'
+import { commission, staff } from '../staff/schema'
+import { booked } from './books'
+import { periodAsked, type Period } from './period'
+import type { Reports } from './report'
+
+const byCard = sumsWhere(eq(commission.achievement_type, 1))
+const byMoney = sumsWhere(eq(commission.achievement_type, 2))
+
+const called = (search: string) => sql`strpos(lower(${staff.name}), ${search.toLowerCase()}) > 0`
+
+/** What the store's bills earned all employees together. */
+export async function earnedHere(shop: Shop, period: Period): Promise<Earned> {
+  const [row] = await shop.tx
+    .select(sumsWhere())
+    .from(commission)
+    .where(booked(shop, commission, period))
+  return row!
+}
+
+/** The same by employees of this name only. */
+const sought = (shop: Shop, query: StatisticsQuery) =>
+  and(
+    booked(shop, commission, periodAsked(query, shop.now())),
+    query.search ? inArray(commission.staff_id, shop.tx.select({ id: staff.id }).from(staff).where(called(query.search))) : undefined,
+  )
+
+type Sums = Record<keyof typeof earnedSums, Earned>
+
+const kinds = ({ card, service, goods, all, count }: Sums) => ({
+  total: count.money,
+  achievement: count.achievement,
+  card: card.money,
+  card_achievement: card.achievement,
+  services: service.money,
+  services_achievement: service.achievement,
+  goods: goods.money,
+  goods_achievement: goods.achievement,
+  zd: all.money,
+  zd_achievement: all.achievement,
+})
+
+async function totals(shop: Shop, query: StatisticsQuery): Promise<PerformanceReports['staff_commission_total']> {
+  const [row] = await shop.tx
+    .select({ ...earnedSums, byCard, byMoney })
+    .from(commission)
+    .where(sought(shop, query))
+  return {
+    ...kinds(row!),
+    by_card: row!.byCard.money,
+    by_card_achievement: row!.byCard.achievement,
+    by_money: row!.byMoney.money,
+    by_money_achievement: row!.byMoney.achievement,
+  }
+}
+
+const nothing = { money: '0.00', achievement: '0.00' }
+const idle = { card: nothing, service: nothing, goods: nothing, all: nothing, count: nothing }
+
+/** Everybody who works here, and whoever has left but earned something in the period. */
+async function employees(shop: Shop, query: StatisticsQuery): Promise<PerformanceReports['staff_commission1']> {
+  const { search, order = 'achievement asc', page = 1, limit = 20 } = query
+  const sums = await shop.tx
+    .select({ staff_id: commission.staff_id, ...earnedSums })
+    .from(commission)
+    .where(sought(shop, query))
+    .groupBy(commission.staff_id)
+  const { id, avatar, name, mobile } = staff
+  const working = and(eq(staff.store_id, shop.store), isNull(staff.deleted_at), search ? called(search) : undefined)
+  const earners = sums.map(({ staff_id }) => staff_id)
+  const people = await shop.tx
+    .select({ id, avatar, name, mobile })
+    .from(staff)
+    .where(or(working, inArray(id, earners)))
+    .orderBy(id)
+  const rows = people.map((one): StaffPerformanceRow => ({
+    ...one,
+    mobile: shownMobile(shop, one.mobile),
+    ...kinds(sums.find(({ staff_id }) => staff_id === one.id) ?? idle),
+  }))
+  const up = order === 'achievement asc' ? 1 : -1
+  rows.sort((a, b) => up * new Decimal(a.achievement).cmp(b.achievement))
+  return { data: rows.slice((page - 1) * limit, page * limit), total: rows.length }
+}
+
+async function entries(shop: Shop, query: StatisticsQuery): Promise<PerformanceReports['staff_commission2']> {
+  const { staff_id, page = 1, limit = 10 } = query
+  const which = and(booked(shop, commission, periodAsked(query, shop.now())), eq(commission.staff_id, staff_id ?? 0))
+  const asked = eq(commission.is_zd, 1)
+  const number = (figure: SQL) => sql<number>`${figure}`.mapWith(Number)
+  const [[sums], rows] = await Promise.all([
+    shop.tx
+      .select({
+        total: number(sql`count(*)`),
+        // Whoever is no member came once for each bill.
+        user_count: number(
+          sql`count(distinct ${records.users_id}) + count(distinct ${records.id}) filter (where ${records.users_id} is null)`,
+        ),
+        zd_count: number(sql`count(*) filter (where ${asked})`),
+        asked: sumsWhere(asked),
+        byCard,
+        byMoney,
+      })
+      .from(commission)
+      .innerJoin(records, eq(records.id, commission.record_id))
+      .where(which),
+    shop.tx
+      .select({ commission, record: records, item: product.name, user: { name: users.name } })
+      .from(commission)
+      .innerJoin(records, eq(records.id, commission.record_id))
+      .leftJoin(users, eq(users.id, records.users_id))
+      .leftJoin(product, eq(product.id, commission.product_id))
+      .where(which)
+      .orderBy(desc(commission.created_at), desc(commission.id))
+      .limit(limit)
+      .offset((page - 1) * limit),
+  ])
+  const data = rows.map(({ commission: own, record, item, user }): PerformanceEntry => ({
+    id: own.id,
+    record_id: record.id,
+    record: { id: record.id, type: record.type },
+    scene: own.scene,
+    achievement_type: own.achievement_type,
+    is_zd: own.is_zd ? 1 : 0,
+    achievement: own.achievement,
+    money: own.money,
+    user,
+    staff_log: own.scene === 3 ? soldCard(record) : { content: item ?? '', money: record.money },
+    number: Number(own.number),
+    created_at: timeText(own.created_at),
+  }))
+  const { total, user_count, zd_count, asked: wanted, byCard: card, byMoney: cash } = sums!
+  return {
+    results: { data, total },
+    count: {
+      user_count,
+      by_card_achievement: card.achievement,
+      by_money_achievement: cash.achievement,
+      zd_count,
+      zd_achievement: wanted.achievement,
+      zd_money: wanted.money,
+    },
+  }
+}
+
+export const performanceReports: Reports<PerformanceReports> = {
+  staff_commission1: employees,
+  staff_commission_total: totals,
+  staff_commission2: entries,
+}

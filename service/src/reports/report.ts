@@ -1,0 +1,34 @@
+// What the reports have in common.
+import type { ReportRows } from '@velmora/contract/reports/report'
+import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import type { Id, PageQuery } from '@velmora/contract/wire'
+import { desc, inArray, type SQL } from 'drizzle-orm'
+import type { Shop } from '../platform/shop'
+import { recordsOf } from '../sales/records/read-records'
+import { records } from '../sales/schema'
+
+/** One answer for each `type`. */
+export type Reports<Of> = { [Type in keyof Of]: (shop: Shop, query: StatisticsQuery) => Promise<Of[Type]> }
+
+/** One page of the records for which this holds, the latest bills first. */
+export async function recordRows(shop: Shop, which: SQL, { page = 1, limit = 30 }: PageQuery): Promise<ReportRows<ConsumptionRecord>> {
+  const [rows, total] = await Promise.all([
+    shop.tx
+      .select({ id: records.id })
+      .from(records)
+      .where(which)
+      .orderBy(desc(records.created_at), desc(records.id))
+      .limit(limit)
+      .offset((page - 1) * limit),
+    shop.tx.$count(records, which),
+  ])
+  const ids = rows.map(({ id }) => id)
+  return { data: await inOrder(shop, ids), total, current_page: page }
+}
+
+/** These records, in this order. A signature weighs more than all the rest, and no list shows it. */
+export async function inOrder(shop: Shop, ids: Id[]): Promise<ConsumptionRecord[]> {
+  const found = await recordsOf(shop, inArray(records.id, ids))
+  return found.map(record => ({ ...record, autograph: '' })).sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id))
+}
