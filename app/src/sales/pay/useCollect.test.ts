@@ -126,7 +126,7 @@ test('a bill is posted once at a time, under one key, until it is booked', async
 /** A cashier at a bill of 100.00, with a service that answers what each call is given. */
 async function counter(
   replies: Record<string, unknown[]>,
-  about: { due?: () => string; changed?: (prices: string[]) => void; print?: PrintReceipt } = {},
+  about: { due?: () => string; holds?: () => string; changed?: (prices: string[]) => void; print?: PrintReceipt } = {},
 ) {
   storage.set('payment_method_open', false)
   vi.spyOn(feedback, 'toast').mockReset()
@@ -163,16 +163,22 @@ test('a sale whose reply was lost is sent again as it was before the bill is put
   expect([calls.length, new Set(calls).size]).toEqual([3, 1])
 })
 
-test('whoever changed the bill after a lost reply hears for how much it had been booked', async () => {
-  const told = vi.spyOn(dialogs, 'told').mockResolvedValue(undefined as never)
-  const amount = ref('100.00')
-  const { collect, calls, booked } = await counter({ '/sell': [undefined, ok({ id: 7 })] }, { due: () => amount.value })
+test.each([
+  ['what it costs', 'due', '￥100.00'],
+  ['what a card pays', 'holds', '之后的改动没有保存'],
+] as const)('whoever changed the bill after a lost reply, %s, hears what had been booked', async (_, part, says) => {
+  const told = vi
+    .spyOn(dialogs, 'told')
+    .mockReset()
+    .mockResolvedValue(undefined as never)
+  const about = ref('100.00')
+  const { collect, calls, booked } = await counter({ '/sell': [undefined, ok({ id: 7 })] }, { [part]: () => about.value })
   collect.save()
   await vi.waitFor(() => expect([calls.length, collect.busy]).toEqual([1, false]))
-  amount.value = '80.00'
+  about.value = '80.00'
   collect.save()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
-  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('￥100.00'))
+  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(says))
   expect(calls[1]).toBe(calls[0])
 })
 

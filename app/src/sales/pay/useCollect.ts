@@ -22,6 +22,8 @@ const balanceEntry = { id: 9 as never, name: '余额', img: '/static/payment/bal
 interface Checkout<Booked> {
   /** What the bill comes to. */
   due: () => Money
+  /** What is on it, where that may change and the amount due stay the same: a card pays. */
+  holds?: () => string
   /** What must be done before the customer pays; whether it was. */
   prepare?: () => Promise<boolean>
   /** Whether the member's stored value may pay all of it. */
@@ -53,6 +55,7 @@ type Refused = { reason?: RefusalReason } | null
 /** Takes the money for a bill, whatever way it comes, and books it. Goes with `CollectMoney`. */
 export function useCollect<Booked>({
   due,
+  holds = () => '',
   prepare,
   balance = () => false,
   asks = () => false,
@@ -114,8 +117,9 @@ export function useCollect<Booked>({
 
   const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
 
-  /** What the bill came to when it was posted last. */
+  /** What the bill came to when it was posted last, and what was on it. */
   let posted = asMoney(0)
+  let held = ''
 
   async function post(sent: Promise<Reply<Booked>>) {
     busy.value = true
@@ -128,6 +132,7 @@ export function useCollect<Booked>({
       // What is said next stands where the sheet was.
       await nextTick()
       if (posted !== asMoney(due())) await told(`刚才提交的账单已按￥${posted}保存成功，之后的改动没有保存，请按此金额收款。`)
+      else if (held !== holds()) await told('刚才提交的账单已保存成功，之后的改动没有保存，请核对消费记录。')
       booked(reply.data)
     }
     return reply
@@ -165,6 +170,7 @@ export function useCollect<Booked>({
     const isFree = free()
     if (isFree !== true && !(await isFree)) return
     posted = asMoney(due())
+    held = holds()
     const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: posted, ...more }, { key }))
     if (code >= 0) return
     toast(msg)
