@@ -36,10 +36,13 @@ test('an amount is reckoned and paid once, though every first reply gets lost', 
   await page.route(bill, route => route.abort())
   await page.getByRole('button', { name: '确认' }).tap()
   await tap(button(/^保存/), screen.getByText('已扫码收款'))
-  // Whoever turns back now is told that the customer has paid.
+  // The back key closes the bill; whoever leaves altogether is told that the customer has paid.
+  await page.goBack()
+  await sheet.waitFor({ state: 'hidden' })
   await page.goBack()
   await page.getByText('顾客已付款').waitFor()
   await page.getByRole('button', { name: '取消' }).tap()
+  await tap(button('收款'), sheet)
   await page.unroute(bill)
   await tap(button(/^保存/), home)
   expect((await record()).paid).toEqual([['扫码收款', '88.00']])

@@ -1,8 +1,9 @@
-// The back button of the browser and of the phone goes back one screen. On the first screen it leaves the app.
+// The back button of the browser and of the phone closes what lies above the screen, else it goes back one screen. On the first screen it leaves the app.
 import { App } from '@capacitor/app'
 import { Capacitor } from '@capacitor/core'
 import { userActs } from './feedback'
 import { back, onStackChange, screens } from './stack'
+import { dismiss, topPopup } from './topPopup'
 
 /** How far the browser's history stands above its first entry; it follows the number of screens. */
 let position = 0
@@ -27,7 +28,11 @@ function goBack(steps = 1) {
 
 export function followHistory() {
   if (Capacitor.isNativePlatform()) {
-    void App.addListener('backButton', () => (screens.length > 1 ? goBack() : void App.exitApp()))
+    void App.addListener('backButton', () => {
+      if (dismiss(topPopup())) return
+      if (screens.length > 1) goBack()
+      else void App.exitApp()
+    })
     return
   }
   // After a reload the entries of before are still there.
@@ -38,9 +43,11 @@ export function followHistory() {
       moving = false
       return follow()
     }
+    // Some close by themselves now.
+    const popup = topPopup()
     // What the screen asks before it is left would be closed by the event that brought it.
     setTimeout(() => {
-      if (position < height()) goBack(height() - position)
+      if (position < height() && !dismiss(popup)) goBack(height() - position)
       follow()
     })
   })

@@ -1,0 +1,18 @@
+/** What lies above the screens and wants an answer: the shade beneath it. Messages have none. */
+export function topPopup(): HTMLElement | undefined {
+  const shades = [...document.querySelectorAll<HTMLElement>('.van-overlay')].filter(shade => shade.checkVisibility?.() ?? shade.isConnected)
+  return shades.sort((a, b) => Number(a.style.zIndex) - Number(b.style.zIndex)).at(-1)
+}
+
+let last: HTMLElement | undefined
+let since = 0
+
+/** Says "no" to it, or closes it as a tap beside it does. Whoever insists on one that must be answered leaves it with its screen. */
+export function dismiss(shade: HTMLElement | undefined): boolean {
+  if (!shade || (shade === last && performance.now() - since < 1500)) return false
+  last = shade
+  since = performance.now()
+  const no = shade.nextElementSibling?.querySelector<HTMLElement>('.van-dialog__cancel, .dialog footer [type=button]')
+  ;(no ?? shade).click()
+  return true
+}
