@@ -2,9 +2,10 @@
 import type { LedgerPage } from '@velmora/contract/finance/online-balance'
 import { leastToBank, WithdrawalType, type WithdrawalCalls, type WithdrawalRow } from '@velmora/contract/finance/withdrawals'
 import type { Flag, Money } from '@velmora/contract/wire'
-import { and, desc, eq, gte, ne, sql } from 'drizzle-orm'
+import { and, desc, eq, gte, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
+import { sumOf } from '../platform/database/sums'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { money, page } from '../platform/input'
@@ -63,7 +64,7 @@ const withdraw =
 async function sentToday({ tx, store, now }: Shop): Promise<Money> {
   const midnight = new Date(new Date(now()).setHours(0, 0, 0, 0))
   const [sent] = await tx
-    .select({ money: sql<Money>`coalesce(sum(${withdrawal.money}), 0.00)` })
+    .select({ money: sumOf(withdrawal.money) })
     .from(withdrawal)
     .where(
       and(

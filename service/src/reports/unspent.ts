@@ -9,13 +9,13 @@ import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users, users_card, users_card_product } from '../members/schema'
+import { sumOf } from '../platform/database/sums'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
 import type { Shop } from '../platform/shop'
 
 const member = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))
 const { avatar, name, mobile } = users
-const sumOf = (amount: unknown) => sql<Money>`coalesce(sum(${amount}), 0)::numeric(14, 2)`
 const asNumber = (figure: unknown) => sql<number>`${figure}`.mapWith(Number)
 
 const ownDiscount = and(eq(users_card.card_type, CardKind.discount), isNull(users_card.deleted_at))
