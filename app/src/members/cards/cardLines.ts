@@ -59,8 +59,7 @@ export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time'
   return Math.max(0, Math.floor((end_time - (suspend_time || from)) / 86_400))
 }
 
-export const cardKind = (type: number) =>
-  ({ 1: '次卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type] ?? '储值卡'
+const cardKind = (type: number) => ({ 1: '次卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type] ?? '储值卡'
 
 /** What `HeldCard` says of a card. */
 export function cardFace(card: MemberCard) {

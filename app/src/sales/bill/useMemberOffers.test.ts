@@ -47,7 +47,7 @@ function sale() {
       const products = JSON.stringify([
         { id: 1, name: '剪发', price: '60.00', old_price: '68.00', number: 1, staff: [], addons: [{ id: 3 }] },
       ])
-      const bill = useConfirmBill({ products }, { onlyNamed: true, bill: () => ({ type: 'fkk' }), held: () => ({}) })
+      const bill = useConfirmBill({ products }, { onlyNamed: true, bill: () => ({ type: 'fkk' }) })
       made = { bill, offers: useMemberOffers(bill, 8, quote()) }
       return () => null
     },
