@@ -2,8 +2,8 @@ import type { DiscountQuote } from '@velmora/contract/sales/quotes'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiCatalogue } from '@/api/catalogue'
 import { show } from '@/platform/testing'
+import { useConfirmBill } from '@/sales/bill/useConfirmBill'
 import type { OfferIds } from './choice'
-import { useConfirmBill } from './useConfirmBill'
 import { useMemberOffers } from './useMemberOffers'
 
 const quote = (more: Partial<DiscountQuote> = {}) =>
