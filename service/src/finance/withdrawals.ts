@@ -11,8 +11,8 @@ import { calls } from '../platform/http/calls'
 import { money, page } from '../platform/input'
 import { Decimal } from '../platform/money'
 import { decidedOutside } from '../platform/outside/reviews'
-import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
+import { lockStore } from '../settings/chain'
 import { inviteBalance, onlineBalance } from './balances'
 import { payoutAccount } from './payout-account'
 import { withdrawal } from './schema'
@@ -35,7 +35,7 @@ const withdraw =
     const { tx, admin, now } = shop
     if (!(Number(money) > 0)) refuse('请输入提现金额')
     // One at a time, or two phones would take the same money.
-    await tx.select({ id: store.id }).from(store).where(eq(store.id, shop.store)).for('no key update')
+    await lockStore(tx, shop.store)
 
     const { wx_avatar, wx_nickname, wx_openid, ...card } = await payoutAccount(shop)
     const toBank = type === WithdrawalType.bank

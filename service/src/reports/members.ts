@@ -32,7 +32,7 @@ type Field = 'integral' | 'money_reward'
 const moved = (shop: Shop, field: Field, period: Period) => and(within(shop, member_log, period), eq(member_log.field, field))
 
 /** What members got, and what was taken from them. */
-export async function given(shop: Shop, field: Field, period: Period): Promise<Omit<Given, 'surplus'>> {
+export async function givenAndTaken(shop: Shop, field: Field, period: Period): Promise<Omit<Given, 'surplus'>> {
   const { value, refund } = member_log
   const [row] = await shop.tx
     .select({
@@ -57,7 +57,7 @@ const movements =
       .where(which)
       .$dynamic()
     const [figures, [held], { list, total, current_page }] = await Promise.all([
-      given(shop, field, period),
+      givenAndTaken(shop, field, period),
       shop.tx
         .select({ surplus: sumOf(users[field]) })
         .from(users)
