@@ -1,7 +1,19 @@
 import { expect, test } from 'vitest'
+import { counter } from './counter'
 import { person } from './person'
 
-const { screen, page, signIn, ask } = await person()
+const owner = await person()
+const { screen, page, signIn, ask } = owner
+const { tap } = counter(owner)
+
+/** Takes what the wheel shows first. */
+async function takeFirst(field: string) {
+  const yes = screen.getByRole('button', { name: '确认' })
+  await tap(screen.getByPlaceholder(field, { exact: true }), yes)
+  await yes.tap()
+  await yes.waitFor({ state: 'hidden' })
+}
+
 const paper = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=', 'base64')
 
 test('applies for a payment account of her own, with every paper that is asked for', async () => {
@@ -13,11 +25,9 @@ test('applies for a payment account of her own, with every paper that is asked f
   await screen.getByRole('button', { name: '确定' }).tap()
   await screen.getByText('请选择商户类型').waitFor()
 
-  await screen.getByPlaceholder('选择', { exact: true }).tap()
-  await screen.getByRole('button', { name: '确认' }).tap()
+  await takeFirst('选择')
   await screen.getByPlaceholder('请输入主营业务').fill('美甲服务')
-  await screen.getByPlaceholder('请选择所在区域').tap()
-  await screen.getByRole('button', { name: '确认' }).tap()
+  await takeFirst('请选择所在区域')
   await screen.getByPlaceholder('请输入详细地址').fill('东华门街道100号一楼')
   await screen.getByPlaceholder('请输入负责人姓名').fill('王芳')
   await screen.getByPlaceholder('请输入负责人手机号').fill('13912345678')

@@ -1,6 +1,9 @@
 /** What lies above the screens and wants an answer: the shade beneath it. Messages have none. */
 export function topPopup(): HTMLElement | undefined {
-  const shades = [...document.querySelectorAll<HTMLElement>('.van-overlay')].filter(shade => shade.checkVisibility?.() ?? shade.isConnected)
+  // What is going already wants nothing any more.
+  const shades = [...document.querySelectorAll<HTMLElement>('.van-overlay:not(.van-fade-leave-active)')].filter(
+    shade => shade.checkVisibility?.() ?? shade.isConnected,
+  )
   return shades.sort((a, b) => Number(a.style.zIndex) - Number(b.style.zIndex)).at(-1)
 }
 
