@@ -1,9 +1,11 @@
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
+import { counter } from './counter'
 import { person } from './person'
 
-const { page, screen, ask, signIn } = await person()
-const button = (name: string | RegExp) => screen.getByRole('button', { name }).last()
+const cashier = await person()
+const { page, screen, ask, signIn } = cashier
+const { home, button } = counter(cashier)
 
 test('a school deducts a lesson from two students; the first reply is lost, and nobody pays twice', async () => {
   await signIn()
@@ -47,6 +49,6 @@ test('a school deducts a lesson from two students; the first reply is lost, and 
   expect(await screen.locator('[inert]').count()).toBe(1)
   await button('确定').tap()
   await page.getByText('操作成功').waitFor()
-  await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
+  await home.waitFor()
   expect(await Promise.all(students.map(({ id }) => left(id)))).toEqual(before.map(count => count - 2))
 })

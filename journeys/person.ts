@@ -14,8 +14,8 @@ const password = 'journey'
 export interface Person {
   page: Page
   url: string
-  /** Lets the tester play the outside world. */
-  sandboxKey: string
+  /** Asks the sandbox, or plays somebody outside, as testers do on its page. */
+  sandbox(path: string, sent?: object): Promise<Response>
   /** The screen that is seen: others lie beneath it. */
   screen: ReturnType<Page['locator']>
   signIn(): Promise<void>
@@ -57,7 +57,11 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
   return {
     page,
     url: service.url,
-    sandboxKey: new URL(service.sandbox!).searchParams.get('key')!,
+    sandbox: (path, sent) =>
+      fetch(`${service.url}/sandbox/${path}`, {
+        ...(sent && { method: 'POST', body: JSON.stringify(sent) }),
+        headers: { 'sandbox-key': new URL(service.sandbox!).searchParams.get('key')!, 'Content-Type': 'application/json' },
+      }),
     screen,
     async signIn() {
       await page.goto(service.url)

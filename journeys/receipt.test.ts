@@ -5,16 +5,12 @@ import { person } from './person'
 const cashier = await person()
 
 test('a receipt comes out although the printer drops the line, and the bill is booked once', async () => {
-  const { page, url, sandboxKey, screen, signIn, ask } = cashier
+  const { page, sandbox, screen, signIn, ask } = cashier
   const { home, button, booked, network, tap, start, toBill } = counter(cashier)
   await signIn()
   await network(false)
   const { id: store } = (await ask('/store/info', {})).info
-  const sandbox = (path: string, body?: object) =>
-    fetch(`${url}/sandbox/printers/${store}${path}`, {
-      ...(body && { method: 'POST', body: JSON.stringify(body) }),
-      headers: { 'sandbox-key': sandboxKey, 'Content-Type': 'application/json' },
-    })
+  const printer = (path = '', sent?: object) => sandbox(`printers/${store}${path}`, sent)
 
   async function sell() {
     await start('美发造型', '精剪设计')
@@ -29,15 +25,15 @@ test('a receipt comes out although the printer drops the line, and the bill is b
   }
   /** What the newest paper says, line by line. */
   async function paper() {
-    const { papers } = (await (await sandbox('')).json()) as { papers: { id: number }[] }
-    const picture = await (await sandbox(`/${papers[0]!.id}`)).text()
+    const { papers } = (await (await printer()).json()) as { papers: { id: number }[] }
+    const picture = await (await printer(`/${papers[0]!.id}`)).text()
     return { count: papers.length, lines: [...picture.matchAll(/<text[^>]*>([^<]*)/g)].map(([, text]) => text) }
   }
 
   // The first time somebody picks the printer. It loses the line halfway.
   await sell()
   await screen.getByRole('radio', { name: '模拟打印机 58mm' }).tap()
-  await sandbox('', { state: 'drop' })
+  await printer('', { state: 'drop' })
   await button('确认').tap()
   const again = page.getByRole('button', { name: '继续链接' })
   await again.waitFor({ timeout: 40_000 })

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { counter } from './counter'
 import { person } from './person'
 
-const { page, url, screen, signIn, ask } = await person()
-const button = (name: string) => screen.getByRole('button', { name }).last()
+const cashier = await person()
+const { page, url, screen, signIn, ask } = cashier
+const { button } = counter(cashier)
 const list = (...rows: object[]) => JSON.stringify(rows)
 
 test('a card sale can be taken back once what was used of it has been; the history says so', async () => {

@@ -1,11 +1,8 @@
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { page, screen, url, sandboxKey } = await person()
+const { page, screen, url, sandbox } = await person()
 const mobile = '13912345678'
-
-const sandbox = async (path: string) =>
-  (await page.request.get(`${url}/sandbox/${path}`, { headers: { 'sandbox-key': sandboxKey } })).json()
 
 /** Misreads the first picture riddle, solves the next, reads the SMS and types its code. */
 async function enterCode() {
@@ -22,9 +19,9 @@ async function enterCode() {
   const next = riddle()
   await answer('0')
   const { key } = (await (await next).json()).data
-  await answer((await sandbox(`captcha/${key}`)).answer)
+  await answer((await (await sandbox(`captcha/${key}`)).json()).answer)
   await screen.getByText('秒后重发').waitFor()
-  const [sms] = (await sandbox('messages')).list
+  const [sms] = (await (await sandbox('messages')).json()).list
   expect(sms.to).toBe(mobile)
   await screen.getByPlaceholder('验证码', { exact: true }).fill(sms.code)
 }

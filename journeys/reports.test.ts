@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
+import { counter } from './counter'
 import { person } from './person'
 
-const { page, screen, signIn } = await person()
-const home = page.locator('[data-path="/pages/tabbar/home/index"]')
+const owner = await person()
+const { page, screen, signIn } = owner
+const { home } = counter(owner)
+
 /** The amounts that stand here, once they have come. */
 async function amounts(of: string): Promise<number[]> {
   const found = screen.locator(of)

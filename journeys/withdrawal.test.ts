@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { screen, page, signIn, ask, url, sandboxKey } = await person()
+const { screen, page, signIn, ask, sandbox } = await person()
 
 test('withdraws from the online balance to WeChat, and reads why it was refused', async () => {
   await signIn()
@@ -16,10 +16,8 @@ test('withdraws from the online balance to WeChat, and reads why it was refused'
   const { money, drawing_money, total } = await ask('/store/money/log/total')
   expect([drawing_money, (Number(money) + 60.55).toFixed(2)]).toEqual(['60.55', total])
 
-  const headers = { 'sandbox-key': sandboxKey, 'content-type': 'application/json' }
-  const { list } = (await (await fetch(`${url}/sandbox/reviews`, { headers })).json()) as { list: { id: string }[] }
-  const body = JSON.stringify({ status: 'refused', reason: '账户姓名不符' })
-  await fetch(`${url}/sandbox/review/${list[0]!.id}`, { method: 'POST', headers, body })
+  const { list } = (await (await sandbox('reviews')).json()) as { list: { id: string }[] }
+  await sandbox(`review/${list[0]!.id}`, { status: 'refused', reason: '账户姓名不符' })
   await screen.getByText('去提现').tap()
   await screen.getByText('提现记录').tap()
   await screen.locator('.entry', { hasText: '账户姓名不符' }).getByText('+60.55').waitFor()

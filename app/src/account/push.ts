@@ -9,6 +9,7 @@ import { followEvents, stopEvents } from '@/api/events'
 import { toast } from '@/platform/feedback'
 import { pushId, pushListeners } from '@/platform/phone/push'
 import { open } from '@/platform/stack'
+import { openRecord } from '@/sales/records/openRecord'
 import { clipsOf, speak } from './announcement'
 
 export function addPushReceiveListener() {
@@ -24,11 +25,8 @@ export function openMessage({ event, data }: PushMessage) {
   if (event === 'wechat_order')
     open('/pages/tabbar/home/MicroMall/orderDetails', { id: data.id, index: 0, type: data.status === 1 ? 0 : 222 })
   if (event === 'scanPay') {
-    const { id, record_type, type } = data
-    // A repayment has no details.
-    if (record_type === ConsumptionRecordType.repayment) return
-    if (record_type === ConsumptionRecordType.cardSale) open('/pages/tabbar/home/Chainmanagement/recordDetails', { id, index: 0, type: 0 })
-    else open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, index: 0, type: type === 'card' ? 1 : 3 })
+    const { id, type, record_type = type === 'card' ? ConsumptionRecordType.counts : ConsumptionRecordType.paid } = data
+    openRecord({ id, type: record_type }, { index: 0 })
   }
 }
 

@@ -2,7 +2,7 @@ import type { Call, Id, JsonText, Money } from '../wire'
 import type { BillInfo, Booked, Counted, StaffArrRow } from './checkouts'
 
 export interface CountCalls {
-  /** Counts of one card; `id` of a line is the card's item, and staff are rewarded by its `price` where any item may be chosen. */
+  /** Counts of one card; `id` of a line is the card's item, and staff are rewarded by its `price` where any item may be chosen; elsewhere it has no effect. */
   '/users/record/consume': Call<
     BillInfo & {
       users_id: Id

@@ -1,10 +1,10 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { jobs } from '../areas'
+import { followPayments } from '../platform/outside/in-app'
 import { sandbox_charge, sandbox_message } from '../platform/outside/schema'
-import { runJobs } from '../platform/schedule'
 import { testShop } from '../platform/testing'
 import { audit } from '../sales/settle/audit'
+import { watchBookings } from './bookings'
 
 const shop = await testShop()
 // A Friday.
@@ -158,10 +158,7 @@ test('a booking is moved and nothing else, until the customer has come or cancel
   })
 
   shop.setTime('2027-01-02T10:00:00')
-  await runJobs(
-    shop.service,
-    jobs.filter(({ name }) => name === 'bookings'),
-  )
+  await watchBookings.run(shop.service)
   expect((await info()).status).toBe(4)
   await moves('11:00')
   expect((await info()).status).toBe(1)
@@ -212,17 +209,10 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   const db = shop.service.db
   await shop.call('/setJPushId', { jpush_id: 'till' })
   const self = async (time: string, mobile = '13900000009') => {
-    const { list } = (await shop.http.inject({ url: '/sandbox/acts', headers: { 'sandbox-key': 'test' } })).json()
-    const place = list.findIndex(({ what }: { what: string }) => what === '自助预约')
+    const { list } = await shop.sandbox<{ list: { what: string }[] }>('acts')
+    const place = list.findIndex(({ what }) => what === '自助预约')
     const sent = { people: '李女士', mobile, service: '剪发', staff: '苏晴', time: `2027-01-03 ${time}`, remark: '' }
-    return (
-      await shop.http.inject({
-        method: 'POST',
-        url: `/sandbox/act/${place}`,
-        headers: { 'sandbox-key': 'test' },
-        payload: { store: shop.store, sent },
-      })
-    ).json().msg
+    return (await shop.sandbox<{ msg: string }>(`act/${place}`, { store: shop.store, sent })).msg
   }
   const pushes = () => db.select({ text: sandbox_message.text }).from(sandbox_message)
   await set({ consumer_subscribe: '0' })
@@ -239,12 +229,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   const charges = () => db.select().from(sandbox_charge)
   await expect.poll(charges).toMatchObject([{ amount: '20.00', status: 'waiting' }])
   const [charge] = await charges()
-  await shop.http.inject({
-    method: 'POST',
-    url: `/sandbox/charge/${charge!.id}`,
-    headers: { 'sandbox-key': 'test' },
-    payload: { status: 'paid' },
-  })
+  await shop.sandbox(`charge/${charge!.id}`, { status: 'paid' })
   await expect.poll(async () => (await pushes()).length).toBe(2)
   const balance = async () => (await shop.call('/store/money/log', {})).data.map(({ type, status, value }) => [type, status, value])
   expect(await balance()).toEqual([[1, 1, '20.00']])
@@ -252,32 +237,18 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   const { id } = await last()
   expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '20.00' }])
   expect((await shop.reply('/subscribe/status', { id, status: 3 })).msg).toBe('预约已取消，定金20.00元将退回顾客')
-  await runJobs(
-    shop.service,
-    jobs.filter(({ name }) => name === 'in-app payments'),
-  )
+  await followPayments.run(shop.service)
   expect(await charges()).toMatchObject([{ status: 'returned' }])
   expect(await balance()).toEqual([[1, 2, '20.00']])
   expect(await self('9:30')).toBe('')
 
   // Nobody pays this time.
   shop.setTime('2027-01-02T11:00:00')
-  await runJobs(
-    shop.service,
-    jobs.filter(({ name }) => name === 'bookings'),
-  )
+  await watchBookings.run(shop.service)
   expect(await free({ date: '2027-01-03' })).toContain('9:30')
   const late = (await charges()).find(({ status }) => status === 'waiting')!
-  await shop.http.inject({
-    method: 'POST',
-    url: `/sandbox/charge/${late.id}`,
-    headers: { 'sandbox-key': 'test' },
-    payload: { status: 'paid' },
-  })
-  await runJobs(
-    shop.service,
-    jobs.filter(({ name }) => name === 'in-app payments'),
-  )
+  await shop.sandbox(`charge/${late.id}`, { status: 'paid' })
+  await followPayments.run(shop.service)
   expect(await db.select({ status: sandbox_charge.status }).from(sandbox_charge).where(eq(sandbox_charge.id, late.id))).toEqual([
     { status: 'returned' },
   ])

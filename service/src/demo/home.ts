@@ -68,6 +68,9 @@ const films = {
   handleCardMember: '给新客户建档',
   MemberConsumption: '零散收银',
   PaymentManagement: '记录支出',
+  SelectCard: '新建会员卡',
+  BookingManagement: '管理预约',
+  Chainmanagement: '设置门店',
   businessSettings: '管理多家门店',
   stock: '管好库存',
 }

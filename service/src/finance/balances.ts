@@ -3,6 +3,7 @@ import type { MoneyLogTotals } from '@velmora/contract/finance/online-balance'
 import type { Flag, Money } from '@velmora/contract/wire'
 import { and, eq, isNotNull, sql } from 'drizzle-orm'
 import { invite } from '../home/schema'
+import { sumOf } from '../platform/database/sums'
 import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { OnlineStatus } from './online-ledger'
@@ -12,7 +13,7 @@ type Account = Pick<Shop, 'tx' | 'store'>
 
 /** What was paid out, and what waits for it: a refused withdrawal never left the account. */
 async function withdrawn({ tx, store }: Account, from: Flag) {
-  const part = (status: number) => sql<Money>`coalesce(sum(${withdrawal.money}) filter (where ${withdrawal.status} = ${status}), 0.00)`
+  const part = (status: number) => sumOf(withdrawal.money, eq(withdrawal.status, status))
   const [row] = await tx
     .select({ paid: part(1), drawing: part(0) })
     .from(withdrawal)
@@ -22,8 +23,7 @@ async function withdrawn({ tx, store }: Account, from: Flag) {
 
 export async function onlineBalance(shop: Account): Promise<MoneyLogTotals> {
   const { tx, store } = shop
-  const part = (status: number) =>
-    sql<Money>`coalesce(sum(${online_ledger.value} - ${online_ledger.commission}) filter (where ${online_ledger.status} = ${status}), 0.00)`
+  const part = (status: number) => sumOf(sql`${online_ledger.value} - ${online_ledger.commission}`, eq(online_ledger.status, status))
   const [came] = await tx
     .select({ done: part(OnlineStatus.done), open: part(OnlineStatus.open) })
     .from(online_ledger)
@@ -37,7 +37,7 @@ export async function onlineBalance(shop: Account): Promise<MoneyLogTotals> {
 /** What is left of the reward for bringing other merchants. */
 export async function inviteBalance(shop: Account): Promise<Money> {
   const [earned] = await shop.tx
-    .select({ money: sql<Money>`coalesce(sum(${invite.bonus}), 0.00)` })
+    .select({ money: sumOf(invite.bonus) })
     .from(invite)
     .where(and(eq(invite.store_id, shop.store), isNotNull(invite.successful)))
   const { paid, drawing } = await withdrawn(shop, 1)

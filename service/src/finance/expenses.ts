@@ -1,10 +1,11 @@
 // The expense book.
 import type { ExpenseBook, ExpenseCalls, ExpenseForm, ExpenseQuery, ExpenseRecord } from '@velmora/contract/finance/expenses'
-import type { Id, Money } from '@velmora/contract/wire'
-import { and, count, desc, eq, gte, inArray, lt, lte, sql, type SQL } from 'drizzle-orm'
+import type { Id } from '@velmora/contract/wire'
+import { and, count, desc, eq, gte, inArray, lt, lte, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { sumOf } from '../platform/database/sums'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { day, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
@@ -64,7 +65,7 @@ const handledBy = (shop: Shop, name: string) =>
 async function expenseBook(shop: Shop, sent: ExpenseQuery): Promise<ExpenseBook> {
   const which = and(chosen(shop, sent), sent.staff ? handledBy(shop, sent.staff) : undefined)
   const [all] = await shop.tx
-    .select({ total: count(), total_money: sql<Money>`coalesce(sum(${expend.money}), 0.00)` })
+    .select({ total: count(), total_money: sumOf(expend.money) })
     .from(expend)
     .where(and(ownRows(shop, expend), which))
   const { list, ...paging } = await pageOf(expensesOf(shop, which), all!.total, [desc(expend.time_date), desc(expend.id)], sent)

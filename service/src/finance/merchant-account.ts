@@ -18,8 +18,8 @@ import { z } from 'zod'
 import { calls, type Read } from '../platform/http/calls'
 import { id, json, text } from '../platform/input'
 import { decidedOutside } from '../platform/outside/reviews'
-import { store } from '../platform/schema'
 import { refuse, type Shop, type Steps } from '../platform/shop'
+import { lockStore } from '../settings/chain'
 import { checkOpen, deleteCertificate, signedAddress } from './certificates'
 import { certificate, merchant_account } from './schema'
 
@@ -94,7 +94,7 @@ async function apply(shop: Shop, sent: Read<MerchantApplicationForm>): Promise<n
     ...(licArea && { licArea: jsonText(licArea) }),
   }
   // Two phones would both be the first to apply.
-  await tx.select({ id: store.id }).from(store).where(eq(store.id, shop.store)).for('no key update')
+  await lockStore(tx, shop.store)
   await checkOpen(tx, shop.store)
   const chosen = (await choosePictures(shop, form, await accountOf(shop))).map(({ id }) => id)
 

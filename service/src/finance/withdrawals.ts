@@ -2,16 +2,17 @@
 import type { LedgerPage } from '@velmora/contract/finance/online-balance'
 import { leastToBank, WithdrawalType, type WithdrawalCalls, type WithdrawalRow } from '@velmora/contract/finance/withdrawals'
 import type { Flag, Money } from '@velmora/contract/wire'
-import { and, desc, eq, gte, ne, sql } from 'drizzle-orm'
+import { and, desc, eq, gte, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
+import { sumOf } from '../platform/database/sums'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { money, page } from '../platform/input'
 import { Decimal } from '../platform/money'
 import { decidedOutside } from '../platform/outside/reviews'
-import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
+import { lockStore } from '../settings/chain'
 import { inviteBalance, onlineBalance } from './balances'
 import { payoutAccount } from './payout-account'
 import { withdrawal } from './schema'
@@ -34,7 +35,7 @@ const withdraw =
     const { tx, admin, now } = shop
     if (!(Number(money) > 0)) refuse('请输入提现金额')
     // One at a time, or two phones would take the same money.
-    await tx.select({ id: store.id }).from(store).where(eq(store.id, shop.store)).for('no key update')
+    await lockStore(tx, shop.store)
 
     const { wx_avatar, wx_nickname, wx_openid, ...card } = await payoutAccount(shop)
     const toBank = type === WithdrawalType.bank
@@ -63,7 +64,7 @@ const withdraw =
 async function sentToday({ tx, store, now }: Shop): Promise<Money> {
   const midnight = new Date(new Date(now()).setHours(0, 0, 0, 0))
   const [sent] = await tx
-    .select({ money: sql<Money>`coalesce(sum(${withdrawal.money}), 0.00)` })
+    .select({ money: sumOf(withdrawal.money) })
     .from(withdrawal)
     .where(
       and(

@@ -59,6 +59,8 @@ export interface TestShop extends TestUser {
   stranger(): Promise<TestUser>
   /** Runs an area's own function as the administrator, in one transaction. */
   inside<T>(run: (shop: Shop) => Promise<T>): Promise<T>
+  /** Asks the sandbox, or plays somebody outside, as testers do on its page. */
+  sandbox<T>(path: string, sent?: object): Promise<T>
   setTime(time: string): void
 }
 
@@ -143,6 +145,10 @@ export async function testShop(): Promise<TestShop> {
       })
       await Promise.all(after.map(then => then(db)))
       return result
+    },
+    async sandbox(path, sent) {
+      const headers = { 'sandbox-key': service.sandboxKey }
+      return (await http.inject({ method: sent ? 'POST' : 'GET', url: `/sandbox/${path}`, payload: sent, headers })).json()
     },
     setTime: text => void (time = new Date(text)),
   }

@@ -22,8 +22,7 @@ test('the sandbox has a printer that draws what it reads, and can fail', async (
   expect((await (await shop.operator()).call('/print/sandbox')).address).toBe(address)
   const write = async (bytes: string) =>
     (await shop.http.inject({ method: 'POST', url: address, payload: { width: 58, bytes } })).statusCode
-  const headers = { 'sandbox-key': 'test' }
-  const set = (state: string) => shop.http.inject({ method: 'POST', url: `/sandbox/printers/${shop.store}`, payload: { state }, headers })
+  const set = (state: string) => shop.sandbox(`printers/${shop.store}`, { state })
   const paper = async () => (await shop.http.inject({ url: `${address}/paper` })).body
 
   // In the middle and twice as large: "A<" and a Chinese character that comes in two parts.

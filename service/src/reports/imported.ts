@@ -6,17 +6,18 @@ import {
   type LegacyCardKind,
   type LegacyCensusRow,
 } from '@velmora/contract/reports/imported'
-import type { Id, Money } from '@velmora/contract/wire'
+import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, gte, lt, ne, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { shownMobile } from '../members/profile/record'
 import { pageOf } from '../platform/database/lists'
+import { sumOf } from '../platform/database/sums'
 import { isVisible } from '../platform/database/visible'
-import { readTime, seconds, timeText } from '../platform/dates'
+import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { count, day, id, optionalId, page } from '../platform/input'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
-import { periodOf, type Period } from './period'
+import { periodAsked } from './period'
 import { imported_records as imported } from './schema'
 
 const { opening, consumption, renewal } = LegacyRecordKind
@@ -62,25 +63,17 @@ async function findImported(shop: Shop, { id }: { id: Id }): Promise<LegacyActio
   }
 }
 
-/** The last day counts whole. */
-function chosenPeriod({ type, start_time, end_time }: LegacyActions['census']['sent'], now: Date): Period {
-  if (type) return periodOf(type, now)
-  const [from, last] = [readTime(start_time), readTime(end_time)]
-  if (!from || !last) return periodOf('tody', now)
-  return { from, to: new Date(last.getFullYear(), last.getMonth(), last.getDate() + 1) }
-}
-
 const rowsOfPage = 20
 
 async function census(shop: Shop, sent: LegacyActions['census']['sent']): Promise<LegacyActions['census']['data']> {
   need(shop, 'shopCount')
-  const { from, to } = chosenPeriod(sent, shop.now())
+  const { from, to } = periodAsked({ ...sent, date_type: sent.type }, shop.now())
   const during = and(ofStore(shop, sent.id), gte(imported.created_at, from), lt(imported.created_at, to))
   const toppedUp = ne(imported.kind, consumption)
   const walkIn = and(eq(imported.kind, consumption), eq(imported.card_type, 0))!
   const deducted = and(eq(imported.kind, consumption), gt(imported.card_type, 0))!
 
-  const total = (what: SQL) => sql<Money>`coalesce(sum(${imported.money}) filter (where ${what}), 0)::numeric(14, 2)`
+  const total = (what: SQL) => sumOf(imported.money, what)
   const [totals] = await shop.tx
     .select({
       num1: total(toppedUp),

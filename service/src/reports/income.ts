@@ -7,6 +7,7 @@ import { and, eq, gt, inArray, isNull, or, sql, type SQL } from 'drizzle-orm'
 import { users_search } from '../members/schema'
 import { prepared } from '../platform/database/prepared'
 import { contains } from '../platform/database/search'
+import { sumOf } from '../platform/database/sums'
 import { asMoney, Decimal } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
@@ -39,8 +40,7 @@ export interface Income {
 }
 
 export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
-  const amount = (...which: SQL[]) =>
-    sql<Money>`coalesce(sum(${records.income}) filter (where ${and(...which, sql`true`)}), 0)::numeric(14, 2)`
+  const amount = (...which: SQL[]) => sumOf(records.income, and(...which))
   const [income] = await shop.tx
     .select({
       total: amount(),
@@ -50,7 +50,7 @@ export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
       repaid: amount(own, eq(records.type, repayment)),
       mall: amount(mall),
       mall_cards: amount(mall, soldCards),
-      goods_cost: sql<Money>`coalesce(sum(${records.goods_cost}), 0)::numeric(14, 2)`,
+      goods_cost: sumOf(records.goods_cost),
     })
     .from(records)
     .where(bills(shop, period))
@@ -63,7 +63,7 @@ const value = (name: string) => sql.placeholder(name)
 const findTotals = prepared(tx => {
   const { store_id, created_at, income, refund } = records
   const total = tx
-    .select({ total: sql`coalesce(sum(${income}), 0)::numeric(14, 2)` })
+    .select({ total: sumOf(income) })
     .from(records)
     .where(sql`${store_id} = ${value('store')} and ${refund} = 0 and ${created_at} >= period.begins and ${created_at} < period.ends`)
   return tx

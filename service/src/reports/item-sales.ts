@@ -34,7 +34,7 @@ async function topSales(shop: Shop, query: ReportQuery): Promise<{ list: ItemSal
       image: product.images,
       price: product.price,
       number: sums.number,
-      total: sql<number>`count(*) over ()`.mapWith(Number),
+      total: sql<number>`count(*) over ()`,
     })
     .from(sums)
     .innerJoin(product, eq(product.id, sums.product_id))
@@ -51,7 +51,7 @@ async function salesOf(shop: Shop, query: ReportQuery & { product_id: Id }): Pro
       record_id: record_product.record_id,
       number: sql<number>`sum(${record_product.use_number})`.mapWith(Number),
       created_at: record_product.created_at,
-      total: sql<number>`count(*) over ()`.mapWith(Number),
+      total: sql<number>`count(*) over ()`,
     })
     .from(record_product)
     .where(and(sold(shop, query), eq(record_product.product_id, product_id)))

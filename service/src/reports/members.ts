@@ -2,18 +2,19 @@
 import type { Given, GivenRow, MemberReports } from '@velmora/contract/reports/members'
 import type { Report } from '@velmora/contract/reports/report'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
-import type { Money } from '@velmora/contract/wire'
-import { and, desc, eq, gte, isNull, lt, sql } from 'drizzle-orm'
+import { and, desc, eq, gt, isNull, lt } from 'drizzle-orm'
 import { shownMobile } from '../members/profile/record'
 import { member_log, users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
+import { sumOf } from '../platform/database/sums'
 import { timeText } from '../platform/dates'
 import type { Shop } from '../platform/shop'
+import { within } from './books'
 import { periodAsked, type Period } from './period'
 import type { Reports } from './report'
 
 const ofStore = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))
-const joined = (shop: Shop, { from, to }: Period) => and(ofStore(shop), gte(users.created_at, from), lt(users.created_at, to))
+const joined = (shop: Shop, period: Period) => and(within(shop, users, period), isNull(users.deleted_at))
 
 export const newMembers = (shop: Shop, period: Period) => shop.tx.$count(users, joined(shop, period))
 
@@ -28,16 +29,15 @@ async function members(shop: Shop, query: StatisticsQuery): Promise<MemberReport
 
 type Field = 'integral' | 'money_reward'
 
-const moved = ({ store }: Shop, field: Field, { from, to }: Period) =>
-  and(eq(member_log.store_id, store), eq(member_log.field, field), gte(member_log.created_at, from), lt(member_log.created_at, to))
+const moved = (shop: Shop, field: Field, period: Period) => and(within(shop, member_log, period), eq(member_log.field, field))
 
 /** What members got, and what was taken from them. */
-export async function given(shop: Shop, field: Field, period: Period): Promise<Omit<Given, 'surplus'>> {
+export async function givenAndTaken(shop: Shop, field: Field, period: Period): Promise<Omit<Given, 'surplus'>> {
   const { value, refund } = member_log
   const [row] = await shop.tx
     .select({
-      total: sql<Money>`coalesce(sum(${value}) filter (where ${value} > 0), 0)::numeric(14, 2)`,
-      dec: sql<Money>`coalesce(sum(${value}) filter (where ${value} < 0), 0)::numeric(14, 2)`,
+      total: sumOf(value, gt(value, '0')),
+      dec: sumOf(value, lt(value, '0')),
     })
     .from(member_log)
     .where(and(moved(shop, field, period), eq(refund, 0)))
@@ -57,9 +57,9 @@ const movements =
       .where(which)
       .$dynamic()
     const [figures, [held], { list, total, current_page }] = await Promise.all([
-      given(shop, field, period),
+      givenAndTaken(shop, field, period),
       shop.tx
-        .select({ surplus: sql<Money>`coalesce(sum(${users[field]}), 0)::numeric(14, 2)` })
+        .select({ surplus: sumOf(users[field]) })
         .from(users)
         .where(ofStore(shop)),
       pageOf(rows, shop.tx.$count(member_log, which), [desc(created_at), desc(id)], query),

@@ -2,7 +2,7 @@
 import type { PerformanceEntry, PerformanceReports, StaffPerformanceRow } from '@velmora/contract/reports/performance'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Earned } from '@velmora/contract/staff/pay'
-import { and, desc, eq, inArray, isNull, or, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, inArray, isNull, or, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
@@ -99,16 +99,13 @@ async function entries(shop: Shop, query: StatisticsQuery): Promise<PerformanceR
   const { staff_id, page = 1, limit = 10 } = query
   const which = and(booked(shop, commission, periodAsked(query, shop.now())), eq(commission.staff_id, staff_id ?? 0))
   const asked = eq(commission.is_zd, 1)
-  const number = (figure: SQL) => sql<number>`${figure}`.mapWith(Number)
   const [[sums], rows] = await Promise.all([
     shop.tx
       .select({
-        total: number(sql`count(*)`),
+        total: sql<number>`count(*)`,
         // Whoever is no member came once for each bill.
-        user_count: number(
-          sql`count(distinct ${records.users_id}) + count(distinct ${records.id}) filter (where ${records.users_id} is null)`,
-        ),
-        zd_count: number(sql`count(*) filter (where ${asked})`),
+        user_count: sql<number>`count(distinct ${records.users_id}) + count(distinct ${records.id}) filter (where ${records.users_id} is null)`,
+        zd_count: sql<number>`count(*) filter (where ${asked})`,
         asked: sumsWhere(asked),
         byCard,
         byMoney,

@@ -7,6 +7,7 @@ import { and, eq, gte, isNull, lt, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { expend } from '../finance/schema'
 import { product } from '../items/schema'
+import { sumOf } from '../platform/database/sums'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { asMoney, Decimal, sum } from '../platform/money'
@@ -18,8 +19,7 @@ import { earnedHere } from './performance'
 import { periodAsked, periodInput, type Period } from './period'
 
 async function costsOf(shop: Shop, period: Period): Promise<{ services: Money; goods: Money }> {
-  const cost = (type: ProductKind) =>
-    sql<Money>`coalesce(sum(${record_product.cost} * ${record_product.use_number}) filter (where ${product.type} = ${type}), 0)::numeric(14, 2)`
+  const cost = (type: ProductKind) => sumOf(sql`${record_product.cost} * ${record_product.use_number}`, eq(product.type, type))
   const [costs] = await shop.tx
     .select({ services: cost(ProductKind.service), goods: cost(ProductKind.goods) })
     .from(record_product)
@@ -31,7 +31,7 @@ async function costsOf(shop: Shop, period: Period): Promise<{ services: Money; g
 /** What was spent on running the store. */
 async function expensesOf({ tx, store }: Shop, { from, to }: Period): Promise<Money> {
   const [row] = await tx
-    .select({ spent: sql<Money>`coalesce(sum(${expend.money}), 0)::numeric(14, 2)` })
+    .select({ spent: sumOf(expend.money) })
     .from(expend)
     .where(
       and(

@@ -7,7 +7,7 @@ import { asMoney, Decimal } from '../platform/money'
 import { need, type Shop } from '../platform/shop'
 import { deductionReports } from './deductions'
 import { incomeOf, incomeReports, totalsOf } from './income'
-import { given, memberReports, newMembers } from './members'
+import { givenAndTaken, memberReports, newMembers } from './members'
 import { paymentReports, payments } from './payments'
 import { performanceReports } from './performance'
 import { periodAsked, periodInput, periodOf, type PeriodName } from './period'
@@ -68,8 +68,8 @@ async function dayFigures(shop: Shop, query: StatisticsQuery): Promise<Statistic
   const income = await incomeOf(shop, period)
   const [{ profit, achievement }, points, rewards, new_users, left, pay] = await Promise.all([
     profitOf(shop, period, income),
-    given(shop, 'integral', period),
-    given(shop, 'money_reward', period),
+    givenAndTaken(shop, 'integral', period),
+    givenAndTaken(shop, 'money_reward', period),
     newMembers(shop, period),
     unspent(shop),
     payments(shop, period),

@@ -9,14 +9,13 @@ import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users, users_card, users_card_product } from '../members/schema'
+import { sumOf } from '../platform/database/sums'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
 import type { Shop } from '../platform/shop'
 
 const member = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))
 const { avatar, name, mobile } = users
-const sumOf = (amount: unknown) => sql<Money>`coalesce(sum(${amount}), 0)::numeric(14, 2)`
-const asNumber = (figure: unknown) => sql<number>`${figure}`.mapWith(Number)
 
 const ownDiscount = and(eq(users_card.card_type, CardKind.discount), isNull(users_card.deleted_at))
 
@@ -35,7 +34,7 @@ async function balanceTotal(shop: Shop) {
   const [[all], zk] = await Promise.all([
     shop.tx
       .select({
-        count: asNumber(sql`count(*) filter (where ${of.money} <> 0 or ${of.total_zk} > 0)`),
+        count: sql<number>`count(*) filter (where ${of.money} <> 0 or ${of.total_zk} > 0)`,
         total_money: sumOf(of.money),
         total_zk_money: sumOf(of.total_zk),
       })
@@ -58,7 +57,7 @@ async function balanceList(shop: Shop, { page = 1, limit = 30 }: PageQuery) {
   const rows = await shop.tx
     .select({
       ...{ id: users.id, avatar, name, mobile, money: of.money, total_zk: of.total_zk },
-      total: asNumber(sql`count(*) over ()`),
+      total: sql<number>`count(*) over ()`,
     })
     .from(of)
     .innerJoin(users, eq(users.id, of.id))
@@ -104,7 +103,7 @@ export async function unspent(shop: Shop): Promise<{ total_money: Money; total_n
       .select({ total_money: sumOf(users.money) })
       .from(users)
       .where(member(shop)),
-    shop.tx.select({ total_num: asNumber(sql`coalesce(sum(${left.number}) filter (where ${left.number_type} = 1), 0)`) }).from(left),
+    shop.tx.select({ total_num: sql<number>`coalesce(sum(${left.number}) filter (where ${left.number_type} = 1), 0)` }).from(left),
   ])
   return { ...value!, ...number! }
 }
@@ -114,13 +113,13 @@ async function countTotal(shop: Shop) {
   const limited = eq(left.number_type, 1)
   const [{ total_num }, [members], cards] = await Promise.all([
     unspent(shop),
-    shop.tx.select({ count: asNumber(sql`count(distinct ${left.users_id})`) }).from(left),
+    shop.tx.select({ count: sql<number>`count(distinct ${left.users_id})` }).from(left),
     shop.tx
       .select({
         name: card_types.name,
         card_type: left.card_type,
-        times: asNumber(sql`coalesce(sum(${left.number}) filter (where ${limited}), 0)`),
-        endless: asNumber(sql`count(distinct ${left.users_id}) filter (where not ${limited})`),
+        times: sql<number>`coalesce(sum(${left.number}) filter (where ${limited}), 0)`,
+        endless: sql<number>`count(distinct ${left.users_id}) filter (where not ${limited})`,
       })
       .from(left)
       .innerJoin(card_types, eq(card_types.id, left.card_id))
@@ -141,9 +140,9 @@ async function countTotal(shop: Shop) {
 /** Who has the most counts left comes first. */
 async function countList(shop: Shop, { page = 1, limit = 20 }: PageQuery) {
   const left = counts(shop)
-  const num = asNumber(sql`coalesce(sum(${left.number}) filter (where ${left.number_type} = 1), 0)`)
+  const num = sql<number>`coalesce(sum(${left.number}) filter (where ${left.number_type} = 1), 0)`
   const rows = await shop.tx
-    .select({ id: users.id, avatar, name, mobile, cc: asNumber(sql`count(*)`), num, total: asNumber(sql`count(*) over ()`) })
+    .select({ id: users.id, avatar, name, mobile, cc: sql<number>`count(*)`, num, total: sql<number>`count(*) over ()` })
     .from(left)
     .innerJoin(users, eq(users.id, left.users_id))
     .groupBy(users.id)

@@ -1,5 +1,6 @@
 import type { Id } from '@velmora/contract/wire'
 import { eq, sql, type SQL } from 'drizzle-orm'
+import type { Tx } from '../platform/database/database'
 import { store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 
@@ -17,9 +18,13 @@ export async function headStore({ tx, store: at }: Shop): Promise<typeof store.$
 /** The stores of that chain, deleted ones too. */
 export const inChain = (shop: Shop): SQL => eq(head, shop.tx.select({ id: head }).from(store).where(eq(store.id, shop.store)))
 
+/** Lets changes of one store wait for each other. */
+export const lockStore = async (tx: Tx, id: Id) =>
+  void (await tx.select({ id: store.id }).from(store).where(eq(store.id, id)).for('no key update'))
+
 /** Lets changes of one chain wait for each other. */
 export async function lockChain(shop: Shop) {
   const { id } = await headStore(shop)
-  await shop.tx.select({ id: store.id }).from(store).where(eq(store.id, id)).for('no key update')
+  await lockStore(shop.tx, id)
   return id
 }

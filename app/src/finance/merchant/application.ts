@@ -10,7 +10,7 @@ import {
 import { jsonText } from '@velmora/contract/wire'
 
 /** From when until when, as "2027-01-31". */
-export interface Validity {
+interface Validity {
   start: string
   end: string
   isLongTerm: boolean
@@ -48,7 +48,7 @@ export const newForm = () => ({
   legalValidity: validity(),
   licValidity: validity(),
 })
-export type SubmitForm = ReturnType<typeof newForm>
+type SubmitForm = ReturnType<typeof newForm>
 
 interface Rule {
   message: string

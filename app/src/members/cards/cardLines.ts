@@ -1,6 +1,7 @@
 // What is left on a card, and whether it still serves.
 import { CardKind } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
+import type { Money } from '@velmora/contract/wire'
 import { now } from '@/common/time'
 
 /** A limited item follows the one before it with a plus sign. */
@@ -59,10 +60,12 @@ export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time'
   return Math.max(0, Math.floor((end_time - (suspend_time || from)) / 86_400))
 }
 
-export const cardKind = (type: number) =>
-  ({ 1: '次卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type] ?? '储值卡'
+const cardKind = (type: number) => ({ 1: '次卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type] ?? '储值卡'
 
-/** What `HeldCard` says of a card. */
+/** What `HeldCard` says of a balance. */
+export const balanceFace = (money: Money) => ({ kind: '储值卡', name: '储值卡', label: '余额', left: money })
+
+/** What it says of a card. */
 export function cardFace(card: MemberCard) {
   const [label, left] = leftOn(card)
   const time = validity(card)

@@ -33,31 +33,20 @@ export function linesOf(cart: CartLine[], split = !!storage.get('goods_number_sw
 
 const addonIds = ({ addons = [] }: SaleLine) => addons.map(({ id }) => id)
 
+const sentLine = (line: SaleLine) => ({
+  id: line.id,
+  number: Number(line.number),
+  price: line.price,
+  addons: addonIds(line),
+  typed: line.typed ?? 0,
+})
+
 /** What a price is asked for. */
 export const quotedLines = (lines: SaleLine[]): JsonText<SentLine[]> =>
-  jsonText(
-    lines.map(line => ({
-      id: line.id,
-      number: Number(line.number),
-      price: line.price,
-      addons: addonIds(line),
-      typed: line.typed ?? 0,
-      staff: sentStaff(line.staff),
-    })),
-  )
+  jsonText(lines.map(line => ({ ...sentLine(line), staff: sentStaff(line.staff) })))
 
 export const sentLines = (lines: SaleLine[]): JsonText<BillLine[]> =>
-  jsonText(
-    lines.map(line => ({
-      id: line.id,
-      number: Number(line.number),
-      price: line.price,
-      price1: line.old_price,
-      addons: addonIds(line),
-      typed: line.typed ?? 0,
-      staff: line.staff.map(({ id }) => id),
-    })),
-  )
+  jsonText(lines.map(line => ({ ...sentLine(line), price1: line.old_price, staff: line.staff.map(({ id }) => id) })))
 
 const rewarded = (staff: LineStaff) => {
   const { id: staff_id, is_zd, self } = sentStaff([staff])[0]!

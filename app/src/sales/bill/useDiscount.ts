@@ -1,7 +1,7 @@
 import type { Money } from '@velmora/contract/wire'
 import { ref, watch } from 'vue'
 import { toast } from '@/platform/feedback'
-import { takeOff } from './storeOffers'
+import { takeOff } from '@/sales/offers/storeOffers'
 
 /** What the cashier takes off by hand, and what is due then. `left`: what there is to take it off. Whoever types more reads `tooMuch`, and `instead` stands in the field. */
 export function useDiscount(left: () => Money, tooMuch: string, instead = '0') {

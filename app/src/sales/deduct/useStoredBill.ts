@@ -3,10 +3,10 @@ import { reactive } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { offer, useBackAfter } from '@/platform/screen'
-import { none } from '@/sales/bill/choice'
 import { quotedLines } from '@/sales/bill/saleLine'
 import type { ConfirmedBill } from '@/sales/bill/useConfirmBill'
 import { usePricing } from '@/sales/bill/usePricing'
+import { none } from '@/sales/offers/choice'
 import { choiceOf, type StoredBillInfo, type StoredBillQuestion } from './storedBill'
 
 /** Once a bill has been priced, coupons and reward money are used only if they are in use, or chosen. */

@@ -1,5 +1,5 @@
 /** What was typed on the calculator, and what it comes to. */
-export interface Sum {
+interface Sum {
   num: string
   total: string
 }

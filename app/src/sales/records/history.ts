@@ -2,7 +2,7 @@
 import { CardKind, cardKindNames, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
-import { unlimited, whole } from './shown'
+import { isDeduction, isSale, unlimited, whole } from './shown'
 
 /** What a history can be narrowed down to; the service knows them by these numbers. */
 export const historyTabs = ['全部', '办卡记录', '扣卡记录', '零散收银']
@@ -10,24 +10,22 @@ const all = 0
 const sales = 1
 const deductions = 2
 
-const { cardSale, counts, storedValue, paid, voided, batch } = ConsumptionRecordType
-const deducted: number[] = [counts, storedValue, batch]
+const { cardSale, paid } = ConsumptionRecordType
 const { count, value, duration, discount, boxSet, choice } = CardKind
 
-export const isSale = ({ type }: ConsumptionRecord) => type === cardSale || type === voided
-
 export function titleOf(record: ConsumptionRecord, tab: number): string {
-  const { type, card_type, card } = record
+  const { card_type, card } = record
   if (tab === sales) return cardKindNames[card_type as CardKind] ?? '办卡充值'
   if (tab === deductions) return card_type === count || card_type === value ? cardKindNames[card_type] : (card?.card.name ?? '扣卡结账')
   if (isSale(record)) return '办卡充值'
-  return deducted.includes(type) ? '扣卡结账' : '零散收银'
+  return isDeduction(record) ? '扣卡结账' : '零散收银'
 }
 
 /** Counts are no money. */
-export function amountOf({ type, card_type, real_collect, use_money }: ConsumptionRecord): Money | undefined {
+export function amountOf(record: ConsumptionRecord): Money | undefined {
+  const { type, card_type, real_collect, use_money } = record
   if (type === cardSale || type === paid) return real_collect
-  if (!deducted.includes(type) || card_type === count || card_type === duration || card_type === boxSet) return undefined
+  if (!isDeduction(record) || card_type === count || card_type === duration || card_type === boxSet) return undefined
   return card_type === value || card_type === discount ? use_money : real_collect
 }
 

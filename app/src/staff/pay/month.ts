@@ -1,4 +1,7 @@
+import { momentOf } from '@/common/time'
+
 /** The month that is to be paid: the one before, in January the first of the year. */
-export function CurentTime(now = new Date()): string {
-  return `${now.getFullYear()}-${String(now.getMonth() || 1).padStart(2, '0')}`
+export function CurentTime(): string {
+  const [year, month] = momentOf()
+  return `${year}-${String(month! - 1 || 1).padStart(2, '0')}`
 }

@@ -4,9 +4,10 @@ import type { CountCalls } from '@velmora/contract/sales/counts'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq } from 'drizzle-orm'
 import { z } from 'zod'
+import { product } from '../../items/schema'
 import { lockCard } from '../../members/cards/cards'
 import { emptyCard, serveMember, usedUp } from '../../members/ledger'
-import { users_card_product } from '../../members/schema'
+import { users_card, users_card_product } from '../../members/schema'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, maybe, money, text, units } from '../../platform/input'
 import { Refusal, refuse, unknown, type Shop } from '../../platform/shop'
@@ -20,10 +21,21 @@ const countedLine = (product_id: Id, number: number): Line => ({ product_id, num
 async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
   const { users_id, users_card_id, users_product, staff_arr = [] } = sent
   const { id, product_id } = users_card_product
-  const items = await shop.tx.select({ id, product_id }).from(users_card_product).where(eq(users_card_product.users_card_id, users_card_id))
+  const items = await shop.tx
+    .select({ id, product_id, card_type: users_card.card_type, list: product.price })
+    .from(users_card_product)
+    .innerJoin(users_card, eq(users_card.id, users_card_product.users_card_id))
+    .innerJoin(product, eq(product.id, product_id))
+    .where(eq(users_card.id, users_card_id))
   const lines = users_product
     .filter(({ number }) => number > 0)
-    .map(({ id, number, price }) => ({ ...countedLine((items.find(item => item.id === id) ?? refuse(unknown)).product_id, number), price }))
+    .map(({ id, number, price }) => {
+      const { product_id, card_type, list } = items.find(item => item.id === id) ?? refuse(unknown)
+      if (card_type !== CardKind.choice) return countedLine(product_id, number)
+      // Whoever served is rewarded by it.
+      if (Number(price ?? 0) > Number(list) && !shop.can('mCommission')) refuse('本次售价不能高于原价')
+      return { ...countedLine(product_id, number), price }
+    })
   if (!lines.length) refuse('请选择扣次的项目')
   return settle(shop, { ...plain, ...payOf(shop, sent), from: 'count', users_id, card: users_card_id, lines: withStaff(lines, staff_arr) })
 }

@@ -13,8 +13,7 @@ const wait = (count: number) => shop.setTime(hours(count).toISOString())
 wait(0)
 
 const providerSays = (id: number) => shop.service.outside.payment.status(String(id))
-const customer = (id: number, status: string) =>
-  shop.http.inject({ method: 'POST', url: `/sandbox/charge/${id}`, payload: { status }, headers: { 'sandbox-key': 'test' } })
+const customer = (id: number, status: string) => shop.sandbox(`charge/${id}`, { status })
 const spend = (money: string, charge_id?: number) =>
   shop.inside(async shop => {
     const id = await findCharge(shop, { money, charge_id })

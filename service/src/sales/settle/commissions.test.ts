@@ -37,12 +37,18 @@ test('counts for any item reward whoever served by the price that was named, oth
     const [type] = await db.insert(card_types).values({ store_id, type: card_type, name: '卡', price: '100' }).returning()
     const [card] = await db.insert(users_card).values({ store_id, users_id, card_id: type!.id, card_type, surplus_number: 9 }).returning()
     const [item] = await db.insert(users_card_product).values({ store_id, users_card_id: card!.id, product_id: T, number: 9 }).returning()
-    const { id } = await shop.call('/users/record/consume', {
+    const bill = (price: string) => ({
       users_id,
       users_card_id: card!.id,
-      users_product: JSON.stringify([{ id: item!.id, number: 1, price: '60.00' }]),
+      users_product: JSON.stringify([{ id: item!.id, number: 1, price }]),
       staff_arr: JSON.stringify([{ product_id: T, staff_id: A, money: '1', typed: 0 }]),
     })
+    const { id } = await shop.call('/users/record/consume', bill('60.00'))
     expect(await earned(id)).toEqual([{ money }])
+
+    const clerk = await shop.operator('deductCard')
+    const greedy = await clerk.reply('/users/record/consume', bill('9999.00'))
+    if (card_type === 7) expect(greedy.msg).toBe('本次售价不能高于原价')
+    else expect((await shop.call('/log/infoPc', { id: greedy.data.id })).product[0]!.new_product_price).toBe('80.00')
   }
 })

@@ -1,10 +1,11 @@
 // What employees earned with bills. Pay, their own records and the reports all count it here.
 import type { CommissionEntry, CommissionRecordCalls, Earned, EarnedKind } from '@velmora/contract/staff/pay'
-import type { Id, Money } from '@velmora/contract/wire'
+import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, inArray, lt, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { checkRow } from '../../platform/database/rows'
+import { sumOf } from '../../platform/database/sums'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, page } from '../../platform/input'
@@ -19,11 +20,7 @@ const ownOf = ({ staff_id }: { staff_id: Id }, { from, to }: Period) =>
   and(eq(commission.staff_id, staff_id), gte(commission.created_at, from), lt(commission.created_at, to), eq(records.refund, 0))
 
 /** Commission and achievement, of those entries for which this holds. */
-export function sumsWhere(which: SQL = sql`true`) {
-  const total = (amount: typeof commission.money | typeof commission.achievement) =>
-    sql<Money>`coalesce(sum(${amount}) filter (where ${which}), 0)::numeric(14, 2)`
-  return { money: total(commission.money), achievement: total(commission.achievement) }
-}
+export const sumsWhere = (which?: SQL) => ({ money: sumOf(commission.money, which), achievement: sumOf(commission.achievement, which) })
 
 const scene = (...scenes: number[]) => sumsWhere(inArray(commission.scene, scenes))
 export const earnedSums = { card: scene(3), service: scene(2, 4, 6), goods: scene(5), all: scene(7), count: sumsWhere() }

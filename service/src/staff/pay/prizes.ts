@@ -1,10 +1,11 @@
 // Rewards and penalties in money.
 import type { PrizeCalls, PrizeQuery } from '@velmora/contract/staff/pay'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, desc, eq, gte, lt, sql } from 'drizzle-orm'
+import { and, desc, eq, gte, lt } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow } from '../../platform/database/rows'
+import { sumOf } from '../../platform/database/sums'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { day, id, money, page, text } from '../../platform/input'
@@ -17,8 +18,7 @@ const ofPerson = (staff_id: Id, { from, to }: Partial<Period>) =>
 
 /** The sums of somebody's rewards and penalties. */
 export async function prizeTotals({ tx }: Pick<Shop, 'tx'>, staff_id: Id, period: Partial<Period>) {
-  const total = (status: 1 | 2) =>
-    sql<Money>`coalesce(sum(${staff_prize.money}) filter (where ${staff_prize.status} = ${status}), 0)::numeric(14, 2)`
+  const total = (status: 1 | 2) => sumOf(staff_prize.money, eq(staff_prize.status, status))
   const [row] = await tx
     .select({ prize: total(1), penalty: total(2) })
     .from(staff_prize)

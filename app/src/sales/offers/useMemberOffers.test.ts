@@ -2,8 +2,8 @@ import type { DiscountQuote } from '@velmora/contract/sales/quotes'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiCatalogue } from '@/api/catalogue'
 import { show } from '@/platform/testing'
+import { useConfirmBill } from '@/sales/bill/useConfirmBill'
 import type { OfferIds } from './choice'
-import { useConfirmBill } from './useConfirmBill'
 import { useMemberOffers } from './useMemberOffers'
 
 const quote = (more: Partial<DiscountQuote> = {}) =>
@@ -47,7 +47,7 @@ function sale() {
       const products = JSON.stringify([
         { id: 1, name: '剪发', price: '60.00', old_price: '68.00', number: 1, staff: [], addons: [{ id: 3 }] },
       ])
-      const bill = useConfirmBill({ products }, { onlyNamed: true, bill: () => ({ type: 'fkk' }), held: () => ({}) })
+      const bill = useConfirmBill({ products }, { onlyNamed: true, bill: () => ({ type: 'fkk' }) })
       made = { bill, offers: useMemberOffers(bill, 8, quote()) }
       return () => null
     },

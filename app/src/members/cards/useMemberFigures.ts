@@ -6,7 +6,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { onShow, useAsk } from '@/platform/screen'
 
 /** What a member gained in all, what of it is gone, and what is left: read anew with each show. */
-export function useFigures(id: Id, total: 'total_integral' | 'total_reward', left: 'integral' | 'money_reward', places: number) {
+export function useMemberFigures(id: Id, total: 'total_integral' | 'total_reward', left: 'integral' | 'money_reward', places: number) {
   const user = ref<Pick<MemberRecord, typeof total | typeof left>>()
   const ask = useAsk()
   onShow(async () => {

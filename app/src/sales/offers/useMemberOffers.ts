@@ -4,11 +4,11 @@ import { reactive, toRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { offer } from '@/platform/screen'
+import { quotedLines } from '@/sales/bill/saleLine'
+import type { ConfirmedBill } from '@/sales/bill/useConfirmBill'
+import { usePricing } from '@/sales/bill/usePricing'
 import { servedLines } from '@/staff/useCommission'
 import { none, type OfferIds } from './choice'
-import { quotedLines } from './saleLine'
-import type { ConfirmedBill } from './useConfirmBill'
-import { usePricing } from './usePricing'
 
 /** What the member has of coupons, offers and reward money, and what his bill costs with those that he wants used. Goes with `MemberOffers`. */
 export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: DiscountQuote) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { amountWithin } from './amount'
+import { amountWithin } from './money'
 
 test.each([
   // typed     there is   stands

@@ -5,6 +5,8 @@ import { timestampToTime } from '@/common/time'
 
 /** Stands for the wish to take part in no offer. */
 export const noOffer = 9_999_999_999
+/** Stands for the place of the chosen offer where none is. */
+export const noPlace = 99_999_999
 
 export const offerName = ({ full, minus }: Pick<FullMinusOffer, 'full' | 'minus'>) => `满${Number(full)}减${Number(minus)}`
 
