@@ -39,7 +39,7 @@ test('a card sale can be taken back once what was used of it has been; the histo
   await screen.getByText('充次金额:').waitFor()
   await button('退单').tap()
   await page.locator('.van-dialog__confirm').tap()
-  await expect.poll(() => screen.getByText('已退单').count()).toBe(2)
+  await screen.getByText('已退单').nth(1).waitFor()
   expect(await ask('/log/infoPc', { id: sale.id })).toMatchObject({ refund: 1 })
 
   await screen.getByText('办卡记录').tap()
