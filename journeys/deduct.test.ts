@@ -13,6 +13,9 @@ const member = async () => (await ask('/users/info', { id })).user
 const bills = async () =>
   (await ask('/log/list', { users_id: id })).list.map(({ type, use_money, real_collect }) => [type, use_money, real_collect])
 
+const topUp = (money: string) =>
+  ask('/users/card/post1', { users_id: id, type: 3, money, real_collect: money, payment_method: jsonText([{ id: 4 as const, money }]) })
+
 /** She has paid for three haircuts and for 100.00 of stored value, and has a password. */
 beforeAll(async () => {
   await signIn()
@@ -20,8 +23,7 @@ beforeAll(async () => {
   id = (await ask('/users/post', { name: '周以宁', mobile: '13900007777' })).users_id
   const sale = { users_id: id, payment_method: jsonText([{ id: 4 as const, money: '240.00' }]) }
   await ask('/users/card/post1', { ...sale, type: 2, money: '240', real_collect: '240', product: jsonText([{ id: cut, number: 3 }]) })
-  const topUp = jsonText([{ id: 4 as const, money: '100.00' }])
-  await ask('/users/card/post1', { users_id: id, type: 3, money: '100', real_collect: '100', payment_method: topUp })
+  await topUp('100.00')
   await ask('/users/password', { users_id: id, password: '135790', password_open: 2 })
 }, 60_000)
 
@@ -46,7 +48,6 @@ test('a haircut comes off her card once, though the first reply to everything ge
 }, 60_000)
 
 test('what her balance does not pay is paid with cash, and the way leads back to her page', async () => {
-  const before = await bills()
   await network(false)
   await page.goto('about:blank')
   await page.goto(`${cashier.url}/#/pages/tabbar/home/MemberConsumption/MemberDetails?id=${id}`)
@@ -56,6 +57,12 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   await button('确定').tap()
   await page.getByRole('button', { name: '我知道了' }).tap()
   await screen.locator('.due strong', { hasText: '30.00' }).waitFor()
+  // What she tops up meanwhile pays, too.
+  await button('历史记录').tap()
+  await topUp('10.00')
+  const before = await bills()
+  await page.goBack()
+  await screen.locator('.due strong', { hasText: '20.00' }).waitFor()
   await button('确定').tap()
   await screen.getByPlaceholder('请输入扣卡密码').fill('135790')
   await button('确认').tap()
@@ -63,5 +70,5 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   await button('确定').tap()
   await screen.getByText('查看/编辑').waitFor()
   expect(await member()).toMatchObject({ money: '0.00', consume: '210.00' })
-  expect(await bills()).toEqual([[3, '100.00', '30.00'], ...before])
+  expect(await bills()).toEqual([[3, '110.00', '20.00'], ...before])
 }, 60_000)

@@ -7,7 +7,7 @@ const { page, url, screen, signIn, ask } = cashier
 const { button } = counter(cashier)
 const list = (...rows: object[]) => JSON.stringify(rows)
 
-test('a card sale can be taken back once what was used of it has been; the history says so when it is opened again', async () => {
+test('a card sale can be taken back once what was used of it has been; the history says so', async () => {
   await signIn()
   const item = (await ask('/product', { name: '洗剪吹' })).list[0]!
   const { users_id } = await ask('/users/post', { name: '退卡客人' })
@@ -33,17 +33,17 @@ test('a card sale can be taken back once what was used of it has been; the histo
   await screen.getByText('余3次').waitFor()
   await button('退单').tap()
   await page.locator('.van-dialog__confirm').tap()
-  // Back on the history, whose row is as it was loaded; behind it lies the sale.
-  await screen.getByText('x2/余3次').waitFor()
+  // Back on the history; behind it lies the sale.
+  await screen.getByText('已退单').waitFor()
   await button('返回').tap()
   await screen.getByText('充次金额:').waitFor()
   await button('退单').tap()
   await page.locator('.van-dialog__confirm').tap()
-  await screen.getByText('快速充次 300.00元').waitFor()
+  await screen.getByText('已退单').nth(1).waitFor()
   expect(await ask('/log/infoPc', { id: sale.id })).toMatchObject({ refund: 1 })
 
   await screen.getByText('办卡记录').tap()
-  await screen.getByText('已退单').waitFor()
+  await expect.poll(() => screen.getByText('已退单').count()).toBe(1)
   await screen.getByText('快速充次 300.00元').tap()
   await button('删除').tap()
   await screen.getByText('办卡记录').waitFor()

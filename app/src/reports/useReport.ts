@@ -32,7 +32,7 @@ export function useReport<Type extends keyof Reports>(
   const period = usePeriod()
   const list = useList<RowOf<Type>, Reports[Type]>(
     page => statistics(type, { ...period.asked(), ...more(), ...page }) as Promise<Reply<Reports[Type]>>,
-    { limit, retry: 'transport', rows: ({ result }) => listed(result as ReportRows<RowOf<Type>>), ...options },
+    { limit, retry: 'transport', onShow: true, rows: ({ result }) => listed(result as ReportRows<RowOf<Type>>), ...options },
   )
   return { period, list }
 }

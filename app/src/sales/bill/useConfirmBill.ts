@@ -16,8 +16,9 @@ import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, t
 export type BillQuery = {
   products?: string
   car_number?: string
-  /** The held bill that is taken up, with its remark, its order number and, where it has no lines, its staff. */
+  /** The held bill that is taken up, with its note, its remark, its order number and, where it has no lines, its staff. */
   stashId?: Id
+  note?: string
   remark?: string
   order_no?: string
   proType?: number
@@ -40,7 +41,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   const commission = useCommission()
   const { holding, orderquest } = holdOrderMixin()
   /** The note of a held bill. */
-  const note = ref('')
+  const note = ref(query.note ?? '')
   const plates = platesOf(member, query.car_number)
 
   const page = useScreen({

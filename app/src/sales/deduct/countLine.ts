@@ -14,6 +14,9 @@ export interface CountLine extends MemberCardItem {
   localprice: Money
 }
 
+/** An item of which nothing is taken yet. */
+export const untouched = (item: MemberCardItem): CountLine => ({ ...item, numberadd: 0, staff: [], localprice: item.product.price })
+
 /** How many there are of an item. `shared` is what is left for it on a card whose items share their counts. */
 export function limitOf({ number, number_type }: CountLine, kind: CardKind, shared: number): number {
   if (kind === CardKind.choice) return shared

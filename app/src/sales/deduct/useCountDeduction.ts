@@ -14,7 +14,7 @@ import { storage } from '@/platform/storage'
 import { serveAll, staffOfLines } from '@/sales/bill/saleLine'
 import { earning, type LineStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
-import { countWithin, limitOf, rewardFor, type CountLine } from './countLine'
+import { countWithin, limitOf, rewardFor, untouched, type CountLine } from './countLine'
 
 type Card = Omit<HeldCardCalls['/users/card/info']['data']['info'], 'products'> & { products: CountLine[] }
 
@@ -61,10 +61,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
   )
 
   function open(card: HeldCardCalls['/users/card/info']['data']['info'], member: MemberRecord) {
-    page.CardLsit = {
-      ...card,
-      products: card.products.map(line => ({ ...line, numberadd: 0, staff: [], localprice: line.product.price })),
-    }
+    page.CardLsit = { ...card, products: card.products.map(untouched) }
     page.member = member
     page.plates = platesOf(member, plate)
     page.car_number ||= page.plates.length === 1 ? page.plates[0]! : ''
@@ -75,12 +72,14 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     getorder()
   }
 
-  /** Another phone may have taken from the card. */
+  /** Another phone may have taken from the card, or this one added to it. */
   async function refresh() {
     const { code, data } = await ask(ApiCatalogue.usersCardInfo({ id: item.id }))
     if (code < 0) return
     page.CardLsit!.surplus_number = data.info.surplus_number
-    for (const line of page.list) line.number = data.info.products.find(({ id }) => id === line.id)?.number ?? 0
+    const lines = data.info.products
+    for (const line of page.list) line.number = lines.find(({ id }) => id === line.id)?.number ?? 0
+    page.list.push(...lines.filter(({ id }) => !page.list.some(line => line.id === id)).map(untouched))
   }
 
   function getorder(dropped?: LineStaff[]) {
