@@ -84,4 +84,6 @@ test('whoever may not see them gets no figures', async () => {
   const operator = await shop.operator('cash')
   expect(await operator.call('/tongji', { type: 'index1_2' })).toMatchObject({ today: { total: '0.00' }, month: { total: '0.00' } })
   expect(await operator.call('/tongji', { type: 'new_app' })).toMatchObject({ total: '0.00', total_profit: '0.00', pay: [] })
+  const counter = await shop.operator('shopCount')
+  expect(await counter.call('/tongji', { type: 'new_app' })).toMatchObject({ total: '635.10', total_profit: '0.00', total_prize: '0.00' })
 })

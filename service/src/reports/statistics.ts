@@ -84,7 +84,7 @@ async function dayFigures(shop: Shop, query: StatisticsQuery): Promise<Statistic
     total_integral: Number(points.total),
     total_money_reward: rewards.total,
     new_users,
-    total_prize: achievement,
+    total_prize: shop.can('seeAchievement') ? achievement : nothing,
     ...left,
     pay,
   }
