@@ -83,5 +83,7 @@ test('the statistics tab divides the same income by kind and by method, and reck
 test('whoever may not see them gets no figures', async () => {
   const operator = await shop.operator('cash')
   expect(await operator.call('/tongji', { type: 'index1_2' })).toMatchObject({ today: { total: '0.00' }, month: { total: '0.00' } })
-  expect(await operator.call('/tongji', { type: 'new_app' })).toMatchObject({ total: '0.00', total_profit: '0.00', pay: [] })
+  await expect(operator.call('/tongji', { type: 'new_app' })).rejects.toThrow('您无此权限')
+  const counter = await shop.operator('shopCount')
+  expect(await counter.call('/tongji', { type: 'new_app' })).toMatchObject({ total: '635.10', total_profit: '0.00', total_prize: '0.00' })
 })

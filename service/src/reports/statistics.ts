@@ -15,12 +15,9 @@ import { profitOf } from './profit'
 import type { Reports } from './report'
 import { unspent } from './unspent'
 
-/** Asked by everybody who signs in: who may not know the figures gets none. */
-const tabs = { index1_2: homeFigures, new_app: dayFigures }
+const guarded = { new_app: dayFigures, ...incomeReports, ...paymentReports, ...deductionReports, ...memberReports }
 
-const guarded = { ...incomeReports, ...paymentReports, ...deductionReports, ...memberReports }
-
-const reports: Reports<Statistics> = { ...tabs, ...guarded, ...performanceReports }
+const reports: Reports<Statistics> = { index1_2: homeFigures, ...guarded, ...performanceReports }
 
 const reportNames = Object.keys(reports) as (keyof Statistics)[]
 
@@ -35,6 +32,7 @@ const nothing = '0.00'
 
 const homePeriods: PeriodName[] = ['tody', 'yesterday', 'week', 'month', 'lastMonth']
 
+/** Asked by everybody who signs in: who may not know the figures gets none. */
 async function homeFigures(shop: Shop): Promise<Statistics['index1_2']> {
   const periods = homePeriods.map(name => periodOf(name, shop.now()))
   const totals = shop.can('shopCount') ? await totalsOf(shop, periods) : []
@@ -50,20 +48,6 @@ async function homeFigures(shop: Shop): Promise<Statistics['index1_2']> {
 }
 
 async function dayFigures(shop: Shop, query: StatisticsQuery): Promise<Statistics['new_app']> {
-  if (!shop.can('shopCount')) {
-    const money = {
-      total: nothing,
-      sk_price: nothing,
-      kk_price: nothing,
-      fkk_price: nothing,
-      wsc_price: nothing,
-      total_profit: nothing,
-      total_money_reward: nothing,
-      total_prize: nothing,
-      total_money: nothing,
-    }
-    return { ...money, total_integral: 0, new_users: 0, total_num: 0, pay: [] }
-  }
   const period = periodAsked(query, shop.now())
   const income = await incomeOf(shop, period)
   const [{ profit, achievement }, points, rewards, new_users, left, pay] = await Promise.all([
@@ -84,7 +68,7 @@ async function dayFigures(shop: Shop, query: StatisticsQuery): Promise<Statistic
     total_integral: Number(points.total),
     total_money_reward: rewards.total,
     new_users,
-    total_prize: achievement,
+    total_prize: shop.can('seeAchievement') ? achievement : nothing,
     ...left,
     pay,
   }
