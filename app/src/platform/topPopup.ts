@@ -2,7 +2,8 @@
 export function topPopup(): HTMLElement | undefined {
   // What is going already wants nothing any more.
   const shades = [...document.querySelectorAll<HTMLElement>('.van-overlay:not(.van-fade-leave-active)')].filter(
-    shade => shade.checkVisibility?.() ?? shade.isConnected,
+    // Hidden ones stay in the page.
+    shade => shade.getClientRects().length,
   )
   return shades.sort((a, b) => Number(a.style.zIndex) - Number(b.style.zIndex)).at(-1)
 }
