@@ -6,9 +6,10 @@ import type { FastifyInstance } from 'fastify'
 import { transact } from '../platform/database/database'
 import type { Service } from '../platform/http/http'
 import { hashPassword, samePassword } from '../platform/http/session'
+import { openShop } from '../platform/open-shop'
 import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
-import type { Shop } from '../platform/shop'
+import type { SignedIn } from '../platform/shop'
 import { fillBalance } from './balance'
 import { fillBookings } from './bookings'
 import { fillCards } from './cards'
@@ -30,7 +31,7 @@ const account = 'demo'
 export type DemoCall = <T>(path: string, body?: Record<string, unknown>) => Promise<T>
 
 /** Runs an area's own functions as that administrator, for rows so many that calls would take long. */
-export type DemoInside = <T>(run: (shop: Shop) => Promise<T>) => Promise<T>
+export type DemoInside = <T>(run: (shop: SignedIn) => Promise<T>) => Promise<T>
 
 /** What each area adds to the shop, in this order. */
 const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
@@ -73,21 +74,11 @@ async function post<T>(http: FastifyInstance, path: string, body: Record<string,
   return data
 }
 
-export async function inside<T>({ db, now, outside }: Service, run: (shop: Shop) => Promise<T>): Promise<T> {
-  return transact(db, async tx => {
+export async function inside<T>(service: Service, run: (shop: SignedIn) => Promise<T>): Promise<T> {
+  return transact(service.db, async tx => {
     const [who] = await tx.select().from(admin).where(eq(admin.username, account))
-    return run({
-      tx,
-      store: who!.store_id,
-      admin: who!,
-      now,
-      outside,
-      // No phone is told of customers who never came.
-      after: () => {},
-      can: () => true,
-      passed: () => true,
-      session: '',
-    })
+    // No phone is told of customers who never came.
+    return run({ ...openShop(service, who!.store_id, tx, () => {}), admin: who! })
   })
 }
 

@@ -4,7 +4,7 @@ import type { DemoCall, DemoInside } from '.'
 import { product } from '../items/schema'
 import { users } from '../members/schema'
 import { store } from '../platform/schema'
-import type { Shop } from '../platform/shop'
+import type { SignedIn } from '../platform/shop'
 import { imported_records } from '../reports/schema'
 import { at, day, daysAgo, minute } from './calendar'
 import { pay, servedLine } from './counter'
@@ -18,7 +18,7 @@ export async function fillRecords(_call: DemoCall, inside: DemoInside) {
 }
 
 /** Some who had not come for a week went to the branch. */
-async function atBranch(shop: Shop) {
+async function atBranch(shop: SignedIn) {
   const { tx, now } = shop
   const { upTo, one } = dice(21)
   const [branch] = await tx.select().from(store).where(eq(store.parent_id, shop.store))
@@ -38,7 +38,7 @@ async function atBranch(shop: Shop) {
 type Imported = typeof imported_records.$inferInsert
 
 /** The old till ran on beside the new one until all its cards were used up. */
-async function fillImported({ tx, store: store_id, now }: Shop) {
+async function fillImported({ tx, store: store_id, now }: SignedIn) {
   const { chance, upTo, one } = dice(109)
   const customers = await tx
     .select({ name: users.name, mobile: users.mobile, car_number: users.car_number })

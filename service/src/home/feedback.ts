@@ -8,8 +8,8 @@ import { users } from '../members/schema'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, json, page, text } from '../platform/input'
-import { act, type Outsider } from '../platform/outside/acts'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { act } from '../platform/outside/acts'
+import { refuse, unknown, type Shop, type SignedIn } from '../platform/shop'
 import { app_suggestion, suggestion } from './schema'
 
 const open = 1
@@ -67,13 +67,13 @@ export async function settleFeedback(shop: Shop, { id, remark = '' }: { id: Id; 
   return null
 }
 
-async function tellService({ tx, store: store_id, admin }: Shop, sent: { content: string; img: string }) {
+async function tellService({ tx, store: store_id, admin }: SignedIn, sent: { content: string; img: string }) {
   await tx.insert(app_suggestion).values({ ...sent, store_id, admin_id: admin.id })
   return null
 }
 
 /** Customers write it on pages of their own. */
-async function tellStore({ tx, store, now }: Outsider, { mobile, content }: { mobile: string; content: string }) {
+async function tellStore({ tx, store, now }: Shop, { mobile, content }: { mobile: string; content: string }) {
   const [member] = await tx
     .select({ id: users.id })
     .from(users)
@@ -95,6 +95,7 @@ export default calls<FeedbackCalls>({
   '/users/suggestion/info': { right: 'memberFeedback', input: z.object({ id }), run: feedback },
   '/suggestion/post': {
     writes: true,
+    anybody: 'everybody at the counter may',
     input: z.object({ content: text(2000, 1, '内容不能为空'), img: json(text(2000), '') }),
     run: tellService,
   },

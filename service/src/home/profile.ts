@@ -5,7 +5,7 @@ import { calls } from '../platform/http/calls'
 import { text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { store } from '../platform/schema'
-import { need, noRight, refuse, type Shop } from '../platform/shop'
+import { need, noRight, refuse, type SignedIn } from '../platform/shop'
 import { mailFailed } from './member-mail'
 import { joinCode, storeInfo } from './store-info'
 
@@ -30,7 +30,7 @@ const fields = {
 const profile = z.object(fields).partial()
 
 /** Saves the fields that came. Where the members' data are mailed is for the administrator to say. */
-async function saveProfile(shop: Shop, changes: z.output<typeof profile>) {
+async function saveProfile(shop: SignedIn, changes: z.output<typeof profile>) {
   const { email, ...others } = changes
   if (Object.keys(others).length) need(shop, 'shopInfo')
   const [now] = await shop.tx.select({ email: store.email }).from(store).where(eq(store.id, shop.store))
@@ -43,5 +43,5 @@ export default calls<StoreCalls>({
   '/store/info': { input: z.object({}), run: storeInfo },
   '/store/reward_count': { run: async shop => ({ reward_count: 0, export_task: (await mailFailed(shop)) ? 1 : 0 }) },
   '/store/qrcode': { run: ({ store }) => ({ url: codePicture(joinCode(store)) }) },
-  '/edit/profile': { writes: true, input: profile, run: saveProfile },
+  '/edit/profile': { writes: true, anybody: 'what was sent says which right it takes', input: profile, run: saveProfile },
 })

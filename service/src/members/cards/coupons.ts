@@ -67,5 +67,5 @@ async function couponsOf(shop: Shop, sent: PageQuery & { users_id: Id; status?: 
 
 export default calls<HeldCouponCalls>({
   '/users/coupon': { input: z.object({ ...page, users_id: id, status: flag.optional(), type: count.optional() }), run: couponsOf },
-  '/users/coupon/used': { writes: true, input: z.object({ id }), run: writeOffCoupon },
+  '/users/coupon/used': { writes: true, anybody: 'everybody at the counter may', input: z.object({ id }), run: writeOffCoupon },
 })
