@@ -10,19 +10,29 @@ import { openShop } from '../platform/open-shop'
 import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { SignedIn } from '../platform/shop'
+import { fillActivities } from './activities'
 import { fillBalance } from './balance'
 import { fillBookings } from './bookings'
 import { fillCards } from './cards'
 import { fillCare } from './care'
+import { fillCars } from './cars'
+import { fillCoupons } from './coupons'
 import { fillExpenses } from './expenses'
 import { fillHistory } from './history'
 import { fillHome } from './home'
 import { fillItems } from './items'
+import { fillLaundry } from './laundry'
+import { fillMall } from './mall'
 import { fillMembers } from './members'
+import { fillMessages } from './messages'
+import { fillPromotions } from './promotions'
 import { fillRecords } from './records'
 import { fillRewards } from './rewards'
+import { fillRooms } from './rooms'
 import { fillSettings } from './settings'
 import { fillStaff } from './staff'
+import { fillStock } from './stock'
+import { fillSupplies } from './supplies'
 import { fillWork } from './work'
 
 const account = 'demo'
@@ -49,6 +59,16 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillBalance,
   fillHome,
   fillBookings,
+  fillStock,
+  fillCoupons,
+  fillRooms,
+  fillLaundry,
+  fillMall,
+  fillSupplies,
+  fillMessages,
+  fillActivities,
+  fillPromotions,
+  fillCars,
 ]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {
