@@ -12,7 +12,7 @@ import { record_pay, records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { stock } from '../stock/schema'
 import { daysAgo } from './calendar'
-import { look, twoMonths } from './history'
+import { look, twoMonths } from './parts/history'
 
 // A Saturday.
 const now = new Date('2026-06-13 17:30')

@@ -9,7 +9,7 @@ import { moveStock } from '../stock/ledger'
 import { minute } from './calendar'
 import { servedLine, pay, sell, spend, typedLine, useCount, type Purse } from './counter'
 import type { Dice } from './dice'
-import type { Found } from './history'
+import type { Found } from './parts/history'
 
 /** Who does what, and which cards go with it. */
 export const crafts: Record<string, { staff: string[]; cards: string[] }> = {

@@ -1,14 +1,14 @@
 // What members did elsewhere: in the branch, and at the till that the shop had before.
 import { and, asc, eq, isNotNull, lt } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '.'
-import { product } from '../items/schema'
-import { users } from '../members/schema'
-import { store } from '../platform/schema'
-import type { SignedIn } from '../platform/shop'
-import { imported_records } from '../reports/schema'
-import { at, day, daysAgo, minute } from './calendar'
-import { pay, servedLine } from './counter'
-import { dice } from './dice'
+import type { DemoCall, DemoInside } from '..'
+import { product } from '../../items/schema'
+import { users } from '../../members/schema'
+import { store } from '../../platform/schema'
+import type { SignedIn } from '../../platform/shop'
+import { imported_records } from '../../reports/schema'
+import { at, day, daysAgo, minute } from '../calendar'
+import { pay, servedLine } from '../counter'
+import { dice } from '../dice'
 
 const services = ['洗剪吹', '肩颈舒缓', '补水护理', '美甲']
 

@@ -1,10 +1,10 @@
 // What the demo shop's staff earn, position by position.
 import { and, eq, isNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '.'
-import { card_types } from '../cards/schema'
-import { product } from '../items/schema'
-import { commission_rule, commission_rule_job, job } from '../staff/schema'
-import { saveCommissionSettings } from '../staff/settings'
+import type { DemoCall, DemoInside } from '..'
+import { card_types } from '../../cards/schema'
+import { product } from '../../items/schema'
+import { commission_rule, commission_rule_job, job } from '../../staff/schema'
+import { saveCommissionSettings } from '../../staff/settings'
 
 /** In percent: of goods, services, cards, counts and stored value topped up, typed amounts. */
 const rates: Record<string, number[]> = { 美容师: [8, 12, 5, 5, 3, 8], 发型师: [8, 15, 4, 4, 3, 10], 前台: [5, 3, 3, 3, 2, 2] }
