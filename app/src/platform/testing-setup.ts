@@ -1,7 +1,8 @@
 // Test files run in one process after another: none may find the clock, the calls or the network as the one before has left them.
 import { afterAll, vi } from 'vitest'
 
-afterAll(() => {
+afterAll(async () => {
+  ;(await import('./testing')).closeScreens()
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()

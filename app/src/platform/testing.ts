@@ -4,6 +4,11 @@ import { globalComponents } from '@/global'
 import { provideScreen } from './screen'
 import { open, relaunch, topScreen, type Params } from './stack'
 
+const shown = new Set<() => void>()
+
+/** Ends what a test file has left open: its timers would run on in the next one. */
+export const closeScreens = () => shown.forEach(close => close())
+
 /** With `beneath`, the screen lies above one that has this state record. */
 export function show(component: Component, props: Record<string, unknown> = {}, beneath?: object, query: Params = {}) {
   relaunch('/pages/login/login', query)
@@ -19,6 +24,12 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
   const element = document.createElement('div')
   document.body.append(element)
   app.mount(element)
+  const close = () => {
+    shown.delete(close)
+    app.unmount()
+    element.remove()
+  }
+  shown.add(close)
   return {
     element,
     get instance() {
@@ -32,6 +43,6 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
         controls.find(control => control.textContent!.trim() === text) ?? controls.find(control => control.textContent!.includes(text))
       control!.click()
     },
-    close: () => (app.unmount(), element.remove()),
+    close,
   }
 }
