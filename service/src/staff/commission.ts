@@ -29,22 +29,21 @@ export interface Work {
   staffs: Staff[]
 }
 
+function kindOf({ item, box, use_card }: QuoteLine): WorkKind {
+  if (box || use_card?.card_type === CardKind.boxSet) return 'boxSetService'
+  if (!item) return 'typedAmount'
+  return item.type === ProductKind.goods ? 'goods' : 'service'
+}
+
 /** What those who served a line are rewarded for. */
-export const workOf = ({ item, old_price, level_price, number, use_card, staffs }: QuoteLine): Work => ({
-  kind:
-    use_card?.card_type === CardKind.boxSet
-      ? 'boxSetService'
-      : !item
-        ? 'typedAmount'
-        : item.type === ProductKind.goods
-          ? 'goods'
-          : 'service',
-  id: item?.id,
-  list: old_price,
-  price: level_price,
-  number,
-  card: use_card?.id,
-  staffs,
+export const workOf = (line: QuoteLine): Work => ({
+  kind: kindOf(line),
+  id: line.item?.id,
+  list: line.old_price,
+  price: line.level_price,
+  number: line.number,
+  card: line.use_card?.id,
+  staffs: line.staffs,
 })
 
 const value = (name: string) => sql.placeholder(name)
