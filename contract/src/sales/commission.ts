@@ -1,6 +1,6 @@
 import type { CardKind, CardSaleKind, CardThatPays } from '../codes'
-import type { LineStaff, SentStaff } from '../sales/bill'
 import type { Call, Id, JsonText, Money } from '../wire'
+import type { LineStaff, SentStaff } from './bill'
 
 /** Something that was served or sold, with who did it. `price`: what one unit counts for. */
 export interface ServedLine {
