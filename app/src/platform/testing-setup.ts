@@ -1,8 +1,8 @@
 // Test files run in one process after another: none may find the clock, the calls or the network as the one before has left them.
 import { afterAll, vi } from 'vitest'
 
-afterAll(async () => {
-  ;(await import('./testing')).closeScreens()
+afterAll(() => {
+  window.dispatchEvent(new Event('tested'))
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()

@@ -4,11 +4,6 @@ import { globalComponents } from '@/global'
 import { provideScreen } from './screen'
 import { open, relaunch, topScreen, type Params } from './stack'
 
-const shown = new Set<() => void>()
-
-/** Ends what a test file has left open: its timers would run on in the next one. */
-export const closeScreens = () => shown.forEach(close => close())
-
 /** With `beneath`, the screen lies above one that has this state record. */
 export function show(component: Component, props: Record<string, unknown> = {}, beneath?: object, query: Params = {}) {
   relaunch('/pages/login/login', query)
@@ -25,11 +20,12 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
   document.body.append(element)
   app.mount(element)
   const close = () => {
-    shown.delete(close)
+    window.removeEventListener('tested', close)
     app.unmount()
     element.remove()
   }
-  shown.add(close)
+  // Its timers would run on in the next test file.
+  window.addEventListener('tested', close)
   return {
     element,
     get instance() {

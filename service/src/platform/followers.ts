@@ -1,4 +1,5 @@
 // What areas do about bills that others settle or take back: presents, rewards, orders that can be paid again.
+import type { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { aside } from './database/database'
 import type { Shop } from './shop'
@@ -9,7 +10,7 @@ export interface FollowedBill {
   store_id: Id
   /** None: somebody who is no member. */
   users_id: Id | null
-  type: number
+  type: ConsumptionRecordType
   /** What was due, less arrears. */
   real_collect: Money
   created_at: Date
