@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { counter } from './counter'
-import { person } from './person'
+import { enter, person } from './person'
 
 const cashier = await person()
 const { screen, signIn } = cashier
@@ -10,7 +10,7 @@ test('a typed amount comes with the offer of the store, unless the customer want
   await signIn()
   await network(false)
   await home.getByText('零散收银').tap()
-  await screen.getByPlaceholder('选择项目后不可输入').fill('600')
+  await enter(screen.getByPlaceholder('选择项目后不可输入'), '600')
   await toBill()
   const choose = async (offer: string, left: string) => {
     await screen.getByText('店铺满减').tap()
@@ -21,11 +21,11 @@ test('a typed amount comes with the offer of the store, unless the customer want
   }
   await due('570.00')
   await choose('不参加优惠', '600.00')
-  await screen.getByLabel('优惠金额').fill('580')
+  await enter(screen.getByLabel('优惠金额'), '580')
   await due('20.00')
   await choose('满500减30', '0.00')
   expect(await screen.getByLabel('优惠金额').inputValue()).toBe('570.00')
-  await screen.getByLabel('优惠金额').fill('20')
+  await enter(screen.getByLabel('优惠金额'), '20')
   await screen.getByText('业绩员工', { exact: true }).tap()
   await tap(button('高远'), screen.getByLabel('高远提成金额'))
   await expect.poll(() => screen.getByLabel('高远提成金额').inputValue()).toBe('60.00')
