@@ -8,6 +8,7 @@ const tab = (name: string) => home.getByRole('button', { name }).last()
 
 test('sees the takings, opens and leaves every function, and signs out remembered', async () => {
   await signIn()
+  // Before the shop opens there are none.
   await home.locator('.amount', { hasText: /^\d+\.\d\d$/ }).waitFor()
   await home.getByLabel('隐藏金额').tap()
   expect(await home.locator('.amount').textContent()).toBe('*')

@@ -6,10 +6,10 @@ import { closeNotify, showNotify } from 'vant'
 import 'vant/es/notify/style/index'
 import { PushApi } from '@/api/catalogue'
 import { followEvents, stopEvents } from '@/api/events'
+import { openRecord } from '@/components/lists/openRecord'
 import { toast } from '@/platform/feedback'
 import { pushId, pushListeners } from '@/platform/phone/push'
 import { open } from '@/platform/stack'
-import { openRecord } from '@/sales/records/openRecord'
 import { clipsOf, speak } from './announcement'
 
 export function addPushReceiveListener() {

@@ -1,7 +1,7 @@
 // What the home screen knows. It is asked anew each time the screen comes to the front; until then stands what was known.
 import type { HomeBanner, Notice } from '@velmora/contract/home/notices'
 import type { StoreInfoReply } from '@velmora/contract/home/store'
-import type { SupplierCategory } from '@velmora/contract/mall/supplier'
+import type { SupplyCategory } from '@velmora/contract/mall/supply'
 import type { Statistics } from '@velmora/contract/reports/statistics'
 import { reactive } from 'vue'
 import { getRegistrationID } from '@/account/push'
@@ -36,7 +36,7 @@ export interface Home {
   notices: Notice[]
   banners: HomeBanner[]
   /** Of the supply mall. */
-  categories: SupplierCategory[]
+  categories: SupplyCategory[]
   counts: Counts
 }
 

@@ -1,6 +1,6 @@
 // Draws a component on a screen of its own, for tests.
 import { createApp, h, type Component } from 'vue'
-import { globalComponents } from '@/components/global'
+import { globalComponents } from '@/global'
 import { provideScreen } from './screen'
 import { open, relaunch, topScreen, type Params } from './stack'
 

@@ -4,7 +4,7 @@ import { showLoading, toast } from '@/platform/feedback'
 import { thisScreen, useAsk, useTimers } from '@/platform/screen'
 import { depthOf } from '@/platform/stack'
 import { storage } from '@/platform/storage'
-import { bucklepop } from '@/sales/pay/bucklepop'
+import { bucklepop } from '@/printing/bucklepop'
 import { printReceipt, triesAgain } from './printReceipt'
 import type { PrintKind } from './receipt/data'
 

@@ -1,5 +1,5 @@
 import type { Calls } from '@velmora/contract'
-import type { ServedLine } from '@velmora/contract/staff/commission'
+import type { ServedLine } from '@velmora/contract/sales/commission'
 import { jsonText, type Id, type JsonText, type Money } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useAsk } from '@/platform/screen'

@@ -1,4 +1,4 @@
-import type { SupplierCategory, SupplierGoodsPage } from '../mall/supplier'
+import type { SupplyCategory, SupplyGoodsPage } from '../mall/supply'
 import type { Call, Flag, Id } from '../wire'
 
 export interface Notice {
@@ -33,7 +33,7 @@ export interface NoticeCalls {
   '/video': Call<{ type?: string }, { video: Tutorial[] }>
   '/news/index1': Call<
     undefined,
-    { new_list: { list: Notice[] }; banner_list: HomeBanner[]; two: SupplierCategory[]; goods_list: SupplierGoodsPage }
+    { new_list: { list: Notice[] }; banner_list: HomeBanner[]; two: SupplyCategory[]; goods_list: SupplyGoodsPage }
   >
   '/news': Call<undefined, { list: Notice[] }>
   /** The text of a notice, as HTML. */

@@ -1,4 +1,4 @@
 import type { MallOrderCalls } from './orders'
-import type { SupplierCalls } from './supplier'
+import type { SupplyCalls } from './supply'
 
-export interface MallCalls extends MallOrderCalls, SupplierCalls {}
+export interface MallCalls extends MallOrderCalls, SupplyCalls {}

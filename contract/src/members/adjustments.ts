@@ -23,6 +23,5 @@ export interface AdjustmentCalls {
   '/users/card/suspend': Call<{ id: Id }>
   /** `days` are those left from now on. */
   '/users/card/adjust/level': Call<{ id: Id; level_id?: Id | null; duration_type: 1 | 2; days?: number }>
-  '/users/card/del': Call<{ id: Id }>
   '/users/integral/modify': Call<{ user_id: Id; add?: number; reduce?: number; remark?: string }>
 }

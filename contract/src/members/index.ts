@@ -2,6 +2,7 @@ import type { AdjustmentCalls } from './adjustments'
 import type { HeldCardCalls } from './cards'
 import type { HeldCouponCalls } from './coupons'
 import type { DepositCalls } from './deposits'
+import type { MemberFeedbackCalls } from './feedback'
 import type { FieldCalls } from './fields'
 import type { FollowUpCalls } from './follow-ups'
 import type { LevelCalls } from './levels'
@@ -20,6 +21,7 @@ export interface MembersCalls
     FollowUpCalls,
     LevelCalls,
     LogCalls,
+    MemberFeedbackCalls,
     ProfileCalls,
     ReminderCalls,
     VehicleCalls {}

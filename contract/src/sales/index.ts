@@ -1,4 +1,5 @@
 import type { CardSaleCalls } from './card-sale'
+import type { CommissionCalls } from './commission'
 import type { CountCalls } from './counts'
 import type { ExchangeCalls } from './exchange'
 import type { HeldBillCalls } from './held'
@@ -8,11 +9,13 @@ import type { RecordCalls } from './records'
 import type { RefundCalls } from './refund'
 import type { RepaymentCalls } from './repayment'
 import type { StoredValueCalls } from './stored-value'
+import type { VoidCardCalls } from './void-card'
 import type { WalkInCalls } from './walk-in'
 
 export interface SalesCalls
   extends
     CardSaleCalls,
+    CommissionCalls,
     CountCalls,
     ExchangeCalls,
     HeldBillCalls,
@@ -22,4 +25,5 @@ export interface SalesCalls
     RefundCalls,
     RepaymentCalls,
     StoredValueCalls,
+    VoidCardCalls,
     WalkInCalls {}

@@ -1,6 +1,18 @@
 import type { PaymentMethodId } from '../codes'
 import type { Call, Flag, Id, Money } from '../wire'
 
+export const methodNames: Record<PaymentMethodId, string> = {
+  1: '微信',
+  2: '支付宝',
+  3: '刷卡',
+  4: '现金',
+  5: '欠款',
+  6: '其他',
+  7: '抖音',
+  8: '美团',
+  10: '扫码收款',
+}
+
 export interface PaymentLine {
   id: PaymentMethodId
   money: Money

@@ -1,5 +1,4 @@
 import type { AttendanceCalls } from './attendance'
-import type { CommissionCalls } from './commission'
 import type { JobCalls } from './jobs'
 import type { CommissionRecordCalls, PayrollCalls, PrizeCalls } from './pay'
 import type { RotationCalls } from './rotation'
@@ -9,7 +8,6 @@ import type { EmployeeCalls } from './staff'
 export interface StaffCalls
   extends
     AttendanceCalls,
-    CommissionCalls,
     CommissionRecordCalls,
     EmployeeCalls,
     JobCalls,

@@ -1,4 +1,4 @@
-import { periodOf } from '../reports/period'
+import { periodOf } from '../platform/period'
 import { now, type Bench, type Figure } from './store'
 
 /** What the app asks of the reports: the home screen after every sale, the statistics now and then. */

@@ -15,9 +15,9 @@ import { z } from 'zod'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { coupon } from '../marketing/schema'
-import { findLevel } from '../members/profile/record'
 import { levels } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
+import { checkRow } from '../platform/database/rows'
 import { isVisible, visible } from '../platform/database/visible'
 import { calls, type Read } from '../platform/http/calls'
 import { count, days, filled, id, json, lines, maybe, money, optionalId, orNull, page, text, units } from '../platform/input'
@@ -151,7 +151,7 @@ const longest: Record<CardDurationUnit, number> = { 1: 36_500, 2: 1200, 3: 100 }
 async function saveCard(shop: Shop, form: Form): Promise<{ id: Id }> {
   const { type, name, price, remark } = form
   const own = columnsOf(form)
-  if (own.level_id) await findLevel(shop, own.level_id)
+  await checkRow(shop, levels, own.level_id, 'users')
   const [made] = await shop.tx
     .insert(card_types)
     .values({ ...own, type, name, price, remark, sort: form.sort ?? 100, store_id: shop.store, created_at: shop.now() })

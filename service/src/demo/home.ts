@@ -1,9 +1,9 @@
 // What whoever runs the service has put into it: notices, pictures, the supply mall. And what members told the demo shop.
 import { desc, isNotNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '.'
-import { home_banner, invite, news, suggestion, tutorial } from '../home/schema'
-import { supplier_category, supplier_goods } from '../mall/schema'
-import { users } from '../members/schema'
+import { home_banner, invite, news, tutorial } from '../home/schema'
+import { supply_category, supply_goods } from '../mall/schema'
+import { suggestion, users } from '../members/schema'
 import { store } from '../platform/schema'
 import { saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
@@ -115,8 +115,8 @@ async function fill({ tx, store: store_id, now }: Shop) {
   )
 
   for (const [sort, [name, goods]] of Object.entries(supplies).entries()) {
-    const [category] = await tx.insert(supplier_category).values({ name, sort }).returning()
-    await tx.insert(supplier_goods).values(
+    const [category] = await tx.insert(supply_category).values({ name, sort }).returning()
+    await tx.insert(supply_goods).values(
       goods.map(([name, title, price, picture], index) => ({
         category_id: category!.id,
         code: `GY${sort + 1}${String(index + 1).padStart(3, '0')}`,
@@ -128,7 +128,7 @@ async function fill({ tx, store: store_id, now }: Shop) {
       })),
     )
   }
-  const [shown] = await tx.select().from(supplier_goods).orderBy(desc(supplier_goods.price)).limit(1)
+  const [shown] = await tx.select().from(supply_goods).orderBy(desc(supply_goods.price)).limit(1)
   await tx.insert(home_banner).values([
     { image: '/static/service/banner-supplies.svg', type: 2, goods_id: shown!.id, sort: 1 },
     { image: '/static/service/banner-voice.svg', sort: 2 },

@@ -1,5 +1,6 @@
 // The expense book.
 import type { ExpenseBook, ExpenseCalls, ExpenseForm, ExpenseQuery, ExpenseRecord } from '@velmora/contract/finance/expenses'
+import { methodNames } from '@velmora/contract/sales/payment'
 import type { Id } from '@velmora/contract/wire'
 import { and, count, desc, eq, gte, inArray, lt, lte, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
@@ -9,9 +10,8 @@ import { sumOf } from '../platform/database/sums'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { day, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
+import { periodOf } from '../platform/period'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { periodOf } from '../reports/period'
-import { methodNames } from '../sales/settle/payment'
 import { staff } from '../staff/schema'
 import { expend, expend_project } from './schema'
 

@@ -15,11 +15,11 @@ import {
 import { jsonText } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, isNull, notInArray } from 'drizzle-orm'
 import { z } from 'zod'
+import { lockStore } from '../platform/chain'
 import { calls, type Read } from '../platform/http/calls'
 import { id, json, text } from '../platform/input'
 import { decidedOutside } from '../platform/outside/reviews'
 import { refuse, type Shop, type Steps } from '../platform/shop'
-import { lockStore } from '../settings/chain'
 import { checkOpen, deleteCertificate, signedAddress } from './certificates'
 import { certificate, merchant_account } from './schema'
 

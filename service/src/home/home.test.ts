@@ -1,10 +1,11 @@
 import { eq } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
+import { suggestion } from '../members/schema'
 import { admin, store } from '../platform/schema'
 import { testShop } from '../platform/testing'
 import { job, staff } from '../staff/schema'
 import { mailMembers } from './member-mail'
-import { news, suggestion } from './schema'
+import { news } from './schema'
 
 const shop = await testShop()
 const { db } = shop.service

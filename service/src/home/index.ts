@@ -1,7 +1,7 @@
 import type { HomeCalls } from '@velmora/contract/home/index'
 import type { Area } from '../platform/http/calls'
 import closing from './closing'
-import feedback, { writeFeedback } from './feedback'
+import feedback from './feedback'
 import invites from './invites'
 import { mailMembers } from './member-mail'
 import notices, { publishNotice } from './notices'
@@ -16,5 +16,5 @@ export default {
     ...store,
   },
   jobs: [mailMembers],
-  acts: [writeFeedback, publishNotice],
+  acts: [publishNotice],
 } satisfies Area<HomeCalls>

@@ -3,8 +3,8 @@ import type { HomeBanner, Notice, NoticeCalls, Tutorial } from '@velmora/contrac
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
-import { supplier_goods } from '../mall/schema'
-import { supplierCategories, supplierGoods } from '../mall/supplier'
+import { supply_goods } from '../mall/schema'
+import { supplyCategories, supplyGoods } from '../mall/supply'
 import { calls } from '../platform/http/calls'
 import { id, text } from '../platform/input'
 import { act } from '../platform/outside/acts'
@@ -43,11 +43,11 @@ const banners = ({ tx }: Shop): Promise<HomeBanner[]> =>
       image: home_banner.image,
       type: home_banner.type,
       goods_id: home_banner.goods_id,
-      shop_on: sql<0 | 1>`coalesce(${supplier_goods.shop_on}, 0)`,
+      shop_on: sql<0 | 1>`coalesce(${supply_goods.shop_on}, 0)`,
       open_ad: sql<0 | 1>`${home_banner.open_ad}`,
     })
     .from(home_banner)
-    .leftJoin(supplier_goods, eq(supplier_goods.id, home_banner.goods_id))
+    .leftJoin(supply_goods, eq(supply_goods.id, home_banner.goods_id))
     .orderBy(home_banner.sort, home_banner.id)
 
 async function homeContent(shop: Shop) {
@@ -55,8 +55,8 @@ async function homeContent(shop: Shop) {
   return {
     new_list: { list: list.slice(0, 5) },
     banner_list: await banners(shop),
-    two: await supplierCategories(shop),
-    goods_list: await supplierGoods(shop, {}),
+    two: await supplyCategories(shop),
+    goods_list: await supplyGoods(shop, {}),
   }
 }
 

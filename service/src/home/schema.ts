@@ -1,5 +1,4 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, ref, storeId, time } from '../platform/database/columns'
 import { admin, store } from '../platform/schema'
 
@@ -42,26 +41,6 @@ export const tutorial = pgTable('tutorial', {
   remarks: text().notNull(),
   sort: count(),
 })
-
-/** What members tell their store. */
-export const suggestion = pgTable(
-  'suggestion',
-  {
-    id: id(),
-    store_id: storeId(),
-    users_id: ref()
-      .notNull()
-      .references(() => users.id),
-    content: text().notNull(),
-    /** Addresses of pictures, joined by ",". */
-    img: text().notNull().default(''),
-    /** 1 open, 2 settled. */
-    status: integer().notNull().default(1),
-    remark: text().notNull().default(''),
-    created_at: createdAt(),
-  },
-  t => [index().on(t.store_id, t.status, t.id)],
-)
 
 /** What stores tell whoever runs the service. */
 export const app_suggestion = pgTable('app_suggestion', {

@@ -1,11 +1,11 @@
 import type { MallCalls } from '@velmora/contract/mall/index'
 import type { Area } from '../platform/http/calls'
 import orders from './orders'
-import supplier from './supplier'
+import supply from './supply'
 
 export default {
   calls: {
     ...orders,
-    ...supplier,
+    ...supply,
   },
 } satisfies Area<MallCalls>

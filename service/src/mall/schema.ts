@@ -2,15 +2,15 @@ import { index, pgTable, text } from 'drizzle-orm/pg-core'
 import { count, createdAt, flag, id, money, ref } from '../platform/database/columns'
 
 /** The supply mall, in which the stores themselves buy. */
-export const supplier_category = pgTable('supplier_category', { id: id(), name: text().notNull(), sort: count() })
+export const supply_category = pgTable('supply_category', { id: id(), name: text().notNull(), sort: count() })
 
-export const supplier_goods = pgTable(
-  'supplier_goods',
+export const supply_goods = pgTable(
+  'supply_goods',
   {
     id: id(),
     category_id: ref()
       .notNull()
-      .references(() => supplier_category.id),
+      .references(() => supply_category.id),
     /** Found by it, as by the name. */
     code: text().notNull().default(''),
     name: text().notNull(),

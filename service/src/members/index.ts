@@ -6,6 +6,7 @@ import coupons from './cards/coupons'
 import { expirePoints } from './cards/expiry'
 import logs from './cards/logs'
 import deposits from './care/deposits'
+import feedback, { writeFeedback } from './care/feedback'
 import followUps from './care/follow-ups'
 import reminders, { remind } from './care/reminders'
 import fields from './profile/fields'
@@ -19,6 +20,7 @@ export default {
     ...cards,
     ...coupons,
     ...deposits,
+    ...feedback,
     ...fields,
     ...followUps,
     ...levels,
@@ -28,4 +30,5 @@ export default {
     ...vehicles,
   },
   jobs: [expirePoints, remind],
+  acts: [writeFeedback],
 } satisfies Area<MembersCalls>

@@ -403,3 +403,23 @@ export const deposit_log = pgTable(
   },
   t => [index().on(t.users_id, t.id), check('deposit_log_number', sql`${t.number} > 0`)],
 )
+
+/** What members tell their store. */
+export const suggestion = pgTable(
+  'suggestion',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
+    content: text().notNull(),
+    /** Addresses of pictures, joined by ",". */
+    img: text().notNull().default(''),
+    /** 1 open, 2 settled. */
+    status: integer().notNull().default(1),
+    remark: text().notNull().default(''),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.store_id, t.status, t.id)],
+)

@@ -1,9 +1,9 @@
 // Which rows of the books belong to a period, and which of them count.
 import { and, eq, gte, isNotNull, lt, notInArray, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
-import type { Period } from './period'
 
 type Caller = Pick<Shop, 'tx' | 'store'>
 

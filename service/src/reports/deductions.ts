@@ -7,12 +7,12 @@ import { and, eq, gte, inArray, isNotNull, isNull, lt, ne, notInArray, sql, type
 import { card_types } from '../cards/schema'
 import { usedUp } from '../members/ledger'
 import { member_log, users, users_card } from '../members/schema'
+import { inChain } from '../platform/chain'
 import { sum } from '../platform/money'
+import { periodAsked } from '../platform/period'
 import { store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { record_product, records } from '../sales/schema'
-import { inChain } from '../settings/chain'
-import { periodAsked } from './period'
 import { inOrder, type Reports } from './report'
 
 const deducted = and(

@@ -16,8 +16,8 @@ import { isVisible } from '../platform/database/visible'
 import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { count, day, id, optionalId, page } from '../platform/input'
+import { periodAsked } from '../platform/period'
 import { need, refuse, unknown, type Shop } from '../platform/shop'
-import { periodAsked } from './period'
 import { imported_records as imported } from './schema'
 
 const { opening, consumption, renewal } = LegacyRecordKind

@@ -9,10 +9,10 @@ import { prepared } from '../platform/database/prepared'
 import { contains } from '../platform/database/search'
 import { sumOf } from '../platform/database/sums'
 import { asMoney, Decimal } from '../platform/money'
+import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { bills, within } from './books'
-import { periodAsked, type Period } from './period'
 import { recordRows, type Reports } from './report'
 
 const { cardSale, voided, counts, storedValue, batch, paid, repayment } = ConsumptionRecordType

@@ -9,10 +9,10 @@ import { product } from '../items/schema'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
+import { periodAsked, periodInput } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { record_product, records } from '../sales/schema'
 import { booked } from './books'
-import { periodAsked, periodInput } from './period'
 
 const unsold = or(eq(records.refund, 1), eq(records.type, ConsumptionRecordType.exchange))
 const sold = (shop: Shop, query: ReportQuery) => booked(shop, record_product, periodAsked(query, shop.now()), unsold)

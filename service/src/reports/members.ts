@@ -8,9 +8,9 @@ import { member_log, users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { sumOf } from '../platform/database/sums'
 import { timeText } from '../platform/dates'
+import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { within } from './books'
-import { periodAsked, type Period } from './period'
 import type { Reports } from './report'
 
 const ofStore = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))

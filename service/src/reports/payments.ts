@@ -5,11 +5,11 @@ import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/stat
 import type { Money } from '@velmora/contract/wire'
 import { and, desc, eq, ne, sql, type SQL } from 'drizzle-orm'
 import { pageOf } from '../platform/database/lists'
+import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { record_pay } from '../sales/schema'
 import { payment } from '../sales/settle/payment'
 import { booked, removed } from './books'
-import { periodAsked, type Period } from './period'
 import { inOrder, type Reports } from './report'
 
 const { cardSale, voided } = ConsumptionRecordType

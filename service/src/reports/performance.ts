@@ -8,12 +8,12 @@ import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { timeText } from '../platform/dates'
 import { Decimal } from '../platform/money'
+import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { earnedSums, soldCard, sumsWhere } from '../staff/pay/earned'
 import { commission, staff } from '../staff/schema'
 import { booked } from './books'
-import { periodAsked, type Period } from './period'
 import type { Reports } from './report'
 
 const byCard = sumsWhere(eq(commission.achievement_type, 1))

@@ -11,12 +11,12 @@ import { sumOf } from '../platform/database/sums'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { asMoney, Decimal, sum } from '../platform/money'
+import { periodAsked, periodInput, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { record_product } from '../sales/schema'
 import { booked } from './books'
 import { incomeOf, type Income } from './income'
 import { earnedHere } from './performance'
-import { periodAsked, periodInput, type Period } from './period'
 
 async function costsOf(shop: Shop, period: Period): Promise<{ services: Money; goods: Money }> {
   const cost = (type: ProductKind) => sumOf(sql`${record_product.cost} * ${record_product.use_number}`, eq(product.type, type))

@@ -4,6 +4,7 @@ import cardSale from './checkouts/card-sale'
 import counts from './checkouts/counts'
 import exchange from './checkouts/exchange'
 import held from './checkouts/held'
+import preview from './checkouts/preview'
 import repayment from './checkouts/repayment'
 import storedValue from './checkouts/stored-value'
 import walkIn from './checkouts/walk-in'
@@ -12,6 +13,7 @@ import records from './records/records'
 import { returnCharges } from './settle/charge'
 import payment from './settle/payment'
 import refund from './settle/refund'
+import voidCard from './settle/void-card'
 
 export default {
   calls: {
@@ -20,11 +22,13 @@ export default {
     ...exchange,
     ...held,
     ...payment,
+    ...preview,
     ...quotes,
     ...records,
     ...refund,
     ...repayment,
     ...storedValue,
+    ...voidCard,
     ...walkIn,
   },
   jobs: [returnCharges],

@@ -6,12 +6,12 @@ import { z } from 'zod'
 import { needConfirmed, storeRows } from '../account/sign-in'
 import { checkPaidOut } from '../finance/balances'
 import { countAnew } from '../members/profile/list'
+import { headStore, inChain } from '../platform/chain'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
 import { flag, id, maybe, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { headStore, inChain } from './chain'
 import { account, addOperator, changeOperator, granted, savedAs, tickedMenus } from './operators'
 
 const { nickname, number, contacts, contacts_mobile, avatar, region, address } = store

@@ -13,6 +13,7 @@ import { and, asc, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { newPassword } from '../account/accounts'
 import { passwordOf } from '../account/sign-in'
+import { headStore, inChain, lockChain } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { calls } from '../platform/http/calls'
 import { forgiveAll } from '../platform/http/limits'
@@ -21,7 +22,6 @@ import { id, lines, maybe, optionalId, page, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
-import { headStore, inChain, lockChain } from './chain'
 
 const rights = new Set(menuTree.flatMap(group => group.children!.map(item => item.id)))
 

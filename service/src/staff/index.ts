@@ -7,7 +7,6 @@ import jobs from './jobs'
 import earned from './pay/earned'
 import payroll from './pay/payroll'
 import prizes from './pay/prizes'
-import preview from './preview'
 import rotation, { rotateShifts } from './rotation'
 import jobRules from './rules/job-rules'
 import ladder from './rules/ladder'
@@ -23,7 +22,6 @@ export default {
     ...jobs,
     ...ladder,
     ...payroll,
-    ...preview,
     ...prizes,
     ...rotation,
     ...staff,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { Period } from '../reports/period'
+import type { Period } from '../platform/period'
 
 /** A month as "2027-01"; phones leave out the zero at times. */
 export const month = z

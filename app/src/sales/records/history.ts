@@ -2,7 +2,8 @@
 import { CardKind, cardKindNames, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
-import { isDeduction, isSale, unlimited, whole } from './shown'
+import { isDeduction, isSale } from '@/components/lists/openRecord'
+import { unlimited, whole } from './shown'
 
 /** What a history can be narrowed down to; the service knows them by these numbers. */
 export const historyTabs = ['全部', '办卡记录', '扣卡记录', '零散收银']

@@ -1,14 +1,5 @@
 // What lists and details of records have in common.
-import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Money } from '@velmora/contract/wire'
-
-const { cardSale, voided, counts, storedValue, batch } = ConsumptionRecordType
-
-/** A card that was sold, or topped up. */
-export const isSale = ({ type }: { type: number }) => type === cardSale || type === voided
-
-/** A bill that cards paid. */
-export const isDeduction = ({ type }: { type: number }) => type === counts || type === storedValue || type === batch
 
 /** An item of a record as its details show it. */
 export interface ShownItem {

@@ -13,7 +13,6 @@ import { daysLeft, moveMember, type Movement } from '../ledger'
 import { findLevel, readMember } from '../profile/record'
 import { users, users_card, users_card_product } from '../schema'
 import { findCard, lockCard } from './cards'
-import { voidCard } from './void-card'
 
 const byHand = '手动调整'
 
@@ -174,7 +173,6 @@ export default calls<AdjustmentCalls>({
     input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: days.min(0).optional() }),
     run: adjustGrade,
   },
-  '/users/card/del': { writes: true, right: 'deleteCard', done: '删除成功', input: z.object({ id }), run: voidCard },
   '/users/integral/modify': {
     writes: true,
     right: 'changePoints',

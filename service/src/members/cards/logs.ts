@@ -1,6 +1,7 @@
 // What happened to a member's points, balance, reward money and debts.
 import type { PaymentMethodId } from '@velmora/contract/codes'
 import type { LogCalls, MemberMoneyLogRow, PointsLogEntry } from '@velmora/contract/members/logs'
+import { methodNames } from '@velmora/contract/sales/payment'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, desc, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
@@ -11,7 +12,6 @@ import { id, page } from '../../platform/input'
 import { admin } from '../../platform/schema'
 import type { Shop } from '../../platform/shop'
 import { record_pay } from '../../sales/schema'
-import { methodNames } from '../../sales/settle/payment'
 import { readMember } from '../profile/record'
 import { member_log, type Field } from '../schema'
 

@@ -3,7 +3,6 @@ import type { MemberReminder, MemberReminderRow, ReminderCalls, ReminderKind } f
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, desc, eq, inArray, isNotNull, isNull, max, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
-import { settleFeedback } from '../../home/feedback'
 import { product } from '../../items/schema'
 import type { Tx } from '../../platform/database/database'
 import { pageOf } from '../../platform/database/lists'
@@ -17,6 +16,7 @@ import { record_product, records } from '../../sales/schema'
 import { celebrated } from '../profile/birthdays'
 import { readMember, shownMobile } from '../profile/record'
 import { users, users_card, users_cars, users_warning } from '../schema'
+import { settleFeedback } from './feedback'
 
 /** Days ahead: birthdays, the two insurances of a vehicle, its inspection. */
 const ahead = { 3: 3, 8: 30, 9: 30, 10: 90 }

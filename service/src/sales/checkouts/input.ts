@@ -2,7 +2,7 @@
 import type { BillLine, OfferChoice } from '@velmora/contract/sales/bill'
 import type { BillInfo, BillPayment, StaffArrRow } from '@velmora/contract/sales/checkouts'
 import type { SalesCalls } from '@velmora/contract/sales/index'
-import type { PaymentLine } from '@velmora/contract/sales/payment'
+import { methodNames, type PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { readTime } from '../../platform/dates'
@@ -10,7 +10,6 @@ import type { Read } from '../../platform/http/calls'
 import { flag, id, json, lines, maybe, moment, money, text, units, wrongNumber } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
 import { sentChoice, want } from '../price/choice'
-import { methodNames } from '../settle/payment'
 import type { Bill, Line, Pay, Staff } from '../types'
 
 /** What a checkout posts, with its JSON texts read. */

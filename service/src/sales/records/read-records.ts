@@ -1,5 +1,6 @@
 // The records of settled bills, as lists, details and receipts read them: a few queries, however many are asked for.
 import { CardKind, cardKindNames, ConsumptionRecordType, CouponType, type PaymentMethodId } from '@velmora/contract/codes'
+import { methodNames } from '@velmora/contract/sales/payment'
 import type { ConsumptionRecord, RecordCard, RecordCounts } from '@velmora/contract/sales/records'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, inArray, ne, type SQL } from 'drizzle-orm'
@@ -16,7 +17,6 @@ import type { Shop } from '../../platform/shop'
 import { commission, job, staff } from '../../staff/schema'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_product, records } from '../schema'
-import { methodNames } from '../settle/payment'
 import type { RecordRow } from '../settle/write-record'
 
 const found = ({ tx }: Shop, which: SQL) =>

@@ -1,21 +1,9 @@
 import type { PaymentMethodId } from '@velmora/contract/codes'
-import type { PaymentCalls, PaymentMethodEntry } from '@velmora/contract/sales/payment'
+import { methodNames, type PaymentCalls, type PaymentMethodEntry } from '@velmora/contract/sales/payment'
 import { z } from 'zod'
 import { calls } from '../../platform/http/calls'
 import { id, money, text } from '../../platform/input'
 import { charge, chargeStatus } from './charge'
-
-export const methodNames: Record<PaymentMethodId, string> = {
-  1: '微信',
-  2: '支付宝',
-  3: '刷卡',
-  4: '现金',
-  5: '欠款',
-  6: '其他',
-  7: '抖音',
-  8: '美团',
-  10: '扫码收款',
-}
 
 export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([id, name]) => ({
   id: Number(id) as PaymentMethodId,

@@ -9,8 +9,8 @@ import { sumOf } from '../../platform/database/sums'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { day, id, money, page, text } from '../../platform/input'
+import type { Period } from '../../platform/period'
 import type { Shop } from '../../platform/shop'
-import type { Period } from '../../reports/period'
 import { staff, staff_prize } from '../schema'
 
 const ofPerson = (staff_id: Id, { from, to }: Partial<Period>) =>

@@ -1,7 +1,14 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { open } from '@/platform/stack'
-import { isDeduction, isSale } from './shown'
+
+const { cardSale, voided, counts, storedValue, batch, paid } = ConsumptionRecordType
+
+/** A card that was sold, or topped up. */
+export const isSale = ({ type }: { type: number }) => type === cardSale || type === voided
+
+/** A bill that cards paid. */
+export const isDeduction = ({ type }: { type: number }) => type === counts || type === storedValue || type === batch
 
 /**
  * Opens the details of a record; those of repayments and exchanges have none. Only with `index`, its place in the list, can it be taken back there.
@@ -11,5 +18,5 @@ import { isDeduction, isSale } from './shown'
 export function openRecord({ id, type }: { id: Id; type: number }, more: { index?: number; store_id?: Id | ''; name?: string } = {}) {
   if (isSale({ type })) open('/pages/tabbar/home/Chainmanagement/recordDetails', { id, type: 0, ...more })
   else if (isDeduction({ type })) open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, type: 1, ...more })
-  else if (type === ConsumptionRecordType.paid) open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, type: 3, ...more })
+  else if (type === paid) open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, type: 3, ...more })
 }

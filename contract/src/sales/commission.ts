@@ -1,5 +1,5 @@
-import type { LineStaff, SentStaff } from '../sales/bill'
 import type { Call, Id, JsonText, Money } from '../wire'
+import type { LineStaff, SentStaff } from './bill'
 
 /** Something that was served or sold, with who did it. `price`: what one unit counts for. */
 export interface ServedLine {

@@ -1,13 +1,13 @@
 // The supply mall, in which the stores themselves buy.
 import type { Call, Id, Money } from '../wire'
 
-export interface SupplierCategory {
+export interface SupplyCategory {
   id: Id
   name: string
 }
 
 /** Goods of the supply mall, as a tile shows them. */
-export interface SupplierGoods {
+export interface SupplyTile {
   id: Id
   name: string
   title: string
@@ -16,12 +16,12 @@ export interface SupplierGoods {
 }
 
 /** One page of it; `total` counts all that match. */
-export interface SupplierGoodsPage {
-  data: SupplierGoods[]
+export interface SupplyGoodsPage {
+  data: SupplyTile[]
   total: number
   current_page: number
 }
 
-export interface SupplierCalls {
-  '/supplierIndex/goodsList': Call<{ category_id?: Id | null; keyword?: string; page?: number }, SupplierGoodsPage>
+export interface SupplyCalls {
+  '/supplierIndex/goodsList': Call<{ category_id?: Id | null; keyword?: string; page?: number }, SupplyGoodsPage>
 }

@@ -1,11 +1,11 @@
 import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { beforeAll, expect, test } from 'vitest'
-import { card_types } from '../cards/schema'
-import { users_card, users_card_product } from '../members/schema'
-import { exampleShop } from '../sales/testing'
-import { staff } from './schema'
-import { saveCommissionSettings } from './settings'
+import { card_types } from '../../cards/schema'
+import { users_card, users_card_product } from '../../members/schema'
+import { staff } from '../../staff/schema'
+import { saveCommissionSettings } from '../../staff/settings'
+import { exampleShop } from '../testing'
 
 const { shop, db, S, T, H, A, B, member, reward } = await exampleShop()
 const store_id = shop.store

@@ -1,7 +1,7 @@
 import type { PeriodQuery, ReportPeriod } from '@velmora/contract/reports/report'
 import { z } from 'zod'
-import { readTime } from '../platform/dates'
-import { day, maybe } from '../platform/input'
+import { readTime } from './dates'
+import { day, maybe } from './input'
 
 /** From a moment on, up to another one that no longer belongs to it. */
 export interface Period {

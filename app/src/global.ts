@@ -1,11 +1,11 @@
 // What every screen can use by its tag alone.
 import videoTutorials from '@/home/videoTutorials.vue'
 import user from '@/members/user.vue'
-import Amount from './Amount.vue'
-import empty from './lists/empty.vue'
-import onloading from './lists/onloading.vue'
-import scrollList from './lists/scrollList.vue'
-import addPicture from './pictures/addPicture.vue'
+import Amount from './components/Amount.vue'
+import empty from './components/lists/empty.vue'
+import onloading from './components/lists/onloading.vue'
+import scrollList from './components/lists/scrollList.vue'
+import addPicture from './components/pictures/addPicture.vue'
 
 export const globalComponents = { Amount, scrollList, onloading, empty, user, addPicture, videoTutorials }
 

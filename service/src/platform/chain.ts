@@ -1,8 +1,8 @@
 import type { Id } from '@velmora/contract/wire'
 import { eq, sql, type SQL } from 'drizzle-orm'
-import type { Tx } from '../platform/database/database'
-import { store } from '../platform/schema'
-import type { Shop } from '../platform/shop'
+import type { Tx } from './database/database'
+import { store } from './schema'
+import type { Shop } from './shop'
 
 const head = sql<Id>`coalesce(${store.parent_id}, ${store.id})`
 

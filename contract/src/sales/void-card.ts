@@ -1,0 +1,5 @@
+import type { Call, Id } from '../wire'
+
+export interface VoidCardCalls {
+  '/users/card/del': Call<{ id: Id }>
+}

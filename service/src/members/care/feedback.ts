@@ -1,0 +1,90 @@
+// What members tell their store.
+import type { MemberFeedback, MemberFeedbackCalls } from '@velmora/contract/members/feedback'
+import type { Id, PagedList } from '@velmora/contract/wire'
+import { and, desc, eq, isNull, type SQL } from 'drizzle-orm'
+import { z } from 'zod'
+import { timeText } from '../../platform/dates'
+import { calls } from '../../platform/http/calls'
+import { id, page, text } from '../../platform/input'
+import { act, type Outsider } from '../../platform/outside/acts'
+import { refuse, unknown, type Shop } from '../../platform/shop'
+import { shownMobile } from '../profile/record'
+import { suggestion, users } from '../schema'
+
+const open = 1
+const settled = 2
+
+const mine = ({ store }: Shop, status?: number) => and(eq(suggestion.store_id, store), status ? eq(suggestion.status, status) : undefined)
+
+export const openFeedback = (shop: Shop) => shop.tx.$count(suggestion, mine(shop, open))
+
+async function messages({ tx }: Shop, of: SQL | undefined, { page, limit }: { page: number; limit: number }): Promise<MemberFeedback[]> {
+  const rows = await tx
+    .select({ row: suggestion, user: { avatar: users.avatar, name: users.name, mobile: users.mobile } })
+    .from(suggestion)
+    .innerJoin(users, eq(users.id, suggestion.users_id))
+    .where(of)
+    .orderBy(desc(suggestion.id))
+    .limit(limit)
+    .offset((page - 1) * limit)
+  return rows.map(({ row: { id, status, content, remark, img, created_at }, user }) => ({
+    id,
+    status,
+    user,
+    created_at: timeText(created_at),
+    content,
+    remark,
+    img,
+  }))
+}
+
+async function feedbackList(
+  shop: Shop,
+  { status, ...page }: { status: number; page: number; limit: number },
+): Promise<PagedList<MemberFeedback>> {
+  const list = await messages(shop, mine(shop, status), page)
+  return {
+    list: list.map(row => ({ ...row, user: { ...row.user, mobile: shownMobile(shop, row.user.mobile) } })),
+    total: await shop.tx.$count(suggestion, mine(shop, status)),
+    current_page: page.page,
+  }
+}
+
+/** Whoever answers a member may call him. */
+async function feedback(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberFeedback }> {
+  const [info] = await messages(shop, and(mine(shop), eq(suggestion.id, id)), { page: 1, limit: 1 })
+  return { info: info ?? refuse(unknown) }
+}
+
+export async function settleFeedback(shop: Shop, { id, remark = '' }: { id: Id; remark?: string }) {
+  const done = await shop.tx
+    .update(suggestion)
+    .set({ status: settled, remark })
+    .where(and(mine(shop), eq(suggestion.id, id)))
+    .returning({ id: suggestion.id })
+  if (!done.length) refuse(unknown)
+  return null
+}
+
+/** Customers write it on pages of their own. */
+async function tellStore({ tx, store, now }: Outsider, { mobile, content }: { mobile: string; content: string }) {
+  const [member] = await tx
+    .select({ id: users.id })
+    .from(users)
+    .where(and(eq(users.store_id, store), eq(users.mobile, mobile), isNull(users.deleted_at)))
+  if (!member) refuse(unknown)
+  await tx.insert(suggestion).values({ store_id: store, users_id: member.id, content, created_at: now() })
+}
+
+export const writeFeedback = act({
+  who: '会员',
+  what: '提交反馈',
+  fields: { mobile: '手机号', content: '内容' },
+  input: z.object({ mobile: text(20, 1), content: text(2000, 1) }),
+  run: tellStore,
+})
+
+export default calls<MemberFeedbackCalls>({
+  '/users/suggestion': { right: 'memberFeedback', input: z.object({ status: z.coerce.number(), ...page }), run: feedbackList },
+  '/users/suggestion/info': { right: 'memberFeedback', input: z.object({ id }), run: feedback },
+})

@@ -1,0 +1,60 @@
+import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
+import type { VoidCardCalls } from '@velmora/contract/sales/void-card'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, gt, inArray } from 'drizzle-orm'
+import { z } from 'zod'
+import { lockCard } from '../../members/cards/cards'
+import { emptyCard, moveMember } from '../../members/ledger'
+import { readMember } from '../../members/profile/record'
+import { lots, member_log, users, users_card } from '../../members/schema'
+import { calls } from '../../platform/http/calls'
+import { id } from '../../platform/input'
+import { refuse, type Shop } from '../../platform/shop'
+import { records } from '../schema'
+
+/** Throws a card away, with whatever is left on it. Its money stays with the store. */
+async function voidCard(shop: Shop, { id }: { id: Id }): Promise<null> {
+  const { tx } = shop
+  const now = shop.now()
+  const { users_id, card_type, level_id, end_time } = await lockCard(shop, id)
+  if (card_type === CardKind.value && Number((await readMember(shop, users_id)).money) !== 0) refuse('储值卡还有余额，不能作废')
+
+  if (!end_time || end_time > now) await voidSales(shop, id, card_type === CardKind.equity)
+  const type_name = '卡项作废'
+  await emptyCard(shop, id, { type_name })
+  // Nothing may have been left on it.
+  await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name })
+  await tx.update(users_card).set({ deleted_at: now }).where(eq(users_card.id, id))
+  // The grade that it gave goes with it.
+  if (card_type === CardKind.equity) {
+    await tx
+      .update(users)
+      .set({ level_id: null, level_finishtime: null })
+      .where(and(eq(users.id, users_id), eq(users.level_id, level_id ?? 0)))
+  }
+  return null
+}
+
+/** Marks the sales of a card that is thrown away: those of which something is left, or all. */
+async function voidSales({ tx }: Shop, card: Id, all: boolean) {
+  const left = tx
+    .select({ id: member_log.record_id })
+    .from(lots)
+    .innerJoin(member_log, eq(member_log.id, lots.member_log_id))
+    .where(and(eq(lots.users_card_id, card), gt(lots.left, '0')))
+  await tx
+    .update(records)
+    .set({ type: ConsumptionRecordType.voided })
+    .where(
+      and(
+        eq(records.users_card_id, card),
+        eq(records.type, ConsumptionRecordType.cardSale),
+        eq(records.refund, 0),
+        all ? undefined : inArray(records.id, left),
+      ),
+    )
+}
+
+export default calls<VoidCardCalls>({
+  '/users/card/del': { writes: true, right: 'deleteCard', done: '删除成功', input: z.object({ id }), run: voidCard },
+})
