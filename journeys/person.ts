@@ -43,6 +43,8 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
   })
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM, args: ['--lang=zh-CN'] })
   afterAll(async () => {
+    // Calls that are still on their way are nobody's fault.
+    await page.unrouteAll({ behavior: 'ignoreErrors' })
     await browser.close()
     await service.stop()
     rmSync(dataDir, { recursive: true, force: true })
