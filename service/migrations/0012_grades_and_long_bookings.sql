@@ -25,3 +25,11 @@ from (
 where users_id = users.id and (list -> -1 ->> 'level_id')::bigint = users.level_id;
 --> statement-breakpoint
 ALTER TABLE "records" DROP COLUMN "grade";
+--> statement-breakpoint
+-- Where services take their time, earlier bookings do, too.
+update bookings set end_at = start_at + served.minutes * interval '1 minute'
+from (
+  select booking_id, sum(duration * number) as minutes from booking_product join product on product.id = product_id group by booking_id
+) as served
+where booking_id = bookings.id and minutes > 0 and status in (0, 1)
+  and store_id in (select store_id from settings where key = 'subscribe' and value ->> 'time_slot_type' = '1');
