@@ -1,4 +1,5 @@
 // Whatever happens by the clock, run by one of the services that share a database.
+import { hour } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, lte, or } from 'drizzle-orm'
 import { transact, type Database, type Tx } from './database/database'
@@ -22,8 +23,6 @@ export const inEveryStore = (name: string, run: (tx: Tx, store: Id, now: Date) =
     for (const { id } of stores) await transact(db, tx => run(tx, id, now())).catch(error => logError(`${name} of store ${id}`, error))
   },
 })
-
-const hour = 3_600_000
 
 /** Runs what is due; answers the names. */
 export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> {
