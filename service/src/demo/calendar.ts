@@ -1,5 +1,5 @@
 // The days of the demo shop's books: two months, up to this very moment.
-import type { Shop } from '../platform/shop'
+import type { SignedIn } from '../platform/shop'
 
 /** So many days before today, as many minutes after midnight. */
 export const daysAgo = (now: Date, days: number, minutes = 0) =>
@@ -11,4 +11,4 @@ export const span = 62
 export const firstDay = (now: Date) => daysAgo(now, span, 9 * 60)
 
 /** The shop as it stands at another moment. */
-export const at = (shop: Shop, time: Date): Shop => ({ ...shop, now: () => time })
+export const at = (shop: SignedIn, time: Date): SignedIn => ({ ...shop, now: () => time })
