@@ -2,6 +2,7 @@
 import { afterAll, vi } from 'vitest'
 
 afterAll(() => {
+  window.dispatchEvent(new Event('tested'))
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()

@@ -19,6 +19,13 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
   const element = document.createElement('div')
   document.body.append(element)
   app.mount(element)
+  const close = () => {
+    window.removeEventListener('tested', close)
+    app.unmount()
+    element.remove()
+  }
+  // Its timers would run on in the next test file.
+  window.addEventListener('tested', close)
   return {
     element,
     get instance() {
@@ -32,6 +39,6 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
         controls.find(control => control.textContent!.trim() === text) ?? controls.find(control => control.textContent!.includes(text))
       control!.click()
     },
-    close: () => (app.unmount(), element.remove()),
+    close,
   }
 }
