@@ -22,24 +22,41 @@ export function useQuery<T extends Params>(): Partial<T> {
   return thisScreen().query as Partial<T>
 }
 
-/** The screen's state record. Screens above find it here, with the methods that they may call. */
-export function useScreen<State extends object>(state: State): Reactive<State> {
-  const record = reactive(state)
-  thisScreen().state = record
-  return record
+/** Marks the state records of screens. A copy of one, or an object that merely has its fields, is none. */
+export declare class OnStack {
+  protected readonly onStack: true
 }
 
-/** Adds to the state record what a block of the screen lets screens above call or fill in. */
-export function offer(members: Record<string, unknown>) {
-  const screen = thisScreen()
-  screen.state = Object.assign(screen.state ?? reactive({}), members)
+declare module '@vue/reactivity' {
+  /** A block may hold the record that it stands on: that is reactive already. */
+  interface RefUnwrapBailTypes {
+    onStack: OnStack
+  }
+}
+
+/** The screen's state record. Screens above find it here, with the methods that they may call. */
+export function useScreen<State extends object>(state: State) {
+  const record = reactive(state)
+  thisScreen().state = record
+  return record as Reactive<State> & OnStack
+}
+
+/** Adds to the state record what a block of the screen lets screens above call or fill in. `record` is that record, where its other fields matter too. */
+export function offer<Members extends object, Known extends object = object>(
+  members: Members,
+  record: Known = (thisScreen().state ??= reactive({})) as Known,
+) {
+  return Object.assign(record, members) as Known & Reactive<Members> & OnStack
 }
 
 /** Which fields a picker fills in on the screen beneath: each picker adds its line beside its code. */
 export interface Pickers {}
 
-/** Opens a picker for a screen that has what it fills in. */
-export function pick<Path extends keyof Pickers & PagePath>(_host: Partial<Pickers[Path]>, path: Path, params: Params = {}) {
+/** A state record with one of the fields at least, and none that holds something else. */
+type Host<Fields> = OnStack & Partial<Fields> & { [Field in keyof Fields]: Record<Field, Fields[Field] | undefined> }[keyof Fields]
+
+/** Opens a picker for the screen whose state record has what it fills in. */
+export function pick<Path extends keyof Pickers & PagePath>(_host: Host<Pickers[Path]>, path: Path, params: Params = {}) {
   open(path, params)
 }
 

@@ -20,12 +20,15 @@ test('the profile saves the fields that come, and nothing else', async () => {
   await shop.call('/edit/profile', { nickname: '悦容美容' })
   expect(await info()).toMatchObject({ nickname: '悦容美容', address: '滨江路 8 号' })
   expect((await shop.reply('/edit/profile', { work_start: '25:00' })).msg).toBe('请选择正确的时间')
+  expect((await shop.reply('/edit/profile', { qrcode_order: 1 } as object)).code).toBe(-1)
 })
 
 test('an operator saves the profile by right, and never the address to which members are mailed', async () => {
   await shop.call('/edit/profile', { email: 'boss@example.com' })
   const operator = await shop.operator('shopInfo')
   await operator.call('/edit/profile', { ...(await info()), work_start: '10:00', work_end: '' })
+  // Whoever changes nothing needs no right.
+  await (await shop.operator('cash')).call('/edit/profile', { ...(await info()), work_start: '10:00', work_end: '' })
   expect((await operator.reply('/edit/profile', { email: 'thief@example.com' })).msg).toBe('您无此权限')
   expect((await (await shop.operator('cash')).reply('/edit/profile', { nickname: '别人' })).msg).toBe('您无此权限')
   expect(await info()).toMatchObject({ nickname: '悦容美容', email: 'boss@example.com' })

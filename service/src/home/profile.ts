@@ -1,11 +1,12 @@
 import type { StoreCalls, StoreProfile } from '@velmora/contract/home/store'
+import type { Right } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
 import { text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { store } from '../platform/schema'
-import { need, noRight, refuse, type Shop } from '../platform/shop'
+import { noRight, refuse, type Shop } from '../platform/shop'
 import { mailFailed } from './member-mail'
 import { joinCode, storeInfo } from './store-info'
 
@@ -15,27 +16,34 @@ const clock = z.preprocess(
   z.string().regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/, '请选择正确的时间'),
 )
 
+/** By the right that changes them. Where the members' data are mailed is for the administrator to say. */
 const fields = {
-  nickname: text(50),
-  avatar: text(500),
-  contacts: text(50),
-  contacts_mobile: text(20),
-  address: text(200),
-  navigation_address: text(200),
-  work_start: clock,
-  work_end: clock,
-  email: text(100),
-} satisfies Record<keyof StoreProfile, unknown>
+  shopInfo: {
+    nickname: text(50),
+    avatar: text(500),
+    contacts: text(50),
+    contacts_mobile: text(20),
+    address: text(200),
+    navigation_address: text(200),
+    work_start: clock,
+    work_end: clock,
+  },
+  admin: { email: text(100) },
+} satisfies { [right in Right | 'admin']?: { [field in keyof StoreProfile]?: unknown } }
 
-const profile = z.object(fields).partial()
+const profile = z.object({ ...fields.shopInfo, ...fields.admin } satisfies Record<keyof StoreProfile, unknown>).partial()
 
-/** Saves the fields that came. Where the members' data are mailed is for the administrator to say. */
+/** Saves the fields that came. Some screens send the whole record, so only what differs needs its right. */
 async function saveProfile(shop: Shop, changes: z.output<typeof profile>) {
-  const { email, ...others } = changes
-  if (Object.keys(others).length) need(shop, 'shopInfo')
-  const [now] = await shop.tx.select({ email: store.email }).from(store).where(eq(store.id, shop.store))
-  if (email !== undefined && email !== now!.email && shop.admin.is_admin !== 1) refuse(noRight)
-  if (Object.keys(changes).length) await shop.tx.update(store).set(changes).where(eq(store.id, shop.store))
+  const sent = Object.keys(changes) as (keyof StoreProfile)[]
+  if (!sent.length) refuse('没有可保存的内容')
+  const [now] = await shop.tx.select().from(store).where(eq(store.id, shop.store)).for('update')
+  const changed = sent.filter(field => changes[field] !== now![field])
+  for (const [right, own] of Object.entries(fields)) {
+    const allowed = right === 'admin' ? shop.admin.is_admin === 1 : shop.can(right as Right)
+    if (!allowed && changed.some(field => field in own)) refuse(noRight)
+  }
+  await shop.tx.update(store).set(changes).where(eq(store.id, shop.store))
   return null
 }
 

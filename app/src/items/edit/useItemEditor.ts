@@ -49,3 +49,5 @@ export function useItemEditor(start: ProductKind) {
     },
   }
 }
+
+export type ItemPage = ReturnType<typeof useItemEditor>['page']

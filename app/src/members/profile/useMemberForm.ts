@@ -40,6 +40,7 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
   else void ask(ApiCatalogue.usersfield()).then(({ code, data }) => code >= 0 && (fields.value = data.list))
 
   return reactive({
+    page,
     id,
     user: page.user,
     fields,

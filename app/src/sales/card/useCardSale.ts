@@ -196,9 +196,8 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     else relaunch(home)
   }
 
-  offer({ ...toRefs(sale), popup, getorderCard, details })
-
   return reactive({
+    page: offer({ ...toRefs(sale), popup, getorderCard, details }),
     ...toRefs(sale),
     modes,
     form,

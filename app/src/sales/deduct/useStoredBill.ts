@@ -22,6 +22,7 @@ export function useStoredBill(bill: ConfirmedBill, asked: StoredBillQuestion, fi
   const backAfter = useBackAfter()
 
   const stored = reactive({
+    page: offer({ geiinfo, usersrecord }, bill),
     info: taken(first),
     /** What its price is asked for, but for the offers. */
     question: (): StoredBillQuestion => ({ ...asked, calculate: undefined, products: quotedLines(bill.list) }),
@@ -49,7 +50,6 @@ export function useStoredBill(bill: ConfirmedBill, asked: StoredBillQuestion, fi
     backAfter(1500)
   }
 
-  offer({ geiinfo, usersrecord })
   return stored
 }
 

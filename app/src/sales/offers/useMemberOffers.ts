@@ -27,6 +27,7 @@ export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: Discou
   })
 
   const offers = reactive({
+    page: offer({ coupup, getselt, getdiscount }, bill),
     quote: first,
     infoIds: choiceOf(first),
     lines: toRef(bill, 'list'),
@@ -67,7 +68,6 @@ export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: Discou
     void choose({ [fields[kind]]: ids })
   }
 
-  offer({ coupup, getselt, getdiscount })
   return Object.assign(offers, { chosen })
 }
 

@@ -245,9 +245,9 @@ export function useCollect<Booked>({
 
   /** The combined payment says here how the amount was split. */
   const getPost = (lines: PaymentLine[]) => void settle([...withDebt([]), ...lines])
-  offer({ getPost })
 
   return reactive({
+    page: offer({ getPost }),
     methods: computed(() => (balance() && !arrears.value ? [...methods.value, balanceEntry] : methods.value)),
     method,
     choosing,
