@@ -74,6 +74,20 @@ export const AttendanceStatus = {
 } as const
 export type AttendanceStatus = Values<typeof AttendanceStatus>
 
+/** What a bill sold where it sold a card: one of the catalogue, or a top-up. */
+export const CardSaleKind = { card: 1, counts: 2, storedValue: 3 } as const
+export type CardSaleKind = Values<typeof CardSaleKind>
+
+/** Which of a member's cards pays for what was served. */
+export const CardThatPays = {
+  /** Any that holds counts, but no box set. */
+  counts: 1,
+  balance: 2,
+  boxSet: 3,
+  discount: 4,
+} as const
+export type CardThatPays = Values<typeof CardThatPays>
+
 /** What a commission rule is for. */
 export const CommissionScope = {
   goods: 1,
@@ -85,6 +99,36 @@ export const CommissionScope = {
   typedAmount: 6,
 } as const
 export type CommissionScope = Values<typeof CommissionScope>
+
+/** What a commission was earned with. */
+export const CommissionScene = {
+  /** Services, by what paid for them. */
+  serviceByCounts: 2,
+  serviceByStoredValue: 4,
+  serviceByMoney: 6,
+  /** A card sold or topped up. */
+  card: 3,
+  goods: 5,
+  typedAmount: 7,
+} as const
+export type CommissionScene = Values<typeof CommissionScene>
+
+export const sceneNames: Record<CommissionScene, string> = {
+  2: '项目服务',
+  3: '售卡提成',
+  4: '项目服务',
+  5: '商品销售',
+  6: '项目服务',
+  7: '其他消费',
+}
+
+/** Whether a card paid for what staff achieved. */
+export const AchievementType = { card: 1, money: 2 } as const
+export type AchievementType = Values<typeof AchievementType>
+
+/** The achievement that a ladder of stages counts. */
+export const LadderKind = { all: 1, cards: 2, services: 3, goods: 4, typedAmounts: 5 } as const
+export type LadderKind = Values<typeof LadderKind>
 
 /** The trades for which something differs. */
 export const IndustryId = { carCare: 1, teaRoom: 6, billiards: 7, education: 10, bathing: 13, laundry: 14, drinks: 21, bakery: 25 } as const

@@ -1,10 +1,11 @@
 import type { PushMessage } from '@velmora/contract/account/push'
+import type { ConsumptionRecordType } from '@velmora/contract/codes'
 import { expect, test } from 'vitest'
 import { relaunch, topScreen } from '@/platform/stack'
 import { openMessage } from './push'
 
 const order = (status: number, ziti: 0 | 1): PushMessage => ({ event: 'wechat_order', data: { id: 7, status, ziti } })
-const paid = (type: 'card' | 'wechat', record_type?: number): PushMessage => ({
+const paid = (type: 'card' | 'wechat', record_type?: ConsumptionRecordType): PushMessage => ({
   event: 'scanPay',
   data: { id: 7, record_type, type, amount: '1.00' },
 })

@@ -1,5 +1,6 @@
 // What the phone remembers: values keep their type, and a key that was never written reads as the empty text.
 import type { StoreRow } from '@velmora/contract/account/sign-in'
+import type { CardSaleKind } from '@velmora/contract/codes'
 import type { PayoutAccount } from '@velmora/contract/finance/payout-account'
 import type { StoreInfo } from '@velmora/contract/home/store'
 import type { Flag, Id } from '@velmora/contract/wire'
@@ -84,7 +85,7 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** The kind of the card type that was saved last. */
   card_type: 1 | 2 | 3 | 5 | 6
   /** What the last card sale was: 1 a card, 2 counts, 3 stored value. */
-  optIndex: 1 | 2 | 3
+  optIndex: CardSaleKind
   /** The kind of the category that was saved last: 0 goods, 1 services. */
   'product-type-index': number
   /** Whether bookings are shown as a board. */

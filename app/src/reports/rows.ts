@@ -1,4 +1,5 @@
 // What the rows of reports say of bills.
+import { CardSaleKind } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 
 /** Whose bill it was. */
@@ -13,5 +14,5 @@ export function cardSaleText({ card, money, real_give, open_type }: ConsumptionR
   if (!card) return ''
   const { name, type_name } = card.card
   if (name === '储值卡') return `快速充值 ${money}元 实到金额 ${real_give}元`
-  return type_name === '次卡' && open_type === 2 ? `快速充次 ${money}元` : name
+  return type_name === '次卡' && open_type === CardSaleKind.counts ? `快速充次 ${money}元` : name
 }

@@ -1,9 +1,13 @@
+import type { ConsumptionRecordType } from '../codes'
 import type { Call, Flag, Id, Money } from '../wire'
 
 /** What the shop is told at once, wherever its people are. */
 export type PushMessage =
   /** A payment arrived. `record_type`: what kind of bill it paid. */
-  | { event: 'scanPay'; data: { id: Id; record_type?: number; type: 'amount' | 'wechat' | 'alipay' | 'card'; amount: Money } }
+  | {
+      event: 'scanPay'
+      data: { id: Id; record_type?: ConsumptionRecordType; type: 'amount' | 'wechat' | 'alipay' | 'card'; amount: Money }
+    }
   /** A customer booked. */
   | { event: 'subscribe'; data: { id: Id } }
   /** A mall order: status 1 is to be shipped, others are picked up. */

@@ -1,3 +1,4 @@
+import type { CouponType } from '../codes'
 import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
 
 /** A coupon that a member holds, or held. */
@@ -14,8 +15,7 @@ export interface MemberCoupon {
   coupon: {
     id: Id
     name: string
-    /** 1 full-minus, 2 gift, 3 discount, 4 special price. */
-    type: 1 | 2 | 3 | 4
+    type: CouponType
     full: Money
     reduce: Money
     discount: number
@@ -26,6 +26,6 @@ export interface MemberCoupon {
 }
 
 export interface HeldCouponCalls {
-  '/users/coupon': Call<PageQuery & { users_id: Id; status?: Flag; type?: number }, PagedList<MemberCoupon>>
+  '/users/coupon': Call<PageQuery & { users_id: Id; status?: Flag; type?: CouponType }, PagedList<MemberCoupon>>
   '/users/coupon/used': Call<{ id: Id }>
 }

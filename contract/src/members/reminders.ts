@@ -1,3 +1,4 @@
+import type { CardKind } from '../codes'
 import type { Call, Flag, Id, PageQuery, PagedList } from '../wire'
 import type { MemberRecord } from './profile'
 
@@ -21,7 +22,7 @@ export interface MemberReminder {
   users: { birthday: number; insure_expire: number }
   /** Whose insurance or inspection ends, and when. */
   car: { license: string; end: string } | null
-  card: { card_type: number } | null
+  card: { card_type: CardKind } | null
   card_name: string
   warning_time: number
 }

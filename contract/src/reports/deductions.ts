@@ -1,4 +1,5 @@
 // What members' cards and balances paid.
+import type { CardKind } from '../codes'
 import type { ConsumptionRecord } from '../sales/records'
 import type { Flag, Id, Money } from '../wire'
 import type { Report } from './report'
@@ -9,7 +10,7 @@ export interface Deduction extends Pick<ConsumptionRecord, 'id' | 'store_id' | '
   user_store: { number: string } | null
   /** None: the balance. */
   card: { card: { name: string; type_name: string } } | null
-  card_type: number
+  card_type: CardKind | 0
   use_money: Money
   /** The counts taken, as negative numbers. */
   log: { field: string; value: Money }[]

@@ -1,3 +1,4 @@
+import type { ConsumptionRecordType } from '../codes'
 import type { Flag, Id, Money } from '../wire'
 import type { Report } from './report'
 
@@ -5,7 +6,7 @@ import type { Report } from './report'
 export interface PaymentRow {
   id: Id
   record_id: Id
-  record: { type: number; users_id: Id }
+  record: { type: ConsumptionRecordType; users_id: Id }
   user: { name: string; mobile: string } | null
   money: Money
   refund: Flag

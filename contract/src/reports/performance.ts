@@ -1,4 +1,5 @@
 // What employees achieved, and what they earned with it.
+import type { AchievementType, CommissionScene, ConsumptionRecordType } from '../codes'
 import type { Flag, Id, Money } from '../wire'
 
 type Kind = 'card' | 'services' | 'goods' | 'zd'
@@ -26,11 +27,9 @@ export interface StaffPerformanceRow extends ByKind {
 export interface PerformanceEntry {
   id: Id
   record_id: Id
-  record: { id: Id; type: number }
-  /** 2, 4, 6 a service; 3 a card sold; 5 goods; 7 a typed amount. */
-  scene: number
-  /** 1 a card paid, 2 cash. */
-  achievement_type: number
+  record: { id: Id; type: ConsumptionRecordType }
+  scene: CommissionScene
+  achievement_type: AchievementType
   /** The customer asked for him. */
   is_zd: Flag
   achievement: Money

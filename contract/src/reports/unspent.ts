@@ -1,4 +1,5 @@
 // What members hold and have not consumed yet.
+import type { CardKind } from '../codes'
 import type { Call, Id, Money, PageQuery } from '../wire'
 
 interface Holder {
@@ -39,5 +40,5 @@ export interface UnspentCalls {
   >
   /** `cc`: how many items; `num`: how many counts. */
   '/users/frequencyList': Call<PageQuery, { data: (Holder & { cc: number; num: number })[]; total: number }>
-  '/users/frequencyTc': Call<{ users_id: Id }, { name: string; number: number; number_type: number; card_type: number }[]>
+  '/users/frequencyTc': Call<{ users_id: Id }, { name: string; number: number; number_type: number; card_type: CardKind }[]>
 }

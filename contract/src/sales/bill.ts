@@ -1,4 +1,5 @@
 // The parts of a bill, from its first price to its settlement.
+import type { CouponType, ProductKind } from '../codes'
 import type { Flag, Id, Money } from '../wire'
 
 /** An employee on a line or on a whole bill, with what he earns by it and what it counts for. */
@@ -27,8 +28,7 @@ export interface FullMinusOffer {
 /** A coupon that a member could spend on a bill. */
 export interface BillCoupon {
   id: Id
-  /** 1 full-minus, 2 gift, 3 discount, 4 special price. */
-  type: number
+  type: CouponType
   store_coupon_name: string
   full: Money
   reduce: Money
@@ -68,8 +68,7 @@ export interface PricedLine {
   addons: { id: Id; name: string; price: Money }[]
   addon_price: Money
   image: string
-  /** 1 goods, 2 service. */
-  type: number
+  type: ProductKind
   number: number
   /** Of one unit: what it costs here, and by list. */
   price: Money

@@ -1,3 +1,4 @@
+import type { CardKind, CardSaleKind, CardThatPays } from '../codes'
 import type { Call, Id, JsonText, Money } from '../wire'
 import type { LineStaff, SentStaff } from './bill'
 
@@ -25,15 +26,15 @@ export interface CommissionCalls {
     {
       /** `consume`: a card pays; `fkk`, `fast`: none does; `zd`: a typed amount; `open`: a card is sold or topped up; `check`: mall goods are handed out. */
       type: 'consume' | 'fkk' | 'fast' | 'zd' | 'open' | 'check'
-      /** Of `consume`: 1 counts, 2 the balance, 3 a box set, 4 a card with its own discount. Of `open`: 1 a card, 2 counts, 3 stored value. */
-      event?: number
+      /** Of `consume`, and of `open`. */
+      event?: CardThatPays | CardSaleKind
       users_id: Id | null
       products?: JsonText<ServedLine[]>
       card?: JsonText<ServedSale | null>
       money?: JsonText<ServedSale | null>
       /** The member's card, or its type; the card type that is sold. */
       card_id: Id | null
-      card_type?: number
+      card_type?: CardKind
     },
     { staff: LineStaff[]; product: { id: Id | null } }[]
   >

@@ -1,4 +1,5 @@
 // Stored orders of rooms, hand cards, cars and laundry, as they are priced.
+import type { CardKind, CouponType } from '../codes'
 import type { Flag, Id, Money } from '../wire'
 import type { BillOffers, Chosen, FullMinusOffer } from './bill'
 
@@ -23,9 +24,9 @@ export interface PricedUnit {
   addons: { id: Id; name: string; price: Money }[]
   addon_price: Money
   /** The member's card that pays it; the item whose counts it uses comes first. */
-  use_card: { id: Id; card_type: number; card: { name: string }; products: { id: Id; product_id: Id }[] } | null
+  use_card: { id: Id; card_type: CardKind; card: { name: string }; products: { id: Id; product_id: Id }[] } | null
   use_coupon_id: Id | ''
-  use_coupon_type: number | ''
+  use_coupon_type: CouponType | ''
   use_coupon_name: string
   staffs: UnitStaff[]
 }

@@ -1,4 +1,5 @@
 // What settled bills left, as lists, details and receipts read it.
+import type { CardKind, CardSaleKind, ConsumptionRecordType } from '../codes'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 /** Counts of one item that a bill took or gave. Without limit, `after` is 99999999. */
@@ -13,8 +14,7 @@ export interface RecordCounts {
 
 export interface RecordCard {
   id: Id
-  /** 1 counts, 2 stored value, 3 duration, 4 stored value with its own discount, 5 box set, 6 grade, 7 counts for any of its items. */
-  card_type: number
+  card_type: CardKind
   surplus_number: number
   /** Unix seconds, 0 for none. */
   end_time: number
@@ -29,7 +29,7 @@ export interface RecordCard {
   /** The type that was sold. */
   card: {
     name: string
-    type: number
+    type: CardKind
     type_name: string
     /** Times ten: 80 is 20 % off. */
     discount: number
@@ -54,11 +54,10 @@ export interface RecordCarOrder {
 export interface ConsumptionRecord {
   id: Id
   store_id: Id
-  /** 1 card sale or top-up, 2 counts, 3 stored value, 5 paid, 9 voided card sale, 10 counts of a batch. */
-  type: number
+  type: ConsumptionRecordType
   type_name: string
-  /** Of card sales: 1 a card, 2 counts, 3 stored value. */
-  open_type: number
+  /** 0 for bills that sold no card. */
+  open_type: CardSaleKind | 0
   created_at: string
   refund: Flag
   /** 0 for somebody who is no member. */
@@ -95,7 +94,7 @@ export interface ConsumptionRecord {
   pay_method: { payment_id: Id; payment_method: string; money: Money }[]
   /** None: the balance, or no card at all. */
   card: RecordCard | null
-  card_type: number
+  card_type: CardKind | 0
   /** The counts that a card paid or was sold with; of stored value, the balance left. */
   log: RecordCounts[] | { after: Money }
   /** Given on top of a card. */
@@ -135,7 +134,7 @@ export interface RecordItem {
     /** 1 limited, 2 without limit; 0 where no card has counts of it. */
     number_type: number
     number: number
-    card_type: number
+    card_type: CardKind | 0
   }
   new_staffs: { name: string; commission_money: Money }[]
   staffs: { name: string }[]
@@ -158,7 +157,7 @@ export interface CardAdjustLogEntry {
   id: Id
   /** None: stored value. */
   card?: { card: { name: string } }
-  card_type: number | ''
+  card_type: CardKind | ''
   type: number
   type_name: string
   before: Money

@@ -1,4 +1,5 @@
 // What an employee earns: rewards and penalties, commissions, and a sheet for each month.
+import type { CommissionScene, ConsumptionRecordType } from '../codes'
 import type { Call, Id, Money, PageQuery, PagedList } from '../wire'
 
 export interface PrizeRecord {
@@ -34,15 +35,14 @@ export type EarnedKind = 'card' | 'service' | 'goods' | 'all' | 'count'
 
 export interface CommissionEntry {
   id: Id
-  /** 3 a card sold; 2, 4, 6 a service; 7 a typed amount; 5 goods. */
-  scene: number
+  scene: CommissionScene
   money: Money
   created_at: string
   product: { name: string }
   uproduct: { use_number: number }
   /** The card that was sold, and what it brought in. */
   data: { content: string; money: Money }
-  record: { type: number; id: Id; money: Money }
+  record: { type: ConsumptionRecordType; id: Id; money: Money }
   record_id: Id
 }
 

@@ -1,5 +1,5 @@
 // How commissions are settled: the store's switches, what each position earns with what, and the ladders of achievement.
-import type { CardKind, CommissionScope } from '../codes'
+import type { CardKind, CommissionScope, LadderKind, ProductKind } from '../codes'
 import type { Call, Flag, Id, JsonText, Money, PageQuery } from '../wire'
 
 export interface CommissionSettings {
@@ -69,7 +69,7 @@ export interface RuleCalls {
   '/commissionSet/info': Call<undefined, { info: CommissionSettings }>
   '/commissionSet/save': Call<Partial<CommissionSettings>>
   '/productSet/list': Call<
-    PageQuery & { type: 1 | 2; type_data: 1 | 2; name: string },
+    PageQuery & { type: ProductKind; type_data: ProductKind; name: string },
     { list: { data: RuledItem[]; total: number; current_page: number } } & AllIds
   >
   '/productSet/list1': Call<{ name?: string }, { list: RuledCard[] } & AllIds>
@@ -91,9 +91,6 @@ export interface LadderStage {
   end: string
   radio: string
 }
-
-/** 1 all achievement, 2 cards, 3 services, 4 goods, 5 typed amounts. */
-export type LadderKind = 1 | 2 | 3 | 4 | 5
 
 export interface LadderCalls {
   /** `ladder_type` 1: all achievement counts together, 2: each kind for itself. */

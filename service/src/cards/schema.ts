@@ -1,3 +1,4 @@
+import type { CardKind } from '@velmora/contract/codes'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, numeric, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
@@ -12,8 +13,7 @@ export const card_types = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    /** 1 counts, 2 stored value, 3 duration, 4 stored value with its own discount, 5 box set, 6 grade, 7 counts for any of its items. */
-    type: integer().notNull(),
+    type: integer().$type<CardKind>().notNull(),
     name: text().notNull(),
     price: money(),
     /** The stored value on it, gifts included. */

@@ -1,5 +1,5 @@
 // What a member's card keeps of the type that it was sold as, so that later changes of the catalogue do not touch it.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, type ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
 import { product } from '../items/schema'
@@ -10,7 +10,7 @@ import { card_coupons, card_items, card_jobs, card_prices, card_types } from './
 
 export interface SoldCard {
   id: Id
-  type: number
+  type: CardKind
   name: string
   price: Money
   usable: Money
@@ -38,8 +38,7 @@ export interface SoldCard {
 export interface SoldItem {
   id: Id
   name: string
-  /** 1 goods, 2 service. */
-  type: number
+  type: ProductKind
   price: Money
   number: number
   /** 1 limited, 2 without limit. */

@@ -20,7 +20,7 @@ import { pageOf } from '../platform/database/lists'
 import { checkRow } from '../platform/database/rows'
 import { isVisible, visible } from '../platform/database/visible'
 import { calls, type Read } from '../platform/http/calls'
-import { count, days, filled, id, json, lines, maybe, money, optionalId, orNull, page, text, units } from '../platform/input'
+import { code, count, days, filled, id, json, lines, maybe, money, optionalId, orNull, page, text, units } from '../platform/input'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { job } from '../staff/schema'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
@@ -226,7 +226,7 @@ async function deleteCard(shop: Shop, { id }: { id: Id }): Promise<null> {
   return gone.length ? null : refuse('该卡项已删除')
 }
 
-const kind = z.coerce.number().pipe(z.literal(Object.values(CardKind)))
+const kind = code(CardKind)
 const oneOrTwo = maybe(z.coerce.number().pipe(z.literal([1, 2])))
 const wrongRate = '请填写正确折扣'
 const rate = maybe(z.coerce.number(wrongRate).int(wrongRate).min(0, wrongRate).max(100, wrongRate))

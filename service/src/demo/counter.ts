@@ -1,4 +1,5 @@
 // What happens at the demo shop's counter, settled as the checkouts do.
+import type { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq } from 'drizzle-orm'
 import { users_card } from '../members/schema'
@@ -87,7 +88,7 @@ export async function useCount(shop: Shop, { users_id, lines, box }: { users_id:
   })
 }
 
-async function cardOf({ tx }: Shop, users_id: Id, kind: number): Promise<Id> {
+async function cardOf({ tx }: Shop, users_id: Id, kind: CardKind): Promise<Id> {
   const [card] = await tx
     .select({ id: users_card.id })
     .from(users_card)

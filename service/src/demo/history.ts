@@ -1,4 +1,5 @@
 // Two months of business in the demo shop: who comes when.
+import { CardKind } from '@velmora/contract/codes'
 import { and, eq, gt, isNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '.'
 import { countCard } from '../built-in'
@@ -74,7 +75,7 @@ export function* twoMonths(found: Found): Generator<Visit[]> {
       ({ created_at, dissipate_date }) => created_at >= begin || (dissipate_date && dissipate_date > new Date(begin.getTime() - 45 * day)),
     )
     .map(({ id, created_at, dissipate_date, integral, money, arrears }): Customer => {
-      const cards = counts.filter(count => count.users_id === id).map(({ item, left }) => ({ kind: 1, items: [item], left }))
+      const cards = counts.filter(count => count.users_id === id).map(({ item, left }) => ({ kind: CardKind.count, items: [item], left }))
       return {
         id,
         joined: created_at,

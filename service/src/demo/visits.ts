@@ -1,4 +1,5 @@
 // What customers of the demo shop do when they come. Decided beforehand, so that each start of a day finds the same shop.
+import { CardKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import type { Shop } from '../platform/shop'
 import { exchange } from '../sales/checkouts/exchange'
@@ -37,7 +38,7 @@ export interface Customer {
   owes: number
   /** Stored value, at least. */
   value: number
-  cards: { kind: number; items: Id[]; left: number }[]
+  cards: { kind: CardKind; items: Id[]; left: number }[]
   /** Coupons for bills of 200 and more. */
   coupons: number
 }
@@ -48,7 +49,7 @@ export type Visit = { time: Date; run(shop: Shop): Promise<unknown> }[]
 export function visits({ branch, items, staff, cards, contents, coupons }: Found, { chance, upTo, one }: Dice) {
   const person = (name: string) => staff.find(one => one.name === name)!.id
   const by = (names: string[], asked = 0.4): Staff[] => [{ staff_id: person(one(names)), is_zd: chance(asked) ? 1 : 0, self: 0 }]
-  const voucher = coupons.find(({ type }) => type === 1)!.id
+  const voucher = coupons.find(({ type }) => type === CardKind.count)!.id
 
   const purse = (): Purse => ({ methods: chance(0.04) ? [4, 1] : [one(methods)] })
 
@@ -57,7 +58,9 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
   const service = (craft: string, from = 0) => one(items.filter(({ kind, price }) => kind === craft && Number(price) >= from))
   const serve = (item: Id, craft: string) => servedLine(item, by(crafts[craft]!.staff))
 
-  const shelf = items.filter(({ type }) => type === 1).map(item => ({ ...item, usual: Number(item.stock), left: Number(item.stock) }))
+  const shelf = items
+    .filter(({ type }) => type === CardKind.count)
+    .map(item => ({ ...item, usual: Number(item.stock), left: Number(item.stock) }))
   const goods = () => {
     const item = cheaper(shelf.filter(({ left }) => left > 2))
     item.left--
@@ -113,10 +116,11 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     const { id: card_id, type, price, number, usable } = cards.find(card => card.name === name)!
     const on = contents.filter(card => card.card_id === card_id)
     if (type === 2) who.value += Number(usable)
-    if (type === 1) who.cards.push(...on.map(({ product_id, number }) => ({ kind: 1, items: [product_id], left: number })))
+    if (type === CardKind.count)
+      who.cards.push(...on.map(({ product_id, number }) => ({ kind: CardKind.count, items: [product_id], left: number })))
     if (type === 3 || type === 5 || type === 7)
       who.cards.push({ kind: type, items: on.map(({ product_id }) => product_id), left: number || Infinity })
-    if (type === 4) who.cards.push({ kind: 4, items: [], left: Number(usable) })
+    if (type === CardKind.discount) who.cards.push({ kind: CardKind.discount, items: [], left: Number(usable) })
     const gift = chance(0.4) ? [{ id: voucher, number: 1 }] : []
     who.coupons += gift.length
     return (shop: Shop) => sell(shop, { ...about, card: { card_id, real_collect: price, coupons: gift } })
@@ -142,10 +146,10 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     if (tempted) {
       who.coupons--
       add(shop => pay(shop, bill))
-    } else if (held?.kind === 4 && held.left >= price) {
+    } else if (held?.kind === CardKind.discount && held.left >= price) {
       held.left -= price
       add(shop => spend(shop, { ...bill, own: true }))
-    } else if (held && held.kind !== 4) {
+    } else if (held && held.kind !== CardKind.discount) {
       held.left--
       const item = one(held.items)
       const kind = items.find(({ id }) => id === item)!.kind

@@ -9,7 +9,7 @@ import { pageOf } from '../platform/database/lists'
 import { sumOf } from '../platform/database/sums'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { money, page } from '../platform/input'
+import { code, money, page } from '../platform/input'
 import { Decimal } from '../platform/money'
 import { decidedOutside } from '../platform/outside/reviews'
 import { refuse, type Shop } from '../platform/shop'
@@ -88,7 +88,7 @@ const withdrawals =
   }
 
 const form = z.object({
-  type: z.coerce.number().pipe(z.literal([WithdrawalType.wechat, WithdrawalType.bank], '请选择提现方式')),
+  type: code(WithdrawalType, '请选择提现方式'),
   money,
 })
 

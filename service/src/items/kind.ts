@@ -1,5 +1,4 @@
-import type { ProductKind } from '@velmora/contract/codes'
-import { z } from 'zod'
+import { ProductKind } from '@velmora/contract/codes'
+import { code } from '../platform/input'
 
-/** 1 goods, 2 services. */
-export const kind = z.coerce.number().pipe(z.literal([1, 2])) satisfies z.ZodType<ProductKind>
+export const kind = code(ProductKind)

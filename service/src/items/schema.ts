@@ -12,8 +12,7 @@ export const product_class = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    /** 1 goods, 2 services. */
-    type: integer().notNull(),
+    type: integer().$type<ProductKind>().notNull(),
     name: text().notNull(),
     /** Smaller ones come first. */
     sort: count(),
@@ -30,8 +29,8 @@ export const product_unit = pgTable(
     id: id(),
     store_id: storeId(),
     name: text().notNull(),
-    /** 1 goods, 2 services, null for both. */
-    type: integer(),
+    /** Null for both. */
+    type: integer().$type<ProductKind>(),
     created_at: createdAt(),
     deleted_at: time(),
   },

@@ -1,3 +1,4 @@
+import type { CouponType } from '@velmora/contract/codes'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
@@ -11,8 +12,7 @@ export const coupon = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    /** 1 full-minus, 2 gift, 3 discount, 4 special price. */
-    type: integer().notNull(),
+    type: integer().$type<CouponType>().notNull(),
     name: text().notNull(),
     full: money(),
     reduce: money(),

@@ -1,3 +1,4 @@
+import type { CardKind } from '@velmora/contract/codes'
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
@@ -105,7 +106,7 @@ export const users_card = pgTable(
     card_id: ref()
       .notNull()
       .references(() => card_types.id),
-    card_type: integer().notNull(),
+    card_type: integer().$type<CardKind>().notNull(),
     /** What is left on all its items together. */
     surplus_number: count(),
     use_money: money(),

@@ -31,6 +31,10 @@ export const days = count.pipe(z.number().max(36_500, wrongNumber))
 export const units = count.pipe(z.number().max(99_999, wrongNumber))
 export const flag = z.preprocess(value => (blank(value) ? 0 : value), z.coerce.number().pipe(z.union([z.literal(0), z.literal(1)])))
 
+/** One of the numbers that `codes.ts` names. */
+export const code = <T extends number>(codes: Record<string, T>, message?: string) =>
+  z.coerce.number().pipe(z.literal(Object.values(codes), message))
+
 /** A switch that travels as 1 for off and 2 for on. */
 export const onOff = z.coerce.number().pipe(z.literal([1, 2]))
 

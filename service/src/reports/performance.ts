@@ -1,4 +1,5 @@
 // What the store's employees achieved and earned, all together and one by one.
+import { AchievementType, CommissionScene } from '@velmora/contract/codes'
 import type { PerformanceEntry, PerformanceReports, StaffPerformanceRow } from '@velmora/contract/reports/performance'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Earned } from '@velmora/contract/staff/pay'
@@ -16,8 +17,8 @@ import { commission, staff } from '../staff/schema'
 import { booked } from './books'
 import type { Reports } from './report'
 
-const byCard = sumsWhere(eq(commission.achievement_type, 1))
-const byMoney = sumsWhere(eq(commission.achievement_type, 2))
+const byCard = sumsWhere(eq(commission.achievement_type, AchievementType.card))
+const byMoney = sumsWhere(eq(commission.achievement_type, AchievementType.money))
 
 const called = (search: string) => sql`strpos(lower(${staff.name}), ${search.toLowerCase()}) > 0`
 
@@ -134,7 +135,7 @@ async function entries(shop: Shop, query: StatisticsQuery): Promise<PerformanceR
     achievement: own.achievement,
     money: own.money,
     user,
-    staff_log: own.scene === 3 ? soldCard(record) : { content: item ?? '', money: record.money },
+    staff_log: own.scene === CommissionScene.card ? soldCard(record) : { content: item ?? '', money: record.money },
     number: Number(own.number),
     created_at: timeText(own.created_at),
   }))

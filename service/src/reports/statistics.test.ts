@@ -1,3 +1,4 @@
+import type { ConsumptionRecordType } from '@velmora/contract/codes'
 import { beforeAll, expect, test } from 'vitest'
 import { expend } from '../finance/schema'
 import { record_pay, record_product, records } from '../sales/schema'
@@ -8,7 +9,12 @@ const { shop, db, X, A, S, G } = await exampleShop()
 shop.setTime('2026-03-04T18:00:00+08:00')
 
 /** A bill, paid by these methods. */
-async function bill(time: string, type: number, pay: Record<number, string>, more: Partial<typeof records.$inferInsert> = {}) {
+async function bill(
+  time: string,
+  type: ConsumptionRecordType,
+  pay: Record<number, string>,
+  more: Partial<typeof records.$inferInsert> = {},
+) {
   const income = Object.entries(pay)
     .reduce((sum, [method, money]) => sum + (method === '5' ? 0 : Number(money)), 0)
     .toFixed(2)

@@ -1,3 +1,4 @@
+import type { CardSaleKind, ConsumptionRecordType, CouponType } from '@velmora/contract/codes'
 import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
@@ -18,10 +19,9 @@ export const records = pgTable(
     users_id: ref().references(() => users.id),
     admin_id: ref().references(() => admin.id),
     users_card_id: ref().references(() => users_card.id),
-    /** 1 card sale, 2 counts, 3 stored value, 5 paid, 6 repayment, 7 points exchange, 9 card voided, 10 batch of counts. */
-    type: integer().notNull(),
-    /** Of card sales: 1 a new card, 2 counts topped up, 3 stored value topped up. */
-    open_type: count(),
+    type: integer().$type<ConsumptionRecordType>().notNull(),
+    /** 0 for bills that sold no card. */
+    open_type: count().$type<CardSaleKind | 0>(),
     type_name: text().notNull().default(''),
     extra: text().notNull().default(''),
     order_no: text().notNull().default(''),
@@ -52,7 +52,7 @@ export const records = pgTable(
     full_minus_info: jsonb().$type<{ id: number; full: string; minus: string }>(),
     money_reward: money(),
     /** The coupons spent: they are free again after a refund. */
-    coupons: jsonb().$type<{ id: number; name: string; type: number; discount: string }[]>().notNull().default([]),
+    coupons: jsonb().$type<{ id: number; name: string; type: CouponType; discount: string }[]>().notNull().default([]),
     /** The card type sold. */
     card: jsonb().$type<SoldCard>(),
     /** A grade that came with the bill, and the one before. */

@@ -1,5 +1,6 @@
 // The little shop in which bills are tried out. Services S 100.00 and T 80.00; goods G 150.00 and H 25.00, H with a label of 2.00.
 // Member X has no grade; Y pays 90 % for goods, 85 % for services, 95 % of typed amounts. A earns 10 % on everything, B 5 %.
+import { CommissionScope } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { labels, label_group, product } from '../items/schema'
 import { full_minus } from '../marketing/schema'
@@ -53,7 +54,7 @@ export async function exampleShop() {
   const A = await employee('A')
   const B = await employee('B')
   /** What A and B earn with an item or card type; 0 stands for whatever has no list. */
-  const reward = async (type_data: number, target_id: Id, more: Partial<typeof commission_rule.$inferInsert> = {}) => {
+  const reward = async (type_data: CommissionScope, target_id: Id, more: Partial<typeof commission_rule.$inferInsert> = {}) => {
     const [rule] = await db
       .insert(commission_rule)
       .values({ store_id, type_data, target_id, ...more })
@@ -64,9 +65,10 @@ export async function exampleShop() {
     ]
     await db.insert(commission_rule_job).values(rates.map(rate => ({ rule_id: rule!.id, fkk_radio: rate.radio, ...rate })))
   }
-  for (const id of [G, H]) await reward(1, id)
-  for (const id of [S, T]) await reward(2, id)
-  for (const type_data of [4, 5, 6]) await reward(type_data, 0)
+  const { counts, storedValue, typedAmount } = CommissionScope
+  for (const id of [G, H]) await reward(CommissionScope.goods, id)
+  for (const id of [S, T]) await reward(CommissionScope.service, id)
+  for (const scope of [counts, storedValue, typedAmount]) await reward(scope, 0)
 
   return {
     shop,

@@ -1,4 +1,5 @@
 // What a bill is, from the first quote to its settlement.
+import type { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import type { From } from './checkouts/rules'
 
@@ -118,8 +119,7 @@ export interface MemberCoupon {
   id: Id
   coupon_id: Id
   name: string
-  /** 1 full-minus, 2 gift, 3 discount, 4 special price. */
-  type: number
+  type: CouponType
   full: Money
   reduce: Money
   discount: number
@@ -133,8 +133,7 @@ export interface MemberCoupon {
 
 export interface Item {
   id: Id
-  /** 1 goods, 2 service. */
-  type: number
+  type: ProductKind
   name: string
   attr_name: string
   image: string
@@ -152,7 +151,7 @@ export interface Label {
 /** A member's card that pays: with stored value (kind 2, which is the balance, and 4), else with counts, of one item unless all share them. */
 export interface Payer {
   id: Id
-  card_type: number
+  card_type: CardKind
   item?: Id
 }
 

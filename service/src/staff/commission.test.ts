@@ -1,3 +1,4 @@
+import type { CommissionScene, LadderKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
@@ -7,8 +8,8 @@ import { moveMember, sharedCard } from '../members/ledger'
 import { unlimited, users_card } from '../members/schema'
 import { records } from '../sales/schema'
 import { exampleShop } from '../sales/testing'
-import { commission, type Work } from './commission'
-import { commission as booked, commission_rule, commission_rule_job, ladder, staff } from './schema'
+import { reckonCommissions, type Work } from './commission'
+import { commission, commission_rule, commission_rule_job, ladder, staff } from './schema'
 import { saveCommissionSettings, type CommissionSettings } from './settings'
 
 const { shop, db, S, T, H, A, B, member, reward } = await exampleShop()
@@ -17,8 +18,8 @@ const store_id = shop.store
 const set = (changes: Partial<CommissionSettings>) => shop.inside(shop => saveCommissionSettings(shop, changes))
 const by = (...ids: Id[]) => ids.map(staff_id => ({ staff_id, is_zd: 0 as const, self: 0 as const }))
 const earned = async (...work: Partial<Work>[]) => {
-  const all = work.map((one): Work => ({ rule: 2, id: S, list: '100.00', price: '85.00', number: '1', staffs: by(A), ...one }))
-  return (await shop.inside(shop => commission(shop, all))).map(staffs => staffs.map(({ money }) => money).join(' ')).join(', ')
+  const all = work.map((one): Work => ({ kind: 'service', id: S, list: '100.00', price: '85.00', number: '1', staffs: by(A), ...one }))
+  return (await shop.inside(shop => reckonCommissions(shop, all))).map(staffs => staffs.map(({ money }) => money).join(' ')).join(', ')
 }
 
 test('goods, services, cards and amounts have rules of their own, by list prices or by what is collected', async () => {
@@ -26,11 +27,11 @@ test('goods, services, cards and amounts have rules of their own, by list prices
   await reward(3, card!.id)
   const all: Partial<Work>[] = [
     {},
-    { rule: 1, id: H, number: '2', staffs: by(A, B) },
-    { rule: 3, id: card!.id },
-    { rule: 5, id: undefined },
-    { rule: 6, id: undefined },
-    { rule: 3, id: 1 },
+    { kind: 'goods', id: H, number: '2', staffs: by(A, B) },
+    { kind: 'cardSold', id: card!.id },
+    { kind: 'valueSold', id: undefined },
+    { kind: 'typedAmount', id: undefined },
+    { kind: 'cardSold', id: 1 },
   ]
   expect(await earned(...all)).toBe('10.00, 20.00 10.00, 10.00, 10.00, 10.00, 0.00')
   await set({ royalty_method: 2 })
@@ -72,12 +73,12 @@ test('serving a box set earns what its card says', async () => {
     .returning()
   await set({ zd_commission_switch: 1 })
   const asked = by(A, B).map(person => ({ ...person, is_zd: 1 as const, self: 1 as const }))
-  expect(await earned({ rule: 'box', number: '2', card: held!.id, staffs: asked })).toBe('30.00 0.00')
+  expect(await earned({ kind: 'boxSetService', number: '2', card: held!.id, staffs: asked })).toBe('30.00 0.00')
   await set({ zd_commission_switch: 0 })
 })
 
 test("a month's achievement so far raises the commission, stage by stage", async () => {
-  const stage = (type: number, start: string, end: string, radio: string, ladder_type = 2) => ({
+  const stage = (type: LadderKind, start: string, end: string, radio: string, ladder_type: 1 | 2 = 2) => ({
     store_id,
     ladder_type,
     type,
@@ -88,10 +89,10 @@ test("a month's achievement so far raises the commission, stage by stage", async
   await db
     .insert(ladder)
     .values([stage(3, '0', '500', '1'), stage(3, '500', '900', '2'), stage(4, '0', '500', '3'), stage(1, '0', '9999', '50')])
-  const achieve = async (scene: number, achievement: string, created_at: string, refund = 0) => {
+  const achieve = async (scene: CommissionScene, achievement: string, created_at: string, refund = 0) => {
     const [record] = await db.insert(records).values({ store_id, type: 5, refund }).returning()
     await db
-      .insert(booked)
+      .insert(commission)
       .values({ store_id, record_id: record!.id, staff_id: A, scene, achievement_type: 2, achievement, created_at: new Date(created_at) })
   }
   shop.setTime('2030-05-20T12:00:00+08:00')
@@ -100,7 +101,7 @@ test("a month's achievement so far raises the commission, stage by stage", async
   await achieve(6, '800', '2030-04-30T23:59:59+08:00')
   await achieve(6, '800', '2030-05-03T00:00:00+08:00', 1)
   await achieve(5, '500', '2030-05-03T00:00:00+08:00')
-  const two: Partial<Work>[] = [{ price: '100.00' }, { rule: 1, id: H, price: '100.00' }]
+  const two: Partial<Work>[] = [{ price: '100.00' }, { kind: 'goods', id: H, price: '100.00' }]
   expect(await earned(...two)).toBe('12.00, 10.00')
   await db.delete(ladder)
   await db.insert(ladder).values([stage(1, '0', '1000', '5', 1), stage(1, '1000', '2000', '6', 1)])

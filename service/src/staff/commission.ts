@@ -1,7 +1,7 @@
 // What those who served a bill earn, by the rules of their jobs, by what the customer paid for his cards, and by their month so far.
-import { CardKind, ProductKind } from '@velmora/contract/codes'
+import { CardKind, CommissionScope, LadderKind, ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, lte, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
 import { prepared } from '../platform/database/prepared'
@@ -11,13 +11,13 @@ import { refuse, unknown, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import type { QuoteLine, Staff } from '../sales/types'
 import { earnings, type Rule } from './earnings'
-import { commission as booked, commission_rule, commission_rule_job, ladder, staff } from './schema'
+import { commission, commission_rule, commission_rule_job, ladder, staff } from './schema'
 import { commissionSettings } from './settings'
+import { scenesOf, workKinds, type WorkKind } from './work'
 
 /** Something that staff are rewarded for. */
 export interface Work {
-  /** 1 goods, 2 services, 3 a card sold, 4 counts topped up, 5 stored value topped up, 6 a typed amount, or a service of a box set. */
-  rule: 1 | 2 | 3 | 4 | 5 | 6 | 'box'
+  kind: WorkKind
   /** The item, or the card type. */
   id?: Id
   /** Of one unit: at the list price, and before coupons. */
@@ -29,26 +29,32 @@ export interface Work {
   staffs: Staff[]
 }
 
+function kindOf({ item, box, use_card }: QuoteLine): WorkKind {
+  if (box || use_card?.card_type === CardKind.boxSet) return 'boxSetService'
+  if (!item) return 'typedAmount'
+  return item.type === ProductKind.goods ? 'goods' : 'service'
+}
+
 /** What those who served a line are rewarded for. */
-export const workOf = ({ item, old_price, level_price, number, use_card, staffs }: QuoteLine): Work => ({
-  rule: use_card?.card_type === CardKind.boxSet ? 'box' : !item ? 6 : item.type === ProductKind.goods ? 1 : 2,
-  id: item?.id,
-  list: old_price,
-  price: level_price,
-  number,
-  card: use_card?.id,
-  staffs,
+export const workOf = (line: QuoteLine): Work => ({
+  kind: kindOf(line),
+  id: line.item?.id,
+  list: line.old_price,
+  price: line.level_price,
+  number: line.number,
+  card: line.use_card?.id,
+  staffs: line.staffs,
 })
 
 const value = (name: string) => sql.placeholder(name)
 
 /** Answers the staff of each work with `money` and `achievement`. To be asked before cards are charged: what is left on them counts. */
-export async function commission(shop: Shop, work: Work[]): Promise<Staff[][]> {
+export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff[][]> {
   const people = work.flatMap(one => one.staffs.map(({ staff_id }) => staff_id))
   if (!people.length) return work.map(() => [])
   const settings = await commissionSettings(shop)
   const jobs = await jobsOf(shop, people)
-  const rules = await rulesOf(shop, work)
+  const rules = await findRewards(shop, work)
   const stage = await stagesOf(shop, people)
   const cards = await cardsOf(shop, work)
   const paid = settings.royalty_method_cck && cards.size ? await pricesPaid(shop, [...cards.values()]) : () => undefined
@@ -57,16 +63,17 @@ export async function commission(shop: Shop, work: Work[]): Promise<Staff[][]> {
     const card = cards.get(one.card ?? 0)
     const isCount = card && card.card_type !== CardKind.value && card.card_type !== CardKind.discount
     const byList = settings.royalty_method === 1 || (isCount && card.card_type !== CardKind.choice)
-    const found = rules.get(`${one.rule} ${one.id ?? 0}`)
+    const { scope, cash } = workKinds[one.kind]
+    const found = rules.get(`${scope} ${one.id ?? 0}`)
     return earnings(
       {
         base: (card && paid(one, card)) ?? new Decimal(byList ? one.list : one.price),
         cost: found?.cost ?? '0',
         number: one.number,
-        cash: one.card === undefined && (one.rule === 1 || one.rule === 2 || one.rule === 6),
-        staffs: one.staffs.map(person => ({ ...person, job_id: jobs.get(person.staff_id)!, stage: stage(person.staff_id, one.rule) })),
+        cash: cash && one.card === undefined,
+        staffs: one.staffs.map(person => ({ ...person, job_id: jobs.get(person.staff_id)!, stage: stage(person.staff_id, one.kind) })),
       },
-      one.rule === 'box' ? boxRule(card) : found,
+      scope === null ? boxRule(card) : found,
       settings,
     )
   })
@@ -92,7 +99,7 @@ const findRules = prepared(tx => {
     .select({ rule: commission_rule, job: commission_rule_job, cost: product.cost })
     .from(commission_rule)
     .innerJoin(commission_rule_job, eq(commission_rule_job.rule_id, id))
-    .leftJoin(product, and(eq(product.id, target_id), lte(type_data, 2)))
+    .leftJoin(product, and(eq(product.id, target_id), inArray(type_data, [CommissionScope.goods, CommissionScope.service])))
     .where(
       and(
         sql`(${type_data}, ${target_id}) in (select * from unnest(${value('types')}::int[], ${value('ids')}::bigint[]))`,
@@ -104,9 +111,9 @@ const findRules = prepared(tx => {
 })
 
 /** The rules for goods, services, cards and amounts; of two for the same thing, this store's own holds. */
-async function rulesOf({ tx, store }: Shop, work: Work[]) {
-  const wanted = work.filter(({ rule }) => rule !== 'box')
-  const rows = await findRules(tx, { store, types: wanted.map(({ rule }) => rule), ids: wanted.map(({ id = 0 }) => id) })
+async function findRewards({ tx, store }: Shop, work: Work[]) {
+  const wanted = work.filter(({ kind }) => workKinds[kind].scope !== null)
+  const rows = await findRules(tx, { store, types: wanted.map(({ kind }) => workKinds[kind].scope), ids: wanted.map(({ id = 0 }) => id) })
   const rules = new Map<string, Rule & { id: Id; cost: Money | null }>()
   for (const { rule, job, cost } of rows) {
     const key = `${rule.type_data} ${rule.target_id}`
@@ -170,10 +177,6 @@ async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
   }
 }
 
-/** Which achievement a work counts as, of 2 cards, 3 services, 4 goods and 5 typed amounts. */
-const kinds = { 1: 4, 2: 3, 3: 2, 4: 2, 5: 2, 6: 5 }
-const kindOfScene = sql<number>`case ${booked.scene} when 3 then 2 when 5 then 4 when 7 then 5 else 3 end`
-
 const findLadder = prepared(tx =>
   tx
     .select()
@@ -187,26 +190,27 @@ async function stagesOf({ tx, store, now }: Shop, people: Id[]) {
   const stages = await findLadder(tx, { store })
   const achieved = stages.length
     ? await tx
-        .select({ staff_id: booked.staff_id, kind: kindOfScene, sum: sql<string>`sum(${booked.achievement})` })
-        .from(booked)
-        .innerJoin(records, eq(records.id, booked.record_id))
+        .select({ staff_id: commission.staff_id, scene: commission.scene, sum: sql<string>`sum(${commission.achievement})` })
+        .from(commission)
+        .innerJoin(records, eq(records.id, commission.record_id))
         .where(
           and(
-            inArray(booked.staff_id, people),
-            sql`${booked.created_at} >= date_trunc('month', ${now().toISOString()}::timestamptz)`,
+            inArray(commission.staff_id, people),
+            sql`${commission.created_at} >= date_trunc('month', ${now().toISOString()}::timestamptz)`,
             eq(records.refund, 0),
           ),
         )
-        .groupBy(booked.staff_id, kindOfScene)
+        .groupBy(commission.staff_id, commission.scene)
     : []
 
-  return (staff_id: Id, rule: Work['rule']): Money => {
-    if (rule === 'box') return '0'
-    const sumOf = (type: number) =>
-      sum(achieved.filter(row => row.staff_id === staff_id && (type === 1 || row.kind === type)).map(row => row.sum))
+  return (staff_id: Id, kind: WorkKind): Money => {
+    const { scope, achievement } = workKinds[kind]
+    if (scope === null) return '0'
     const stage = stages.find(({ ladder_type, type, start, end }) => {
-      const applies = ladder_type === 1 ? type === 1 : type === kinds[rule]
-      return applies && sumOf(type).gte(start) && sumOf(type).lt(end)
+      if (type !== (ladder_type === 1 ? LadderKind.all : achievement)) return false
+      const counted = achieved.filter(row => row.staff_id === staff_id && scenesOf(type).includes(row.scene))
+      const reached = sum(counted.map(row => row.sum))
+      return reached.gte(start) && reached.lt(end)
     })
     return stage?.radio ?? '0'
   }

@@ -1,4 +1,4 @@
-import type { AttendanceStatus } from '@velmora/contract/codes'
+import type { AchievementType, AttendanceStatus, CommissionScene, CommissionScope, LadderKind } from '@velmora/contract/codes'
 import type { AttendanceSetting } from '@velmora/contract/staff/attendance'
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
@@ -166,10 +166,8 @@ export const commission = pgTable(
     staff_id: ofStaff(),
     /** None: the whole bill. */
     product_id: ref().references(() => product.id),
-    /** 2, 4, 6 services for counts, stored value, cash; 3 cards; 5 goods; 7 typed amounts. */
-    scene: integer().notNull(),
-    /** 1 a card paid, 2 cash. */
-    achievement_type: integer().notNull(),
+    scene: integer().$type<CommissionScene>().notNull(),
+    achievement_type: integer().$type<AchievementType>().notNull(),
     is_zd: flag(),
     self: flag(),
     number: quantity(),
@@ -191,8 +189,7 @@ export const commission_rule = pgTable(
   {
     id: id(),
     store_id: storeId(),
-    /** 1 goods, 2 services, 3 cards sold, 4 counts topped up, 5 stored value topped up, 6 typed amounts. */
-    type_data: integer().notNull(),
+    type_data: integer().$type<CommissionScope>().notNull(),
     /** The item or card type, 0 where there is none. */
     target_id: ref().notNull().default(0),
     /** 1 each employee earns all of it, 2 divided among them. */
@@ -254,9 +251,8 @@ export const ladder = pgTable(
     id: id(),
     store_id: storeId(),
     /** 1 all achievement counts, 2 that of its kind. */
-    ladder_type: integer().notNull(),
-    /** 1 all, 2 cards, 3 services, 4 goods, 5 typed amounts. */
-    type: integer().notNull(),
+    ladder_type: integer().$type<1 | 2>().notNull(),
+    type: integer().$type<LadderKind>().notNull(),
     start: money(),
     end: money(),
     radio: money(),

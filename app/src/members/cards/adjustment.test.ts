@@ -1,3 +1,4 @@
+import type { CardKind } from '@velmora/contract/codes'
 import type { CardAdjustLogEntry } from '@velmora/contract/sales/records'
 import { expect, test } from 'vitest'
 import { figureOf, hasDetail } from './adjustment'
@@ -33,6 +34,6 @@ test.each<[Partial<CardAdjustLogEntry>, string, string]>([
 ])('%j reads %s', (more, text, tone) => expect(figureOf(entry(more))).toEqual({ text, tone }))
 
 test('counts name their item', () => {
-  const named = (card_type: number, type_name: string) => hasDetail(entry({ card_type, type_name, field: '理发' }))
+  const named = (card_type: CardKind, type_name: string) => hasDetail(entry({ card_type, type_name, field: '理发' }))
   expect([named(1, '手动调整'), named(3, '调整时长'), named(3, '调节用户项目次数')]).toEqual([true, false, true])
 })

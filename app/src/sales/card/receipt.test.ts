@@ -1,14 +1,15 @@
 import type { CardType } from '@velmora/contract/cards/types'
+import type { CardSaleKind } from '@velmora/contract/codes'
 import { expect, test } from 'vitest'
 import { cardReceipt } from './receipt'
-import { newSaleForms, type CardSaleMode, type SaleForms } from './saleForms'
+import { newSaleForms, type SaleForms } from './saleForms'
 
 const item = (name: string, number: number, number_type = 1) => ({ number, number_type, product: { name } })
 const card = (type: number, more: object) =>
   ({ type, name: '年卡', price: '100.00', usable: '0.00', products: [], ...more }) as unknown as CardType
 const gift = { id: 1, name: '护手霜', image: '', price: '39.00', number: 2 }
 
-function receipt(mode: CardSaleMode, sold?: CardType, fill: (forms: SaleForms) => unknown = () => {}) {
+function receipt(mode: CardSaleKind, sold?: CardType, fill: (forms: SaleForms) => unknown = () => {}) {
   const forms = newSaleForms('2027-01-01 09:00:00')
   fill(forms)
   const { money, send_money, dataTimePro, duration, additional } = cardReceipt({

@@ -1,15 +1,15 @@
 // What the receipt of a card sale says.
 import type { CardItem, CardType } from '@velmora/contract/cards/types'
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, type CardSaleKind } from '@velmora/contract/codes'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import { Decimal } from '@velmora/contract/money'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import { endless, termOf } from '@/cards/contents'
 import type { CardSaleSummary } from '@/printing/receipt/data'
-import { formOf, namesOf, type CardSaleMode, type SaleForms } from './saleForms'
+import { formOf, namesOf, type SaleForms } from './saleForms'
 
 interface Sold {
-  mode: CardSaleMode
+  mode: CardSaleKind
   forms: SaleForms
   card?: CardType
   member: Partial<MemberRecord>

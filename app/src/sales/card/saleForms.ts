@@ -1,14 +1,11 @@
 // What is sold to a member: a card, counts of items, or stored value. Each has its own form; pickers fill them in by these names.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind } from '@velmora/contract/codes'
 import type { ProductRecord } from '@velmora/contract/items/products'
 import type { SoldBill } from '@velmora/contract/sales/checkouts'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import type { ChosenCoupon } from '@/cards/edit/cardForms'
 import { staffOfBill } from '@/sales/bill/saleLine'
 import type { LineStaff } from '@/staff/lineStaff'
-
-/** 1 a card, 2 counts, 3 stored value. */
-export type CardSaleMode = 1 | 2 | 3
 
 /** Something on top, for nothing. */
 export interface Gift extends Pick<ProductRecord, 'id' | 'name' | 'image' | 'price'> {
@@ -38,7 +35,7 @@ export const newSaleForms = (open_time: string) => ({
 export type SaleForms = ReturnType<typeof newSaleForms>
 export type SaleForm = SaleForms[keyof SaleForms]
 
-export const formOf = (forms: SaleForms, mode: CardSaleMode): SaleForm =>
+export const formOf = (forms: SaleForms, mode: CardSaleKind): SaleForm =>
   ({ 1: forms.info, 2: forms.FollowCardOne, 3: forms.FollowCard })[mode]
 
 export const namesOf = (items: { name: string; number: number | string }[]) =>
@@ -46,8 +43,8 @@ export const namesOf = (items: { name: string; number: number | string }[]) =>
 
 /** Cards of these kinds, and counts, may be paid from the member's balance. */
 const paidFromBalance: unknown[] = [CardKind.count, CardKind.duration, CardKind.boxSet]
-export const takesBalance = ({ info }: SaleForms, mode: CardSaleMode) =>
-  mode === 2 || (mode === 1 && paidFromBalance.includes(info.card_type))
+export const takesBalance = ({ info }: SaleForms, mode: CardSaleKind) =>
+  mode === CardSaleKind.counts || (mode === CardSaleKind.card && paidFromBalance.includes(info.card_type))
 
 /** What every sale posts beside what is sold. A time that nobody changed is left to the service, whose clock is right. */
 export function sharedBody(form: SaleForm, opened: string): Omit<SoldBill, 'users_id'> {
@@ -63,13 +60,13 @@ export function sharedBody(form: SaleForm, opened: string): Omit<SoldBill, 'user
 }
 
 export const countsBody = ({ money, product }: SaleForms['FollowCardOne']) => ({
-  type: 2,
+  type: CardSaleKind.counts,
   money,
   product: jsonText(product.map(({ id, price, number, name }) => ({ id, price, number, name }))),
 })
 
 export const valueBody = ({ money, send_money, level_id }: SaleForms['FollowCard']) => ({
-  type: 3,
+  type: CardSaleKind.storedValue,
   money: money || '0',
   send_money,
   level_id: level_id || null,

@@ -1,5 +1,5 @@
 import type { CardType } from '@velmora/contract/cards/types'
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind } from '@velmora/contract/codes'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import { asMoney } from '@velmora/contract/money'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
@@ -18,7 +18,7 @@ import { useCollect } from '@/sales/pay/useCollect'
 import { sentStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { cardReceipt } from './receipt'
-import { countsBody, formOf, newSaleForms, sharedBody, takesBalance, valueBody, type CardSaleMode } from './saleForms'
+import { countsBody, formOf, newSaleForms, sharedBody, takesBalance, valueBody } from './saleForms'
 
 interface Buyer {
   /** The member who buys; nobody knows a new one yet. */
@@ -34,13 +34,13 @@ interface Buyer {
 const home = '/pages/tabbar/home/index'
 
 /** What the user may sell, by the names that the two screens give it. */
-function modesOf(known: boolean, cardOnly: boolean): [CardSaleMode, string][] {
+function modesOf(known: boolean, cardOnly: boolean): [CardSaleKind, string][] {
   const [counts, value] = [may('addCount'), may('addMoney')]
   const plain = !known || (counts && value)
-  const all: [CardSaleMode, string, boolean][] = [
-    [1, plain ? '办理卡项' : '电子卡项', true],
-    [2, plain ? '充次数' : '快速充次', counts && !cardOnly],
-    [3, plain ? '充余额' : '快速充值', value && !cardOnly],
+  const all: [CardSaleKind, string, boolean][] = [
+    [CardSaleKind.card, plain ? '办理卡项' : '电子卡项', true],
+    [CardSaleKind.counts, plain ? '充次数' : '快速充次', counts && !cardOnly],
+    [CardSaleKind.storedValue, plain ? '充余额' : '快速充值', value && !cardOnly],
   ]
   return all.flatMap(([mode, name, offered]) => (offered ? [[mode, name]] : []))
 }
@@ -59,7 +59,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
   const remembered = Number(storage.get('optIndex'))
 
   const sale = reactive({
-    optIndex: modes.find(([mode]) => mode === remembered)?.[0] ?? (1 as CardSaleMode),
+    optIndex: modes.find(([mode]) => mode === remembered)?.[0] ?? CardSaleKind.card,
     ...newSaleForms(opened),
     users_id: id,
     /** Typed for a member who has no number. */
@@ -96,8 +96,8 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     const { optIndex: event, receivable, info } = sale
     const earner = form.value
     const price = ('money' in earner ? earner.money : receivable) || '0'
-    const card_id = event === 1 ? info.card_id || null : null
-    if (event === 1 && !card_id) return
+    const card_id = event === CardSaleKind.card ? info.card_id || null : null
+    if (event === CardSaleKind.card && !card_id) return
     const staff = sentStaff([{ ...me, is_zd: 0 }])
     const [earned] =
       (await commission({
@@ -128,7 +128,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     print,
     due: () => asMoney(Number(form.value.real_collect) || 0),
     balance: () => takesBalance(sale, sale.optIndex),
-    asks: owing => cardOnly || (owing && sale.optIndex !== 3),
+    asks: owing => cardOnly || (owing && sale.optIndex !== CardSaleKind.storedValue),
     prepare: async () => (!save || (await save())) && (await fields.filled()),
     ready: () => {
       const missing = whatIsMissing()
@@ -139,8 +139,9 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       paid = { payment_method: JSON.parse(payment.payment_method), use_balance: payment.use_balance ?? 0 }
       const { users_id, mobile, swictch } = sale
       const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
-      if (sale.optIndex === 2) return ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options)
-      if (sale.optIndex === 3) return ApiCatalogue.usersCardPost1({ ...body, ...valueBody(sale.FollowCard) }, options)
+      if (sale.optIndex === CardSaleKind.counts) return ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options)
+      if (sale.optIndex === CardSaleKind.storedValue)
+        return ApiCatalogue.usersCardPost1({ ...body, ...valueBody(sale.FollowCard) }, options)
       const { level_type, info } = sale
       return ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options)
     },
@@ -152,16 +153,16 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       toast('办卡成功', 1000)
       if (cardOnly) return void backAfter(1000)
       storage.set('optIndex', sale.optIndex)
-      if (sale.optIndex === 1 && sale.info.card_type === CardKind.equity) after(1000, () => relaunch(home))
+      if (sale.optIndex === CardSaleKind.card && sale.info.card_type === CardKind.equity) after(1000, () => relaunch(home))
       else sale.loginOutShow = true
     },
   })
 
   function whatIsMissing(): string | undefined {
     const { optIndex, info, FollowCardOne } = sale
-    if (optIndex === 1 && !info.card_id) return '请选择卡项'
-    if (optIndex === 2 && !FollowCardOne.product.length) return '请选择充次项目'
-    if (optIndex === 2 && !Number(FollowCardOne.money)) return '请输入充值金额'
+    if (optIndex === CardSaleKind.card && !info.card_id) return '请选择卡项'
+    if (optIndex === CardSaleKind.counts && !FollowCardOne.product.length) return '请选择充次项目'
+    if (optIndex === CardSaleKind.counts && !Number(FollowCardOne.money)) return '请输入充值金额'
     if (collect.arrears && Number(collect.owed) > Number(form.value.real_collect)) return '欠款不能大于应收金额'
     if (storage.get('commission_staff_open') && !form.value.staff.length) return '请选择售卡员工'
   }

@@ -1,5 +1,5 @@
 // Items of a card that pays with counts, while it is being deducted from.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, CardThatPays } from '@velmora/contract/codes'
 import type { MemberCardItem } from '@velmora/contract/members/cards'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { toast } from '@/platform/feedback'
@@ -35,9 +35,12 @@ export function rewardFor(users_id: Id, card_type: CardKind, lines: CountLine[])
   const [{ product, card_id, numberadd, staff }] = lines as [CountLine]
   const served =
     card_type === CardKind.boxSet
-      ? { event: 3, card: jsonText({ product_id: product.id, card_id, price: '0', number: numberadd, staff: sentStaff(staff) }) }
+      ? {
+          event: CardThatPays.boxSet,
+          card: jsonText({ product_id: product.id, card_id, price: '0', number: numberadd, staff: sentStaff(staff) }),
+        }
       : {
-          event: 1,
+          event: CardThatPays.counts,
           products: chargedLines(
             lines.map(({ product, numberadd: number, staff }) => ({ id: product.id, price: product.price, number, staff })),
           ),

@@ -1,21 +1,19 @@
 // What the record of a card sale or a top-up says, on the screen and on its receipt.
-import { CardKind, cardKindNames } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, cardKindNames } from '@velmora/contract/codes'
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
 import type { CardSaleSummary } from '@/printing/receipt/data'
 import { whole, type ShownFigure, type ShownItem } from './shown'
 
 const { count, value, duration, discount, boxSet, equity, choice } = CardKind
-/** `open_type` of top-ups. */
-const counts = 2
-const balance = 3
+const { counts, storedValue } = CardSaleKind
 
-const isTopUp = ({ open_type }: ConsumptionRecord) => Number(open_type) === counts || Number(open_type) === balance
+const isTopUp = ({ open_type }: ConsumptionRecord) => Number(open_type) === counts || Number(open_type) === storedValue
 const entriesOf = ({ log }: ConsumptionRecord) => (Array.isArray(log) ? log : [])
 
 export function soldName({ open_type, card }: ConsumptionRecord): string {
   if (Number(open_type) === counts) return '快速充次'
-  if (Number(open_type) === balance) return '快速充值'
+  if (Number(open_type) === storedValue) return '快速充值'
   if (!card) return ''
   const { name, type } = card.card
   return type === choice ? `${name} 共计：${card.number}次` : `${name}（${cardKindNames[type as CardKind]}）`
@@ -67,11 +65,13 @@ export function termsOf({ card, use_money, real_give }: ConsumptionRecord): Show
 
 export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
   const { open_type, card, money, use_money, real_collect, pay_method, use_balance } = record
-  const gift = Number(open_type) === balance ? new Decimal(use_money || money).minus(money) : new Decimal(0)
+  const gift = Number(open_type) === storedValue ? new Decimal(use_money || money).minus(money) : new Decimal(0)
   const methods = use_balance ? '余额支付' : pay_method.map(({ payment_method }) => `${payment_method}、`).join('')
   return [
     ...(card && card.price !== '0.00' && !isTopUp(record) ? [{ label: '卡项价格:', amount: card.price }] : []),
-    ...(isTopUp(record) && money !== '0.00' ? [{ label: Number(open_type) === balance ? '充值金额:' : '充次金额:', amount: money }] : []),
+    ...(isTopUp(record) && money !== '0.00'
+      ? [{ label: Number(open_type) === storedValue ? '充值金额:' : '充次金额:', amount: money }]
+      : []),
     ...(gift.gt(0) ? [{ label: '赠送金额:', amount: asMoney(gift) }] : []),
     { label: '实收金额:', amount: real_collect },
     ...(methods ? [{ label: '支付方式:', text: methods }] : []),

@@ -1,5 +1,5 @@
 // How the history of a member writes his records.
-import { CardKind, cardKindNames, ConsumptionRecordType } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, ConsumptionRecordType, cardKindNames } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
 import { isDeduction, isSale } from '@/components/lists/openRecord'
@@ -33,8 +33,9 @@ export function amountOf(record: ConsumptionRecord): Money | undefined {
 /** What was sold. */
 export function soldText({ card, open_type, money, real_give }: ConsumptionRecord): string[] {
   const { type_name = '', name = '' } = card?.card ?? {}
-  if (type_name === cardKindNames[value] && Number(open_type) === 3) return [`快速充值 ${money}元`, `实到金额： ${real_give}元`]
-  if (type_name === cardKindNames[count]) return [Number(open_type) === 2 ? `快速充次 ${money}元` : name]
+  if (type_name === cardKindNames[value] && Number(open_type) === CardSaleKind.storedValue)
+    return [`快速充值 ${money}元`, `实到金额： ${real_give}元`]
+  if (type_name === cardKindNames[count]) return [Number(open_type) === CardSaleKind.counts ? `快速充次 ${money}元` : name]
   return [`详情：${name}`]
 }
 

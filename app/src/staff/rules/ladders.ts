@@ -1,11 +1,17 @@
 // The ladders of achievement as their screen edits them.
-import type { LadderKind, LadderStage } from '@velmora/contract/staff/rules'
+import { LadderKind } from '@velmora/contract/codes'
+import type { LadderStage } from '@velmora/contract/staff/rules'
 
 export type Ladders = Record<LadderKind, LadderStage[]>
 
-export const kinds: LadderKind[] = [1, 2, 3, 4, 5]
+const kinds = Object.values(LadderKind)
 /** Those that count while each kind of achievement has its own. */
-export const detailed: Record<string, LadderKind> = { 充值办卡: 2, 项目服务: 3, 商品销售: 4, 手输消费金额: 5 }
+export const detailed: Record<string, LadderKind> = {
+  充值办卡: LadderKind.cards,
+  项目服务: LadderKind.services,
+  商品销售: LadderKind.goods,
+  手输消费金额: LadderKind.typedAmounts,
+}
 
 const blank = (start = ''): LadderStage => ({ start, end: '', radio: '' })
 
@@ -34,7 +40,7 @@ export function checkEnd(ladder: LadderStage[], place: number): boolean {
 /** What is saved, or why it cannot be. */
 export function sentLadders(ladders: Ladders, ladder_type: 1 | 2): Ladders | string {
   const kept = Object.fromEntries(kinds.map(kind => [kind, ladders[kind].filter(({ end }) => Number(end) > 0)])) as Ladders
-  for (const kind of ladder_type === 1 ? ([1] as const) : Object.values(detailed)) {
+  for (const kind of ladder_type === 1 ? [LadderKind.all] : Object.values(detailed)) {
     const open = kept[kind].findIndex(({ start }) => start === '')
     if (open >= 0) return `阶段${stageNumber(open + 1)}请填写完整`
     kept[kind] = kept[kind].map(stage => ({ ...stage, radio: Number(stage.radio) > 0 ? stage.radio : '0' }))

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { CardKind } from '@velmora/contract/codes'
 import { and, eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { countCard } from '../../built-in'
@@ -44,7 +45,7 @@ const log = async () =>
 
 /** Sells a card of this kind, as a cashier would. */
 async function sell(
-  type: number,
+  type: CardKind,
   more: Partial<typeof card_types.$inferInsert> = {},
   items: Partial<typeof card_items.$inferInsert>[] = [],
 ) {

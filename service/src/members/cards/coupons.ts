@@ -1,3 +1,4 @@
+import { CouponType } from '@velmora/contract/codes'
 import type { HeldCouponCalls, MemberCoupon } from '@velmora/contract/members/coupons'
 import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, lte, or, sql } from 'drizzle-orm'
@@ -8,12 +9,15 @@ import { coupon, coupon_product, users_coupon } from '../../marketing/schema'
 import { pageOf } from '../../platform/database/lists'
 import { seconds, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { count, flag, id, page } from '../../platform/input'
+import { code, flag, id, maybe, page } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
 import { readMember } from '../profile/record'
 
 /** The coupons that a member can use, or with `status` 1 those that he used or let pass. */
-async function couponsOf(shop: Shop, sent: PageQuery & { users_id: Id; status?: Flag; type?: number }): Promise<PagedList<MemberCoupon>> {
+async function couponsOf(
+  shop: Shop,
+  sent: PageQuery & { users_id: Id; status?: Flag; type?: CouponType },
+): Promise<PagedList<MemberCoupon>> {
   const { tx } = shop
   const { users_id, status, type, ...page } = sent
   await readMember(shop, users_id)
@@ -48,8 +52,7 @@ async function couponsOf(shop: Shop, sent: PageQuery & { users_id: Id; status?: 
       is_expired: !held.used_at && held.expire_time <= now ? 1 : 0,
       updated_at: timeText(held.used_at ?? (held.expire_time <= now ? held.expire_time : held.start_time)),
       coupon: {
-        ...{ id, name, full, reduce, discount, bargain_price, validity },
-        type: type as MemberCoupon['coupon']['type'],
+        ...{ id, name, type, full, reduce, discount, bargain_price, validity },
         products: items.filter(({ coupon_id }) => coupon_id === id).map(({ product }) => ({ product })),
       },
     })),
@@ -57,6 +60,6 @@ async function couponsOf(shop: Shop, sent: PageQuery & { users_id: Id; status?: 
 }
 
 export default calls<HeldCouponCalls>({
-  '/users/coupon': { input: z.object({ ...page, users_id: id, status: flag.optional(), type: count.optional() }), run: couponsOf },
+  '/users/coupon': { input: z.object({ ...page, users_id: id, status: flag.optional(), type: maybe(code(CouponType)) }), run: couponsOf },
   '/users/coupon/used': { writes: true, input: z.object({ id }), run: writeOffCoupon },
 })

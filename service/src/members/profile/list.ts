@@ -1,5 +1,5 @@
 // Finding members: by a part of what they are known by, by quick filters and by columns of choices.
-import { cardKindNames } from '@velmora/contract/codes'
+import { cardKindNames, type CardKind } from '@velmora/contract/codes'
 import type { MemberFilterColumn, MemberList, MemberQuery } from '@velmora/contract/members/profile'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql, type SQL } from 'drizzle-orm'
@@ -63,7 +63,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
     consume,
     unconsume,
   } = query
-  const kinds = (card_type ?? '').split(',').map(Number).filter(Boolean)
+  const kinds = (card_type ?? '').split(',').map(Number).filter(Boolean) as CardKind[]
   return [
     name
       ? inArray(

@@ -1,3 +1,4 @@
+import { CardKind } from '@velmora/contract/codes'
 import { and, eq, isNull } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { card_coupons, card_items, card_types } from '../../cards/schema'
@@ -145,7 +146,7 @@ test('refunded in whatever order, the latest sale that stands says which grade t
   const [gold] = await db.insert(levels).values({ store_id, name: '金' }).returning()
   const kinds = await db
     .insert(card_types)
-    .values([level, gold!.id].map(level_id => ({ store_id, type: 2, name: '储值卡', price: '100', usable: '100', level_id })))
+    .values([level, gold!.id].map(level_id => ({ store_id, type: CardKind.value, name: '储值卡', price: '100', usable: '100', level_id })))
     .returning()
   for (const order of [
     [0, 1],

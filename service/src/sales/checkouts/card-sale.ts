@@ -1,5 +1,5 @@
 // Sells a card, or tops up a member's counts or stored value.
-import { CardKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { CardSaleCalls } from '@velmora/contract/sales/card-sale'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull } from 'drizzle-orm'
@@ -15,21 +15,22 @@ import { levels, unlimited } from '../../members/schema'
 import { countCardSale, setStanding } from '../../members/standing'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
-import { count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
+import { code, count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { commissionSettings } from '../../staff/settings'
+import { cardSales } from '../../staff/work'
 import { moveStock } from '../../stock/ledger'
 import { records } from '../schema'
 import { finishSale } from '../settle/after-sale'
 import { currentGrade, giveGrade, givePoints } from '../settle/benefits'
 import { returnNamed } from '../settle/charge'
-import { bookEarnings, earnings } from '../settle/commissions'
+import { bookCommissions, commissionsOf } from '../settle/commissions'
 import { checkTime, entries, writeRecord, type RecordRow } from '../settle/write-record'
 import type { CardSale, Counted, Pay, Staff } from '../types'
 import { payOf, sentCounts, sentInfo, sentPayment, sentStaff, staffOf, timeOf, type Sent } from './input'
 
-const payableFromBalance: number[] = [CardKind.count, CardKind.duration, CardKind.boxSet]
+const payableFromBalance: CardKind[] = [CardKind.count, CardKind.duration, CardKind.boxSet]
 
 type Sale = Omit<Pay, 'sell' | 'sources'> & { users_id: Id; sell: CardSale; staffs: Staff[] }
 
@@ -37,8 +38,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const { sell, users_id, staffs, use_balance } = sale
   checkTime(shop, sale.created_at)
   const member = await serveMember(shop, users_id)
-  // A card of the catalogue, counts, or stored value.
-  const open_type = sell.card_id ? 1 : sell.items.length ? 2 : 3
+  const open_type = sell.card_id ? CardSaleKind.card : sell.items.length ? CardSaleKind.counts : CardSaleKind.storedValue
   const sold = sell.card_id ? await cardToSell(shop, sell.card_id) : await topUp(shop, sell)
   const agreed = sell.real_collect
 
@@ -49,8 +49,8 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   if (use_balance && !payableFromBalance.includes(sold.type)) refuse('此卡项不支持余额支付')
   if (use_balance) checkBalance(shop, member)
 
-  const work = { rule: ruleOf[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
-  const served = await earnings(shop, [{ ...work, scene: 3, by_card: use_balance }])
+  const work = { kind: cardSales[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
+  const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }])
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   const valid_date = sell.valid_date ?? null
   if (valid_date && valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
@@ -65,7 +65,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
     valid_date: sold.type === CardKind.value ? { given: valid_date?.toJSON() ?? null, before: member.valid_date?.toJSON() ?? null } : null,
     send_money: sold.type === CardKind.equity ? '0' : asMoney(Decimal.max(0, new Decimal(sold.usable).minus(sold.price))),
   })
-  await bookEarnings(shop, record, served)
+  await bookCommissions(shop, record, served)
 
   if (use_balance) await entries(shop, record)({ field: 'money', value: `-${agreed}` })
   await fillCard(shop, record, card, sold, agreed)
@@ -76,7 +76,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
 
   const { level_id } = sold
   if (sold.type === CardKind.equity && level_id) await giveGrade(shop, record, level_id, end_time)
-  if (sold.type === CardKind.value && level_id && (!grade || open_type === 3 || sell.level_type === 2))
+  if (sold.type === CardKind.value && level_id && (!grade || open_type === CardSaleKind.storedValue || sell.level_type === 2))
     await giveGrade(shop, record, level_id)
   await countCardSale(shop.tx, users_id, 1)
   if (sold.type === CardKind.value) await setStanding(shop.tx, users_id, { valid_date })
@@ -84,8 +84,6 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   await handOver(shop, record, sold.type === CardKind.boxSet ? sold.items : [], gifts)
   return { id: record.id }
 }
-
-const ruleOf = { 1: 3, 2: 4, 3: 5 } as const
 
 const blank = {
   discount: 100,
@@ -224,11 +222,9 @@ function newCard(shop: Shop, sent: Sent<'/users/card/post'>) {
   return sell(shop, sent, { card_id: sent.card_id, level_type: sent.level_type === 2 ? 2 : 1 })
 }
 
-const storedValue = 3
-
 async function topUpBill(shop: Shop, sent: Sent<'/users/card/post1'>) {
   const { type, money, send_money, level_id } = sent
-  if (type === storedValue) {
+  if (type === CardSaleKind.storedValue) {
     need(shop, 'addMoney')
     if (!(Number(money) + Number(send_money) > 0)) refuse('请输入充值金额')
     return sell(shop, sent, { money, send_money, level_id: level_id ?? undefined })
@@ -267,7 +263,7 @@ export default calls<CardSaleCalls>({
     writes: true,
     wasted: returnNamed,
     right: ['addCount', 'addMoney'],
-    input: z.object({ ...bill, type: z.coerce.number(), product: sentCounts, money, send_money: money, level_id: optionalId }),
+    input: z.object({ ...bill, type: code(CardSaleKind), product: sentCounts, money, send_money: money, level_id: optionalId }),
     run: topUpBill,
   },
 })

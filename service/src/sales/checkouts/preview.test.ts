@@ -1,3 +1,4 @@
+import type { CardKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { beforeAll, expect, test } from 'vitest'
@@ -48,7 +49,7 @@ test('whole amounts and card sales have rules of their own', async () => {
 test('a deduction goes by the card that pays: counts by list prices, any-item cards by the price of the sale', async () => {
   const users_id = await member('X')
   const [person] = await db.select().from(staff).where(eq(staff.id, A))
-  const hold = async (card_type: number, card: object = {}) => {
+  const hold = async (card_type: CardKind, card: object = {}) => {
     const [type] = await db.insert(card_types).values({ store_id, type: card_type, name: '卡' }).returning()
     const [held] = await db.insert(users_card).values({ store_id, users_id, card_id: type!.id, card_type, card }).returning()
     await db.insert(users_card_product).values({ store_id, users_card_id: held!.id, product_id: T, number: 9 })

@@ -1,5 +1,5 @@
 // Shows what staff would earn with a bill that is still open.
-import { CardKind, ProductKind } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, CardThatPays, ProductKind } from '@velmora/contract/codes'
 import type { LineStaff, SentStaff } from '@velmora/contract/sales/bill'
 import type { CommissionCalls, ServedLine } from '@velmora/contract/sales/commission'
 import type { Id } from '@velmora/contract/wire'
@@ -9,11 +9,12 @@ import { card_types } from '../../cards/schema'
 import { users_card, users_card_product } from '../../members/schema'
 import { isVisible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
-import { id, json, money, optionalId } from '../../platform/input'
+import { code, id, json, maybe, money, optionalId } from '../../platform/input'
 import { asMoney } from '../../platform/money'
 import { refuse, unknown, type Shop } from '../../platform/shop'
-import { commission, type Work } from '../../staff/commission'
+import { reckonCommissions, type Work } from '../../staff/commission'
 import { job, staff } from '../../staff/schema'
+import { cardSales } from '../../staff/work'
 import { listed } from '../price/lines'
 import { catalogueOf } from '../price/quote'
 import { sentLine, sentPeople } from './input'
@@ -31,13 +32,13 @@ export default calls<CommissionCalls>({
   '/productSet/goodsInfo': {
     input: z.object({
       type: z.enum(['consume', 'fkk', 'fast', 'zd', 'open', 'check']),
-      event: z.coerce.number().optional(),
+      event: maybe(code({ ...CardThatPays, ...CardSaleKind })),
       users_id: optionalId,
       products: json(z.array(line), []),
       card: whole,
       money: whole,
       card_id: optionalId,
-      card_type: z.coerce.number().optional(),
+      card_type: maybe(code(CardKind)),
     }),
     run: preview,
   },
@@ -47,7 +48,7 @@ type Sent = Read<CommissionCalls['/productSet/goodsInfo']['sent']>
 
 async function preview(shop: Shop, sent: Sent) {
   const work = sent.type === 'zd' || sent.type === 'open' ? [await wholeBill(shop, sent)] : await served(shop, sent)
-  const earned = await commission(shop, work)
+  const earned = await reckonCommissions(shop, work)
   const ids = work.flatMap(one => one.staffs.map(person => person.staff_id))
   const known = ids.length
     ? await shop.tx
@@ -71,35 +72,38 @@ const staffsOf = (sent: SentStaff[] = []) => sent.map(({ id, is_zd, self }) => (
 async function wholeBill(shop: Shop, sent: Sent): Promise<Work> {
   const { price = '0.00', staff } = sent.money ?? sent.card ?? {}
   const amount = { list: price, price, number: '1', staffs: staffsOf(staff) }
-  if (sent.type === 'zd') return { rule: 6, ...amount, card: sent.card_type ? (await cardsOf(shop, sent, [sent.card_type]))() : undefined }
-  if (sent.event !== 1) return { rule: sent.event === 2 ? 4 : 5, ...amount }
+  if (sent.type === 'zd')
+    return { kind: 'typedAmount', ...amount, card: sent.card_type ? (await cardsOf(shop, sent, [sent.card_type]))() : undefined }
+  const kind = cardSales[sent.event as CardSaleKind] ?? 'valueSold'
+  if (kind !== 'cardSold') return { kind, ...amount }
   const [card] = await shop.tx
     .select({ id: card_types.id, list: card_types.price })
     .from(card_types)
     .where(and(eq(card_types.id, sent.card_id ?? sent.card?.card_id ?? 0), isVisible(shop, 'card', card_types.store_id)))
-  return { rule: 3, ...amount, ...(card ?? refuse(unknown)) }
+  return { kind, ...amount, ...(card ?? refuse(unknown)) }
 }
 
-/** The kinds of card that pay each event of a deduction: counts, the balance, a box set, a card with its own discount. */
-const payers: Record<number, number[]> = {
-  1: [CardKind.duration, CardKind.count, CardKind.choice],
-  2: [CardKind.value],
-  3: [CardKind.boxSet],
-  4: [CardKind.discount],
+const payers: Record<CardThatPays, CardKind[]> = {
+  [CardThatPays.counts]: [CardKind.duration, CardKind.count, CardKind.choice],
+  [CardThatPays.balance]: [CardKind.value],
+  [CardThatPays.boxSet]: [CardKind.boxSet],
+  [CardThatPays.discount]: [CardKind.discount],
 }
 
 async function served(shop: Shop, sent: Sent): Promise<Work[]> {
-  const box = sent.event === 3 ? sent.card : undefined
+  const box = sent.event === CardThatPays.boxSet ? sent.card : undefined
   const lines: ServedLine[] = box ? [{ ...box, product_id: box.product_id ?? 0, addons: [] }] : (sent.products ?? [])
   const catalogue = await catalogueOf(shop, lines)
-  const kinds = payers[sent.event ?? 1] ?? []
+  const kinds = payers[(sent.event ?? CardThatPays.counts) as CardThatPays] ?? []
   const card =
-    sent.type === 'consume' ? await cardsOf(shop, sent, kinds.includes(sent.card_type ?? 0) ? [sent.card_type!] : kinds) : () => undefined
+    sent.type === 'consume'
+      ? await cardsOf(shop, sent, sent.card_type && kinds.includes(sent.card_type) ? [sent.card_type] : kinds)
+      : () => undefined
   return lines.map((line, index) => {
     const { list, item } = listed({ ...line, price: undefined, number: String(line.number), staffs: [] }, index, catalogue)
     const price = line.price ?? asMoney(list)
     return {
-      rule: box ? 'box' : item!.type === ProductKind.goods ? 1 : 2,
+      kind: box ? 'boxSetService' : item!.type === ProductKind.goods ? 'goods' : 'service',
       id: line.product_id,
       // What the mall hands out counts for what was paid there.
       list: sent.type === 'check' ? price : asMoney(list),
@@ -112,7 +116,7 @@ async function served(shop: Shop, sent: Sent): Promise<Work[]> {
 }
 
 /** Finds the member's card that would pay, by its type or its own id where one was chosen; 0 for one that he does not hold. */
-async function cardsOf(shop: Shop, { users_id, card_id, card }: Sent, kinds: number[]): Promise<(product_id?: Id) => Id> {
+async function cardsOf(shop: Shop, { users_id, card_id, card }: Sent, kinds: CardKind[]): Promise<(product_id?: Id) => Id> {
   const held = users_id
     ? await shop.tx
         .select({

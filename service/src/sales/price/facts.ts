@@ -1,4 +1,5 @@
 // Everything that the price of a bill depends on, as it stands when the bill is priced.
+import type { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import type { Item, Label, MemberCoupon, Offer } from '../types'
 
@@ -37,7 +38,7 @@ export interface OwnPrice {
 /** A member's card that may pay now. The balance is the card of kind 2. */
 export interface Card {
   id: Id
-  card_type: number
+  card_type: CardKind
   end_time: Date | null
   /** Stored value, of kinds 2 and 4; only kind 4 has prices of its own. */
   use_money: Money

@@ -8,7 +8,7 @@ import { card_types } from '../../cards/schema'
 import { users_card, users_card_product } from '../../members/schema'
 import { asMoney, sum } from '../../platform/money'
 import type { Shop } from '../../platform/shop'
-import { commission, workOf } from '../../staff/commission'
+import { reckonCommissions, workOf } from '../../staff/commission'
 import { staff } from '../../staff/schema'
 import { rulesOf } from '../checkouts/rules'
 import type { Bill, Line, Quote, QuoteLine, Staff } from '../types'
@@ -50,7 +50,7 @@ export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> 
     instead: rulesOf(order).strictOffers ? undefined : 'best',
   }
   const quoted = await quote(shop, bill)
-  const earned = await commission(shop, quoted.lines.map(workOf))
+  const earned = await reckonCommissions(shop, quoted.lines.map(workOf))
   return {
     ...offersOf(quoted, order),
     coupon_discount_money_use_id: inUse(quoted, CouponType.discount, order.coupon_discount_id),

@@ -8,7 +8,7 @@ import type { Card } from './facts'
 import { amount, cardPrice, type Row } from './lines'
 
 /** Kinds whose counts pay by themselves, in this order; box sets pay only where one was chosen. */
-const byThemselves: number[] = [CardKind.duration, CardKind.count, CardKind.choice]
+const byThemselves: CardKind[] = [CardKind.duration, CardKind.count, CardKind.choice]
 
 export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
   const place = (card: Card) => byThemselves.indexOf(card.card_type)
@@ -54,7 +54,8 @@ function countsOn(card: Card): Count[] {
 
 /** Stored value pays whole units: the card whose own price is lowest first, the balance last. */
 export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']] {
-  const purses = (kind: number) => cards.filter(card => card.card_type === kind).map(card => ({ card, left: new Decimal(card.use_money) }))
+  const purses = (kind: CardKind) =>
+    cards.filter(card => card.card_type === kind).map(card => ({ card, left: new Decimal(card.use_money) }))
   const own = purses(CardKind.discount)
   const balance = purses(CardKind.value)
 

@@ -1,4 +1,5 @@
 // The price of a bill as tables that a shop owner could check.
+import type { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
 import { expect, test } from 'vitest'
 import type { Bill, Item, Line, MemberCoupon, Quote } from '../types'
 import type { Facts, Card, Grade, Member, OwnPrice } from './facts'
@@ -7,7 +8,7 @@ import { priceBill } from './price'
 // Services S and T; goods G, H, V (members pay 130.00) and P. H+ is H with a label of 2.00.
 const items = ['S 2 100.00', 'T 2 80.00', 'G 1 150.00', 'H 1 25.00', 'V 1 150.00 130.00', 'P 1 0.35'].map((text, id): Item => {
   const [name, type, price, vip_price = null] = text.split(' ')
-  return { id, name: name!, type: Number(type), attr_name: '', image: '', price: price!, vip_price, cost: '0.00' }
+  return { id, name: name!, type: Number(type) as ProductKind, attr_name: '', image: '', price: price!, vip_price, cost: '0.00' }
 })
 const idOf = (name: string) => items.findIndex(item => item.name === name[0])
 
@@ -67,7 +68,7 @@ function circumstances(text: string) {
     coupon_scope: true,
   }
 
-  const coupon = (type: number, given: Partial<MemberCoupon>) =>
+  const coupon = (type: CouponType, given: Partial<MemberCoupon>) =>
     member.coupons.push({
       id: member.coupons.length + 1,
       type,
@@ -83,7 +84,7 @@ function circumstances(text: string) {
       expire_time: new Date(),
       ...given,
     })
-  const card = (card_type: number, given: Partial<Card>) =>
+  const card = (card_type: CardKind, given: Partial<Card>) =>
     member.cards.push({
       id: member.cards.length + 1,
       card_type,
@@ -95,7 +96,7 @@ function circumstances(text: string) {
       items: [],
       ...given,
     })
-  const counts = (type: number, number: string, names: string) =>
+  const counts = (type: CardKind, number: string, names: string) =>
     card(type, {
       surplus_number: Number(number),
       items: [...names].map(name => ({ product_id: idOf(name), number: Number(number), number_type: 1 })),

@@ -1,3 +1,4 @@
+import { CardKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { countCard } from '../../built-in'
@@ -86,7 +87,7 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
   await db.insert(card_prices).values({ card_id: type!.id, product_id: T, type: 1, price: '30' })
   const card = await shop.inside(shop => cardToSell(shop, type!.id))
   const [own] = await db.insert(users_card).values({ store_id, users_id: X, card_id: type!.id, card_type: 4, card }).returning()
-  const times = { store_id, users_id: X, card_id: type!.id, card_type: 3, surplus_number: 9 }
+  const times = { store_id, users_id: X, card_id: type!.id, card_type: CardKind.duration, surplus_number: 9 }
   const [ended, paused] = await db
     .insert(users_card)
     .values([

@@ -162,7 +162,7 @@ const couponRow = ({ id, type, name, full, reduce, discount, bargain_price, vali
   store_coupon_name: name,
   coupon_product: { product: products[0] ?? { name: '' } },
 })
-const rowsOf = (quoted: Quote, type: number) => quoted.usable.filter(coupon => coupon.type === type).map(couponRow)
+const rowsOf = (quoted: Quote, type: CouponType) => quoted.usable.filter(coupon => coupon.type === type).map(couponRow)
 
 /** What every quote for a member says of coupons, offers and reward money. */
 export const offersOf = (quoted: Quote, sent: OfferChoice): BillOffers => ({
@@ -175,9 +175,9 @@ export const offersOf = (quoted: Quote, sent: OfferChoice): BillOffers => ({
 })
 
 const refused = (choice: Choice | undefined) => (want([choice], 'best') === 'none' ? 'xxxx' : '')
-const used = (quoted: Quote, type: number) =>
+const used = (quoted: Quote, type: CouponType) =>
   quoted.usable.filter(coupon => coupon.type === type && quoted.coupons.some(({ id }) => id === coupon.id))
 /** The coupon of this kind that lowers the bill. */
-export const inUse = (quoted: Quote, type: number, choice: Choice | undefined): Chosen => used(quoted, type)[0]?.id ?? refused(choice)
-const allInUse = (quoted: Quote, type: number, choice: Choice | undefined): (Id | 'xxxx')[] =>
+export const inUse = (quoted: Quote, type: CouponType, choice: Choice | undefined): Chosen => used(quoted, type)[0]?.id ?? refused(choice)
+const allInUse = (quoted: Quote, type: CouponType, choice: Choice | undefined): (Id | 'xxxx')[] =>
   refused(choice) ? ['xxxx'] : used(quoted, type).map(coupon => coupon.id)

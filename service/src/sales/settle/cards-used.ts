@@ -9,7 +9,7 @@ import type { Quote, QuoteLine } from '../types'
 
 export interface CardsUsed {
   /** Each unit that a card paid, and how many counts are left. */
-  use_card: { card_id: Id; card_type: number; product_id: Id; card_surplus_number: number; card: { card: { name: string } } }[]
+  use_card: { card_id: Id; card_type: CardKind; product_id: Id; card_surplus_number: number; card: { card: { name: string } } }[]
   /** The balance, and the cards that have a discount of their own. */
   used_card: { yue: Taken; zhekou: (Taken & { name: string })[] }
 }

@@ -1,5 +1,5 @@
 // Takes a bill back, by its own rows in the ledgers.
-import { ConsumptionRecordType } from '@velmora/contract/codes'
+import { CardSaleKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Right } from '@velmora/contract/rights'
 import type { RefundCalls } from '@velmora/contract/sales/refund'
 import type { Id } from '@velmora/contract/wire'
@@ -25,12 +25,13 @@ import type { RecordRow } from './write-record'
 
 const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
 /** The bills for which a customer came, and those that can be taken back. */
-const visits: number[] = [counts, storedValue, paid, batch]
+const visits: ConsumptionRecordType[] = [counts, storedValue, paid, batch]
 const refundable = [cardSale, ...visits]
 
 /** Whoever may make out such a bill may take it back. */
 function rightsFor({ type, open_type }: RecordRow): Right[] {
-  if (type === cardSale) return open_type === 3 ? ['addMoney'] : open_type === 2 ? ['addCount'] : ['addCard']
+  if (type === cardSale)
+    return open_type === CardSaleKind.storedValue ? ['addMoney'] : open_type === CardSaleKind.counts ? ['addCount'] : ['addCard']
   return type === paid ? ['consume', 'cash'] : ['deductCard']
 }
 

@@ -18,7 +18,7 @@ import type { Bill, Pay, Quote, QuoteLine } from '../types'
 import { finishSale } from './after-sale'
 import { givePoints, raiseGrade } from './benefits'
 import { paidByCounts, cardsUsed, type CardsUsed } from './cards-used'
-import { bookEarnings, earnings, type Served } from './commissions'
+import { bookCommissions, commissionsOf, type Served } from './commissions'
 import { checkTime, claimSources, entries, writeRecord, type RecordRow } from './write-record'
 
 export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } & CardsUsed> {
@@ -37,7 +37,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   if (byCard && member?.password_open === 2 && !shop.passed(member.id) && rules.password) refuse('请先验证扣卡密码', { reason: 'password' })
 
   // Reckoned before the cards pay: what is left on them counts.
-  const served = rules.online ? [] : await earnings(shop, lines.map(work))
+  const served = rules.online ? [] : await commissionsOf(shop, lines.map(work))
   const type = rules.leaves
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card
@@ -58,7 +58,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   })
 
   await writeLines(shop, record, lines)
-  await bookEarnings(shop, record, served)
+  await bookCommissions(shop, record, served)
   await useCoupons(shop, quoted.coupons, record.id)
   await chargeCards(shop, record, lines, quoted, bill.use_balance)
   if (member) await reward(shop, record, quoted, lines, bill.use_balance)
@@ -85,18 +85,18 @@ const pricesOf = ({ lines }: Quote) =>
   lines.filter(({ index }, place) => lines.findIndex(line => line.index === index) === place).map(line => line.price)
 
 const nameOf = ({ usable }: Quote, id: Id) => {
-  const { name = '', type = 0 } = usable.find(coupon => coupon.id === id) ?? {}
+  const { name, type } = usable.find(coupon => coupon.id === id)!
   return { name, type }
 }
 
 /** What a box set pays is a service: its goods were handed over when it was sold. */
 const isGoods = ({ item, use_card }: QuoteLine) => item?.type === ProductKind.goods && use_card?.card_type !== CardKind.boxSet
 
-const work = (line: QuoteLine): Served => {
-  const { item, box, use_card } = line
-  const scene = !item && !box ? 7 : isGoods(line) ? 5 : paidByCounts(line) ? 2 : use_card ? 4 : 6
-  return { ...workOf(line), scene, by_card: use_card !== undefined, product_id: item?.id }
-}
+const work = (line: QuoteLine): Served => ({
+  ...workOf(line),
+  paidBy: paidByCounts(line) ? 'counts' : line.use_card ? 'storedValue' : 'money',
+  product_id: line.item?.id,
+})
 
 async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }: RecordRow, lines: QuoteLine[]) {
   const own = { record_id, store_id, created_at }

@@ -1,4 +1,5 @@
 // The record that every settled bill leaves.
+import type { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { push } from '../../account/push'
@@ -51,7 +52,7 @@ export async function writeRecord(
   shop: Shop,
   bill: Omit<Pay, 'sell'> & { users_id?: Id },
   due: Money,
-  about: Partial<typeof records.$inferInsert> & { type: number; type_name: string },
+  about: Partial<typeof records.$inferInsert> & { type: ConsumptionRecordType; type_name: string },
 ): Promise<RecordRow> {
   const { tx, store, admin } = shop
   const { users_id, use_balance, created_at, info, sources } = bill

@@ -1,4 +1,5 @@
 // What employees earned with bills. Pay, their own records and the reports all count it here.
+import { LadderKind, type CardSaleKind } from '@velmora/contract/codes'
 import type { CommissionEntry, CommissionRecordCalls, Earned, EarnedKind } from '@velmora/contract/staff/pay'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, inArray, lt, sql, type SQL } from 'drizzle-orm'
@@ -14,6 +15,7 @@ import type { Shop } from '../../platform/shop'
 import { records } from '../../sales/schema'
 import { month, monthPeriod } from '../month'
 import { commission, staff } from '../schema'
+import { scenesOf } from '../work'
 
 /** An employee's own commissions, wherever he served. A refunded bill has earned nothing. */
 const ownOf = ({ staff_id }: { staff_id: Id }, { from, to }: Period) =>
@@ -22,8 +24,14 @@ const ownOf = ({ staff_id }: { staff_id: Id }, { from, to }: Period) =>
 /** Commission and achievement, of those entries for which this holds. */
 export const sumsWhere = (which?: SQL) => ({ money: sumOf(commission.money, which), achievement: sumOf(commission.achievement, which) })
 
-const scene = (...scenes: number[]) => sumsWhere(inArray(commission.scene, scenes))
-export const earnedSums = { card: scene(3), service: scene(2, 4, 6), goods: scene(5), all: scene(7), count: sumsWhere() }
+const achieved = (kind: LadderKind) => sumsWhere(inArray(commission.scene, scenesOf(kind)))
+export const earnedSums = {
+  card: achieved(LadderKind.cards),
+  service: achieved(LadderKind.services),
+  goods: achieved(LadderKind.goods),
+  all: achieved(LadderKind.typedAmounts),
+  count: sumsWhere(),
+}
 
 export async function earned({ tx }: Shop, whose: { staff_id: Id }, period: Period): Promise<Record<EarnedKind, Earned>> {
   const [row] = await tx
@@ -34,15 +42,15 @@ export async function earned({ tx }: Shop, whose: { staff_id: Id }, period: Peri
   return row!
 }
 
-const sold = ['', '办卡', '充次', '充值']
+const sold: Record<CardSaleKind | 0, string> = { 0: '', 1: '办卡', 2: '充次', 3: '充值' }
 
 /** The card that a record sold, and what it brought in. */
 export const soldCard = ({ open_type, card, real_collect }: typeof records.$inferSelect) => ({
-  content: `${sold[open_type] ?? ''} ${card?.name ?? ''}`.trim(),
+  content: `${sold[open_type]} ${card?.name ?? ''}`.trim(),
   money: real_collect,
 })
 
-async function commissionsOf(shop: Shop, sent: { staff_id: Id; date: string; page?: number; limit?: number }) {
+async function entriesOf(shop: Shop, sent: { staff_id: Id; date: string; page?: number; limit?: number }) {
   const { staff_id, date, page = 1, limit = 30 } = sent
   await checkRow(shop, staff, staff_id)
   const which = ownOf({ staff_id }, monthPeriod(date))
@@ -76,5 +84,5 @@ async function commissionsOf(shop: Shop, sent: { staff_id: Id; date: string; pag
 }
 
 export default calls<CommissionRecordCalls>({
-  '/staff/commission': { right: 'seeAchievement', input: z.object({ ...page, staff_id: id, date: month }), run: commissionsOf },
+  '/staff/commission': { right: 'seeAchievement', input: z.object({ ...page, staff_id: id, date: month }), run: entriesOf },
 })

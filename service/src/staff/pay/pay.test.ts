@@ -1,3 +1,4 @@
+import { AchievementType, type CommissionScene } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
@@ -10,7 +11,7 @@ const store_id = shop.store
 shop.setTime('2024-03-20T12:00:00+08:00')
 
 /** A bill with which A earned something. */
-async function earn(scene: number, money: string, created: string, more: Partial<typeof records.$inferInsert> = {}): Promise<Id> {
+async function earn(scene: CommissionScene, money: string, created: string, more: Partial<typeof records.$inferInsert> = {}): Promise<Id> {
   const created_at = new Date(`${created}+08:00`)
   const [record] = await db
     .insert(records)
@@ -23,7 +24,7 @@ async function earn(scene: number, money: string, created: string, more: Partial
     staff_id: A,
     product_id,
     scene,
-    achievement_type: 2,
+    achievement_type: AchievementType.money,
     number: '2',
     money,
     achievement: '100.00',

@@ -9,7 +9,7 @@ import { product } from '../../items/schema'
 import { ownRows } from '../../platform/database/rows'
 import { isVisible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
-import { chosenIds, flag, id, json, lines, maybe, money } from '../../platform/input'
+import { chosenIds, code, flag, id, json, lines, maybe, money } from '../../platform/input'
 import { refuse, unknown, type Shop } from '../../platform/shop'
 import { commission_rule, commission_rule_job, job } from '../schema'
 import { cardsOf, itemsOf } from './targets'
@@ -90,7 +90,7 @@ const rewards: Record<string, ZodType> = Object.assign(
   ...rewardParts.map(part => ({ [`${part}type`]: kind, [`${part}radio`]: ratio, [`${part}money`]: money })),
 )
 const fields = Object.keys(rewards)
-const scope = z.coerce.number().pipe(z.literal(Object.values(CommissionScope)))
+const scope = code(CommissionScope)
 
 export default calls<Pick<RuleCalls, '/productSet/getInfo' | '/productSet/save'>>({
   '/productSet/getInfo': { right: 'commissionSetting', input: z.object({ id: maybe(id), type_data: scope }), run: ruleOf },

@@ -1,5 +1,6 @@
 // Stages of achievement that raise commissions.
-import type { LadderCalls, LadderKind, LadderStage } from '@velmora/contract/staff/rules'
+import { LadderKind } from '@velmora/contract/codes'
+import type { LadderCalls, LadderStage } from '@velmora/contract/staff/rules'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { calls } from '../../platform/http/calls'
@@ -12,12 +13,12 @@ const number = (amount: string) => String(Number(amount))
 async function ladders({ tx, store }: Shop) {
   const rows = await tx.select().from(ladder).where(eq(ladder.store_id, store)).orderBy(ladder.type, ladder.start)
   return {
-    ladder_type: (rows[0]?.ladder_type ?? 1) as 1 | 2,
+    ladder_type: rows[0]?.ladder_type ?? 1,
     ladder: rows.map(({ start, end, radio, type }) => ({
       start: number(start),
       end: number(end),
       radio: Number(radio) ? number(radio) : '',
-      type: type as LadderKind,
+      type,
     })),
   }
 }
@@ -25,7 +26,7 @@ async function ladders({ tx, store }: Shop) {
 type Sent = { ladder_type: 1 | 2 } & { [Kind in LadderKind as `ladder_data${Kind}`]: LadderStage[] }
 
 async function saveLadders({ tx, store: store_id }: Shop, { ladder_type, ...sent }: Sent) {
-  const rows = ([1, 2, 3, 4, 5] as const).flatMap(type =>
+  const rows = Object.values(LadderKind).flatMap(type =>
     sent[`ladder_data${type}`].map(stage => ({ store_id, ladder_type, type, ...stage })),
   )
   for (const [place, { type, start, end }] of rows.entries()) {

@@ -1,4 +1,5 @@
 // What commission rules can be made for: the items and cards that a store sells.
+import { CommissionScope, type ProductKind } from '@velmora/contract/codes'
 import type { RuleCalls, RuledCard, RuledItem } from '@velmora/contract/staff/rules'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, desc, eq, inArray, isNull, sql, type SQL } from 'drizzle-orm'
@@ -6,6 +7,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { card_items, card_types } from '../../cards/schema'
 import { onSale } from '../../items/catalogue'
+import { kind } from '../../items/kind'
 import { product } from '../../items/schema'
 import { levels } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
@@ -17,7 +19,7 @@ import type { Shop } from '../../platform/shop'
 import { commission_rule } from '../schema'
 
 /** Whether there is a rule for a row, of this store or one that it shares with. */
-const hasRule = (shop: Shop, type_data: number, target: PgColumn, stores: Id[]) =>
+const hasRule = (shop: Shop, type_data: CommissionScope, target: PgColumn, stores: Id[]) =>
   sql<boolean>`exists (${shop.tx
     .select({ id: commission_rule.id })
     .from(commission_rule)
@@ -25,13 +27,13 @@ const hasRule = (shop: Shop, type_data: number, target: PgColumn, stores: Id[]) 
       and(eq(commission_rule.type_data, type_data), eq(commission_rule.target_id, target), inArray(commission_rule.store_id, stores)),
     )})`
 
-/** Goods (1) or services (2); each specification has a rule of its own. */
-export const itemsOf = async (shop: Shop, kind: number): Promise<SQL> => and(await onSale(shop), eq(product.type, kind as 1 | 2))!
+/** Goods or services; each specification has a rule of its own. */
+export const itemsOf = async (shop: Shop, kind: ProductKind): Promise<SQL> => and(await onSale(shop), eq(product.type, kind))!
 
 export const cardsOf = async (shop: Shop): Promise<SQL> =>
   and(isNull(card_types.deleted_at), inArray(card_types.store_id, await visible(shop, 'card')))!
 
-async function items(shop: Shop, { type_data, name, ...paging }: { type_data: 1 | 2; name: string; page?: number; limit?: number }) {
+async function items(shop: Shop, { type_data, name, ...paging }: { type_data: ProductKind; name: string; page?: number; limit?: number }) {
   const all = await itemsOf(shop, type_data)
   const which = name ? and(all, contains(product.search, product.name, name)) : all
   const rows = shop.tx
@@ -65,7 +67,7 @@ async function cards(shop: Shop, { name }: { name?: string }) {
       number: card_types.number,
       usable: card_types.usable,
       level: { name: levels.name },
-      set: hasRule(shop, 3, card_types.id, await visible(shop, 'commission')),
+      set: hasRule(shop, CommissionScope.card, card_types.id, await visible(shop, 'commission')),
     })
     .from(card_types)
     .leftJoin(levels, eq(levels.id, card_types.level_id))
@@ -94,8 +96,8 @@ export default calls<Pick<RuleCalls, '/productSet/list' | '/productSet/list1'>>(
     right: 'commissionSetting',
     input: z.object({
       ...page,
-      type: z.coerce.number().pipe(z.literal([1, 2])),
-      type_data: z.coerce.number().pipe(z.literal([1, 2])),
+      type: kind,
+      type_data: kind,
       name: text(100),
     }),
     run: items,
