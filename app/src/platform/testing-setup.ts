@@ -4,7 +4,7 @@ import type { App } from 'vue'
 
 afterAll(() => {
   // A screen that still waits would lead the next test's away.
-  for (const element of document.body.children) (element as Element & { __vue_app__?: App }).__vue_app__?.unmount()
+  for (const element of document.querySelectorAll<Element & { __vue_app__?: App }>('.shown')) element.__vue_app__?.unmount()
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()

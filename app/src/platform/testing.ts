@@ -17,6 +17,7 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
   })
   for (const [name, global] of Object.entries(globalComponents)) app.component(name, global)
   const element = document.createElement('div')
+  element.className = 'shown'
   document.body.append(element)
   app.mount(element)
   return {
