@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { page, screen, signIn, ask } = await person()
 
@@ -33,7 +33,7 @@ test('books two services for a customer who calls, gives him another time, and n
   await screen.getByPlaceholder('请选择时间').tap()
   await firstOfNextMonth()
   await slots.first().tap()
-  await screen.getByPlaceholder('请输入到店人').fill('邹先生')
+  await enter(screen.getByPlaceholder('请输入到店人'), '邹先生')
   await screen.getByRole('button', { name: '确定' }).tap()
   await screen.getByText('跳过').waitFor()
   await screen.getByRole('button', { name: '返回' }).tap()

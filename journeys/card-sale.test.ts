@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { counter } from './counter'
-import { person } from './person'
+import { enter, person } from './person'
 
 const cashier = await person()
 const { page, url, screen, signIn, ask } = cashier
@@ -13,11 +13,11 @@ test('a new kind of card is made, and sold to somebody who becomes a member by i
   await signIn()
   await home.getByText('会员卡设置').tap()
   await button('添加').tap()
-  await field('卡项名称:').fill('新年护发卡')
-  await field('充值金额:').fill('600')
+  await enter(field('卡项名称:'), '新年护发卡')
+  await enter(field('充值金额:'), '600')
   await field('包含项目:').tap()
-  await item('洗剪吹').getByPlaceholder('请输入次数').fill('8')
-  await item('洗吹造型').getByPlaceholder('请输入次数').fill('2')
+  await enter(item('洗剪吹').getByPlaceholder('请输入次数'), '8')
+  await enter(item('洗吹造型').getByPlaceholder('请输入次数'), '2')
   await button('确定').tap()
   await button('保存').tap()
   await screen.getByText('新年护发卡').waitFor()
@@ -26,11 +26,11 @@ test('a new kind of card is made, and sold to somebody who becomes a member by i
   const before = (await ask('/users')).total
   await network(true)
   await home.getByText('办卡/充值').tap()
-  await field('姓名:').fill('林知夏')
-  await field('手机:').fill('13900001234')
+  await enter(field('姓名:'), '林知夏')
+  await enter(field('手机:'), '13900001234')
   await button('点击选择或新建卡项').tap()
   await tap(screen.getByText('新年护发卡'), screen.getByText('更换'))
-  await field('应/实收金额:').fill('580')
+  await enter(field('应/实收金额:'), '580')
   await field('售卡员工:').tap()
   await button('苏晴').tap()
   await tap(button('确定'), screen.getByText('创建会员档案'))
@@ -53,16 +53,16 @@ test('a member tops up his balance, owing a part, and pays counts from it', asyn
     await page.goto('about:blank')
     await page.goto(`${url}/#/pages/tabbar/home/CardItem/CardItem?id=${id}`)
     await screen.getByRole('radio', { name: what }).tap()
-    await field('充值金额:').fill(money)
+    await enter(field('充值金额:'), money)
   }
 
   await topUp('充余额', '1000')
-  await field('赠送金额:').fill('88')
+  await enter(field('赠送金额:'), '88')
   await field('赠送项目:').tap()
   await item('洗剪吹').getByLabel('增加').tap()
   await button('确定').tap()
   await screen.getByText('欠款', { exact: true }).tap()
-  await screen.getByPlaceholder('请输入欠款金额').fill('300')
+  await enter(screen.getByPlaceholder('请输入欠款金额'), '300')
   await button(/^保存/).tap()
   await methods.getByRole('radio', { name: '微信' }).waitFor()
   expect(await methods.getByRole('radio', { name: '余额' }).count()).toBe(0)
@@ -72,7 +72,7 @@ test('a member tops up his balance, owing a part, and pays counts from it', asyn
 
   await topUp('充次数', '200')
   await field('充次项目:').tap()
-  await item('精剪设计').getByPlaceholder('请输入次数').fill('3')
+  await enter(item('精剪设计').getByPlaceholder('请输入次数'), '3')
   await button('确定').tap()
   await button(/^保存/).tap()
   await methods.getByRole('radio', { name: '余额' }).tap()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { screen, page, signIn, ask } = await person()
 const button = (name: string) => screen.getByRole('button', { name, exact: true })
@@ -11,13 +11,13 @@ test('opens a branch with somebody who sells there, gives her a new right, close
   await screen.getByText('分店管理').tap()
   await screen.getByText('悦容·滨江店').waitFor()
   await screen.getByLabel('新增店铺').tap()
-  await field('店铺名称').fill('悦容·西湖店')
-  await field('店铺编号').fill('0103')
-  await field('联系人').fill('沈洁')
+  await enter(field('店铺名称'), '悦容·西湖店')
+  await enter(field('店铺编号'), '0103')
+  await enter(field('联系人'), '沈洁')
   await screen.getByText('所在地区').tap()
   await page.locator('.van-picker__confirm').tap()
-  await field('操作员姓名').fill('沈洁')
-  await field('登录密码').fill('westlake')
+  await enter(field('操作员姓名'), '沈洁')
+  await enter(field('登录密码'), 'westlake')
   await screen.getByPlaceholder('点击选择').tap()
   await screen.getByText('全选').tap()
   await screen.getByText('办卡/充值').tap()
@@ -39,7 +39,7 @@ test('opens a branch with somebody who sells there, gives her a new right, close
   await screen.getByText('悦容·滨江店').waitFor()
   await screen.getByText('悦容·西湖店').tap()
   await button('删除').tap()
-  await screen.getByPlaceholder('请输入系统登录密码').fill('journey')
+  await enter(screen.getByPlaceholder('请输入系统登录密码'), 'journey')
   await button('确认').tap()
   await screen.getByText('悦容·滨江店').waitFor()
   expect(await screen.getByText('悦容·西湖店').count()).toBe(0)

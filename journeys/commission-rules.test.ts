@@ -1,6 +1,6 @@
 import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { page, url, screen, signIn, ask } = await person()
 
@@ -9,16 +9,16 @@ test('sets one commission for two services, which earn it from then on', async (
   await page.goto('about:blank')
   await page.goto(`${url}/#/pages/tabbar/home/Chainmanagement/CommissionSet/CommissionSet`)
   await screen.getByText('服务项目提成').tap()
-  const services = screen.locator('.target')
+  const services = screen.locator('.entry')
   const names = [0, 2].map(place => services.nth(place).locator('h3'))
   for (const name of names) await name.tap()
   const chosen = await Promise.all(names.map(async name => (await name.textContent())!.trim()))
   await screen.getByRole('button', { name: '确定（2）' }).tap()
 
   const beautician = screen.locator('.card', { hasText: '岗位：美容师' })
-  await beautician.getByRole('textbox').first().fill('120')
+  await enter(beautician.getByRole('textbox').first(), '120')
   await screen.page().getByText('提成比例不能大于100').waitFor()
-  await beautician.getByRole('textbox').first().fill('25')
+  await enter(beautician.getByRole('textbox').first(), '25')
   await screen.getByRole('button', { name: '确定' }).tap()
   await screen.getByText('提成计算方式').waitFor()
 

@@ -1,7 +1,7 @@
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { beforeAll, expect, test } from 'vitest'
 import { counter } from './counter'
-import { person } from './person'
+import { enter, person } from './person'
 
 const cashier = await person()
 const { page, screen, signIn, ask } = cashier
@@ -31,14 +31,14 @@ test('a haircut comes off her card once, though the first reply to everything ge
   const before = (await bills()).length
   await network(true)
   await home.getByText('扣卡结账').tap()
-  await screen.getByPlaceholder('请输入关键字').fill('周以宁')
+  await enter(screen.getByPlaceholder('请输入关键字'), '周以宁')
   await screen.getByText('搜索').tap()
   await tap(screen.getByText('13900007777'), screen.getByText('选择卡项'))
   await tap(screen.getByText('洗剪吹3次'), screen.getByText('会员扣卡'))
   await tap(button('重新加载'), screen.locator('.item'))
   await screen.locator('.item').getByLabel('增加').tap()
   await tap(button('确定'), screen.getByText('验证扣卡密码'))
-  await screen.getByPlaceholder('请输入扣卡密码').fill('135790')
+  await enter(screen.getByPlaceholder('请输入扣卡密码'), '135790')
   await button('确认').tap()
   await screen.getByText('验证扣卡密码').waitFor({ state: 'hidden' })
   await tap(button('确定'), home)
@@ -53,7 +53,7 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   await page.goto(`${cashier.url}/#/pages/tabbar/home/MemberConsumption/MemberDetails?id=${id}`)
   await button('扣卡结账').tap()
   await screen.getByText('名称：储值卡').tap()
-  await screen.getByPlaceholder('选择项目后不可输入').fill('130')
+  await enter(screen.getByPlaceholder('选择项目后不可输入'), '130')
   await button('确定').tap()
   await page.getByRole('button', { name: '我知道了' }).tap()
   await screen.locator('.due strong', { hasText: '30.00' }).waitFor()
@@ -64,7 +64,7 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   await page.goBack()
   await screen.locator('.due strong', { hasText: '20.00' }).waitFor()
   await button('确定').tap()
-  await screen.getByPlaceholder('请输入扣卡密码').fill('135790')
+  await enter(screen.getByPlaceholder('请输入扣卡密码'), '135790')
   await button('确认').tap()
   await screen.getByRole('radio', { name: '现金' }).tap()
   await button('确定').tap()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { screen, page, signIn } = await person()
 const receipt = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=', 'base64')
@@ -13,10 +13,10 @@ test('writes down an expense with its receipt, finds it again by its new item, a
 
   await screen.getByPlaceholder('请选择项目').tap()
   await screen.getByLabel('添加').tap()
-  await screen.getByPlaceholder('输入支出项目').fill('绿植租摆')
+  await enter(screen.getByPlaceholder('输入支出项目'), '绿植租摆')
   await screen.getByRole('button', { name: '保存' }).tap()
   await screen.getByText('绿植租摆').tap()
-  await screen.getByPlaceholder('请输入支出金额').fill('268.5')
+  await enter(screen.getByPlaceholder('请输入支出金额'), '268.5')
   await screen.getByPlaceholder('请选择支付方式').tap()
   await screen.getByText('现金').tap()
   await screen.getByPlaceholder('请选择经办人').tap()

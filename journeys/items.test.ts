@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { page, screen, signIn } = await person()
 
@@ -9,35 +9,35 @@ test('goods in two sizes are added, found by the barcode of one, and changed', a
   await screen.getByText('添加', { exact: true }).tap()
   await screen.getByText('实物商品').tap()
   await screen.getByText('多规格').tap()
-  await screen.getByPlaceholder('请输入商品名称').fill('真丝眼罩')
+  await enter(screen.getByPlaceholder('请输入商品名称'), '真丝眼罩')
 
   const add = async (at: number, name: string, values: string[]) => {
     await screen.getByRole('button', { name: /添加.*规格/ }).tap()
-    await screen.getByPlaceholder('规格名').nth(at).fill(name)
+    await enter(screen.getByPlaceholder('规格名').nth(at), name)
     for (const value of values) {
-      await screen.getByPlaceholder('规格值').nth(at).fill(value)
+      await enter(screen.getByPlaceholder('规格值').nth(at), value)
       await screen.getByLabel('确认添加').nth(at).tap()
     }
   }
   await add(0, '颜色', ['粉', '灰'])
   await add(1, '尺码', ['S', 'M'])
-  await screen.getByLabel('批量设置 销售价格').fill('68')
+  await enter(screen.getByLabel('批量设置 销售价格'), '68')
   await screen.getByRole('button', { name: '应用' }).tap()
-  await screen.getByLabel('灰-M 销售价格').fill('72')
+  await enter(screen.getByLabel('灰-M 销售价格'), '72')
   await screen.getByText('灰-M').tap()
-  await screen.getByPlaceholder('请输入商品条码').fill('6901234500017')
+  await enter(screen.getByPlaceholder('请输入商品条码'), '6901234500017')
   await screen.getByRole('button', { name: '保存' }).tap()
 
   await screen.getByText('真丝眼罩').waitFor()
   await screen.getByLabel('扫码').tap()
-  await page.getByPlaceholder('请扫描或输入条码').fill('6901234500017')
+  await enter(page.getByPlaceholder('请扫描或输入条码'), '6901234500017')
   await page.getByRole('button', { name: '确认' }).tap()
   const found = screen.getByText('￥72.00')
   await found.waitFor()
   expect(await screen.getByRole('heading', { name: '真丝眼罩 灰-M' }).count()).toBe(1)
 
   await found.tap()
-  await screen.getByLabel('灰-M 商品库存').fill('5')
+  await enter(screen.getByLabel('灰-M 商品库存'), '5')
   await screen.getByRole('button', { name: '保存' }).tap()
   await screen.getByText('真丝眼罩').tap()
   await expect.poll(() => screen.getByLabel('灰-M 商品库存').inputValue()).toBe('5')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { page, screen, signIn } = await person()
 
@@ -11,7 +11,7 @@ test('a number that is known leads to its member, who is not added twice', async
   const known = screen.locator('.member').first()
   const phone = (await known.textContent())!.match(/1\d{10}/)![0]
   await button('添加会员').tap()
-  await screen.getByPlaceholder('请输入手机号').fill(phone)
+  await enter(screen.getByPlaceholder('请输入手机号'), phone)
   await page.getByText('此客户档案已存在，点确定可直接进行充值办卡').waitFor()
   await page.getByRole('button', { name: '取消' }).tap()
   expect(await screen.getByPlaceholder('请输入手机号').inputValue()).toBe('')

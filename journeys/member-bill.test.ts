@@ -1,7 +1,7 @@
 import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { counter } from './counter'
-import { person } from './person'
+import { enter, person } from './person'
 
 const cashier = await person()
 const { page, screen, signIn, ask } = cashier
@@ -22,7 +22,7 @@ test('a member pays less by his coupons and rewards, and refuses what he likes',
   await button('美发造型').tap()
   for (let haircuts = 0; haircuts < 4; haircuts++) await item('精剪设计').getByLabel('增加').tap()
   await button('选择会员').tap()
-  await screen.locator('input').first().fill('沈雨桐')
+  await enter(screen.locator('input').first(), '沈雨桐')
   await page.keyboard.press('Enter')
   await screen.locator('.member', { hasText: '沈雨桐' }).tap()
   await toBill()
@@ -54,7 +54,7 @@ test('a member pays less by his coupons and rewards, and refuses what he likes',
   await tap(screen.getByText('精剪设计'), screen.getByText('确认账单'))
   await due('242.00')
   await screen.getByText('欠款', { exact: true }).tap()
-  await screen.getByPlaceholder('请输入欠款金额').fill('42')
+  await enter(screen.getByPlaceholder('请输入欠款金额'), '42')
   await pay('现金')
   expect(await record()).toEqual({
     amounts: ['379.00', '0.00', '200.00'],
@@ -77,9 +77,9 @@ test('an amount is sold to a member at the rate of his grade', async () => {
   const levels = await ask('/levelSet/levelList')
   await ask('/users/post', { id: list[0]!.id, level_id: levels.find(({ name }) => name === '金卡会员')!.id })
   await home.getByText('零散收银').tap()
-  await screen.getByPlaceholder('选择项目后不可输入').fill('100')
+  await enter(screen.getByPlaceholder('选择项目后不可输入'), '100')
   await button('选择会员').tap()
-  await screen.locator('input').first().fill('沈雨桐')
+  await enter(screen.locator('input').first(), '沈雨桐')
   await page.keyboard.press('Enter')
   await screen.locator('.member', { hasText: '沈雨桐' }).tap()
   await toBill()

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { page, screen, signIn } = await person()
 
 const button = (name: string) => screen.getByRole('button', { name, exact: true })
 const search = async (text: string) => {
-  await screen.getByPlaceholder('请输入关键字').fill(text)
+  await enter(screen.getByPlaceholder('请输入关键字'), text)
   await screen.getByPlaceholder('请输入关键字').press('Enter')
 }
 
@@ -13,8 +13,8 @@ test('adds a member whom another one brought, finds her by phone, raises her gra
   await signIn()
   await screen.getByText('会员管理').tap()
   await button('添加会员').tap()
-  await screen.getByPlaceholder('请输入姓名').fill('林小雨')
-  await screen.getByPlaceholder('请输入手机号').fill('19900005678')
+  await enter(screen.getByPlaceholder('请输入姓名'), '林小雨')
+  await enter(screen.getByPlaceholder('请输入手机号'), '19900005678')
   await screen.getByPlaceholder('点击选择推荐人').tap()
   const referrer = screen.locator('.member .name').first()
   const name = (await referrer.textContent())!
@@ -36,10 +36,10 @@ test('adds a member whom another one brought, finds her by phone, raises her gra
 
   await screen.getByText('积分兑换').tap()
   await screen.getByText('积分调整').tap()
-  await screen.getByLabel('增加').fill('30')
-  await screen.getByLabel('减少').fill('50')
+  await enter(screen.getByLabel('增加'), '30')
+  await enter(screen.getByLabel('减少'), '50')
   await page.getByText('调整后积分不可小于0').waitFor()
-  await screen.getByPlaceholder('请输入调整备注').fill('开业活动')
+  await enter(screen.getByPlaceholder('请输入调整备注'), '开业活动')
   await button('确定').tap()
   await screen.getByText('剩余积分：30').waitFor()
   await screen.getByText('积分记录').tap()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { counter } from './counter'
-import { person } from './person'
+import { enter, person } from './person'
 
 const owner = await person()
 const { screen, page, signIn, ask } = owner
@@ -21,23 +21,23 @@ test('applies for a payment account of her own, with every paper that is asked f
   await screen.getByText('系统设置').tap()
   await screen.getByText('支付开户').tap()
   await screen.getByText('个人', { exact: true }).tap()
-  await screen.getByPlaceholder('请输入经营名称').fill('芳芳美甲')
+  await enter(screen.getByPlaceholder('请输入经营名称'), '芳芳美甲')
   await screen.getByRole('button', { name: '确定' }).tap()
   await screen.getByText('请选择商户类型').waitFor()
 
   await takeFirst('选择')
-  await screen.getByPlaceholder('请输入主营业务').fill('美甲服务')
+  await enter(screen.getByPlaceholder('请输入主营业务'), '美甲服务')
   await takeFirst('请选择所在区域')
-  await screen.getByPlaceholder('请输入详细地址').fill('东华门街道100号一楼')
-  await screen.getByPlaceholder('请输入负责人姓名').fill('王芳')
-  await screen.getByPlaceholder('请输入负责人手机号').fill('13912345678')
-  await screen.getByPlaceholder('请输入负责人证件号码').fill('33010219900101123X')
+  await enter(screen.getByPlaceholder('请输入详细地址'), '东华门街道100号一楼')
+  await enter(screen.getByPlaceholder('请输入负责人姓名'), '王芳')
+  await enter(screen.getByPlaceholder('请输入负责人手机号'), '13912345678')
+  await enter(screen.getByPlaceholder('请输入负责人证件号码'), '33010219900101123X')
   await screen.getByPlaceholder('请选择开始日期').tap()
   await screen.locator('.confirm').tap()
   await screen.getByText('长期').tap()
-  await screen.getByPlaceholder('请输入银行卡号').fill('6222021202012345678')
+  await enter(screen.getByPlaceholder('请输入银行卡号'), '6222021202012345678')
   await screen.getByPlaceholder('请选择开户行').tap()
-  await screen.getByPlaceholder('请输入开户行名称查询').fill('招商银行北京')
+  await enter(screen.getByPlaceholder('请输入开户行名称查询'), '招商银行北京')
   await screen.getByText('招商银行北京东城区支行').tap()
 
   await screen.getByRole('button', { name: '确定' }).tap()

@@ -3,7 +3,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Calls } from '@velmora/contract'
-import { chromium, type BrowserContextOptions, type Page } from 'playwright-core'
+import { chromium, type BrowserContextOptions, type Locator, type Page } from 'playwright-core'
 import { afterAll, afterEach, expect, inject } from 'vitest'
 import { readConfig } from '../service/src/platform/config'
 import { copyDatabase } from '../service/src/platform/testing'
@@ -23,6 +23,15 @@ export interface Person {
   ask<Path extends keyof Calls>(path: Path, sent?: Calls[Path]['sent']): Promise<Calls[Path]['data']>
 }
 
+/** Types as people do: a figure goes by itself, any other text is deleted first. */
+export async function enter(field: Locator, text: string) {
+  if (!(await field.evaluate(input => input === document.activeElement))) await field.tap()
+  const old = await field.evaluate((input: HTMLInputElement) => (/decimal|numeric/.test(input.inputMode) ? '' : input.value))
+  if (old) await field.press('End')
+  for (const _ of old) await field.press('Backspace')
+  await field.pressSequentially(text)
+}
+
 export async function person(phone: BrowserContextOptions = {}): Promise<Person> {
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-journey-'))
   cpSync(inject('demoFiles'), dataDir, { recursive: true })
@@ -34,6 +43,8 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
   })
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM, args: ['--lang=zh-CN'] })
   afterAll(async () => {
+    // Calls that are still on their way are nobody's fault.
+    await page.unrouteAll({ behavior: 'ignoreErrors' })
     await browser.close()
     await service.stop()
     rmSync(dataDir, { recursive: true, force: true })
@@ -65,8 +76,8 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
     screen,
     async signIn() {
       await page.goto(service.url)
-      await screen.getByPlaceholder('账号/手机号').fill('demo')
-      await screen.getByPlaceholder('密码').fill(password)
+      await enter(screen.getByPlaceholder('账号/手机号'), 'demo')
+      await enter(screen.getByPlaceholder('密码'), password)
       await screen.getByText('勾选即表示同意').tap()
       await screen.getByRole('button', { name: '登 录' }).tap()
       await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { counter } from './counter'
-import { person } from './person'
+import { enter, person } from './person'
 
 const cashier = await person()
 const { page, url, screen, signIn, ask } = cashier
@@ -21,7 +21,7 @@ test('an amount is reckoned and paid once, though every first reply gets lost', 
   await screen.getByRole('radio', { name: '满500减30' }).tap()
   await button('确定').tap()
   await screen.getByText('不参加满减').waitFor()
-  await screen.getByPlaceholder('请输入优惠金额').fill('40')
+  await enter(screen.getByPlaceholder('请输入优惠金额'), '40')
   await screen.getByRole('radio', { name: '现金' }).tap()
   await tap(button(/^保存/), home)
   expect(await record()).toMatchObject({ amounts: ['740.00', '40.00', '700.00'], paid: [['现金', '700.00']], lines: [] })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { page, screen, url, sandbox } = await person()
 const mobile = '13912345678'
@@ -8,7 +8,7 @@ const mobile = '13912345678'
 async function enterCode() {
   const riddle = () => page.waitForResponse(reply => reply.url().endsWith('/api/captcha'))
   const answer = async (text: string) => {
-    await screen.getByPlaceholder('请输入图形验证码').fill(text)
+    await enter(screen.getByPlaceholder('请输入图形验证码'), text)
     await screen.getByPlaceholder('请输入图形验证码').press('Enter')
   }
   const first = riddle()
@@ -23,18 +23,18 @@ async function enterCode() {
   await screen.getByText('秒后重发').waitFor()
   const [sms] = (await (await sandbox('messages')).json()).list
   expect(sms.to).toBe(mobile)
-  await screen.getByPlaceholder('验证码', { exact: true }).fill(sms.code)
+  await enter(screen.getByPlaceholder('验证码', { exact: true }), sms.code)
 }
 
 test('opens a shop, and gets back into it with a new password', async () => {
   await page.goto(url)
   await screen.getByRole('button', { name: '立即注册' }).tap()
-  await screen.getByPlaceholder('店铺名').fill('花间美甲')
+  await enter(screen.getByPlaceholder('店铺名'), '花间美甲')
   await screen.getByPlaceholder('各行业功能不同，请选择所属行业').tap()
   await screen.getByRole('button', { name: '美甲美睫' }).tap()
   await screen.getByRole('button', { name: '确 定' }).tap()
-  await screen.getByPlaceholder('手机号').fill(mobile)
-  await screen.getByPlaceholder('请输入密码').fill('flowers')
+  await enter(screen.getByPlaceholder('手机号'), mobile)
+  await enter(screen.getByPlaceholder('请输入密码'), 'flowers')
   await enterCode()
   await screen.getByText('勾选即表示同意').tap()
   await screen.getByRole('button', { name: '注册并登录' }).tap()
@@ -45,10 +45,10 @@ test('opens a shop, and gets back into it with a new password', async () => {
   await screen.getByRole('button', { name: '找回密码' }).tap()
   await expect.poll(() => screen.getByPlaceholder('请输入手机号').inputValue()).toBe(mobile)
   await enterCode()
-  await screen.getByPlaceholder('请输入密码').fill('gardens')
+  await enter(screen.getByPlaceholder('请输入密码'), 'gardens')
   await screen.getByRole('button', { name: '确定' }).tap()
   await screen.getByPlaceholder('账号/手机号').waitFor()
-  await screen.getByPlaceholder('密码').fill('gardens')
+  await enter(screen.getByPlaceholder('密码'), 'gardens')
   await screen.getByText('勾选即表示同意').tap()
   await screen.getByRole('button', { name: '登 录' }).tap()
   await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()

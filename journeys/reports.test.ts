@@ -17,7 +17,7 @@ const sum = (figures: number[]) => Number(figures.reduce((sum, figure) => sum + 
 test('the owner reads the evening: what the tab says, the reports explain to the cent', async () => {
   await signIn()
   await home.getByRole('button', { name: '统计' }).last().tap()
-  const [income] = await amounts('.headline .hero')
+  const [income] = await amounts('.hero')
   const [profit] = await amounts('.profit')
 
   await home.getByText('收入明细').tap()

@@ -1,17 +1,23 @@
 import { expect, test } from 'vitest'
 import { counter } from './counter'
-import { person } from './person'
+import { enter, person } from './person'
 
 const cashier = await person()
-const { screen, signIn } = cashier
+const { page, screen, signIn } = cashier
 const { home, button, network, tap, toBill, due, pay, record } = counter(cashier)
 
 test('a typed amount comes with the offer of the store, unless the customer wants none', async () => {
   await signIn()
   await network(false)
   await home.getByText('零散收银').tap()
-  await screen.getByPlaceholder('选择项目后不可输入').fill('600')
-  await toBill()
+  await enter(screen.getByPlaceholder('选择项目后不可输入'), '600')
+  // A slow network shows.
+  await page.route('**/api/**', async route => {
+    await new Promise(resolve => setTimeout(resolve, 800))
+    await route.fallback()
+  })
+  await Promise.all([page.getByRole('progressbar').waitFor(), toBill()])
+  await network(false)
   const choose = async (offer: string, left: string) => {
     await screen.getByText('店铺满减').tap()
     await screen.getByRole('radio', { name: '满500减30' }).tap()
@@ -21,11 +27,22 @@ test('a typed amount comes with the offer of the store, unless the customer want
   }
   await due('570.00')
   await choose('不参加优惠', '600.00')
-  await screen.getByLabel('优惠金额').fill('580')
+  const discount = screen.getByLabel('优惠金额')
+  await enter(discount, '580')
+  // The keyboard takes the lower half, and the bar at the foot comes up with it.
+  const { width, height } = page.viewportSize()!
+  await page.setViewportSize({ width, height: 450 })
+  const seen = (field: Element) => {
+    field.scrollIntoView({ block: 'nearest' })
+    const { x, y, height } = field.getBoundingClientRect()
+    return document.elementFromPoint(x + 20, y + height / 2) === field
+  }
+  expect(await discount.evaluate(seen)).toBe(true)
+  await page.setViewportSize({ width, height })
   await due('20.00')
   await choose('满500减30', '0.00')
-  expect(await screen.getByLabel('优惠金额').inputValue()).toBe('570.00')
-  await screen.getByLabel('优惠金额').fill('20')
+  expect(await discount.inputValue()).toBe('570.00')
+  await enter(discount, '20')
   await screen.getByText('业绩员工', { exact: true }).tap()
   await tap(button('高远'), screen.getByLabel('高远提成金额'))
   await expect.poll(() => screen.getByLabel('高远提成金额').inputValue()).toBe('60.00')

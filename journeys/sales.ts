@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { counter } from './counter'
-import type { Person } from './person'
+import { enter, type Person } from './person'
 
 /** Three bills: one in parts that stays half owing, one that waits for its customer, one scanned and paid from a phone. */
 export async function sellAllDay(cashier: Person, loses: boolean) {
@@ -27,10 +27,10 @@ export async function sellAllDay(cashier: Person, loses: boolean) {
   await screen.locator('.staff', { hasText: '陆子昂' }).getByRole('radio', { name: '是' }).tap()
   await expect.poll(() => screen.getByLabel('陆子昂提成金额').inputValue()).toBe('15.20')
   await button('确定').tap()
-  await screen.getByLabel('优惠金额').fill('6')
+  await enter(screen.getByLabel('优惠金额'), '6')
   await due('130.00')
   await screen.getByText('欠款', { exact: true }).tap()
-  await screen.getByPlaceholder('请输入欠款金额').fill('65')
+  await enter(screen.getByPlaceholder('请输入欠款金额'), '65')
   await pay('现金')
   expect(await record()).toEqual({
     amounts: ['136.00', '6.00', '65.00'],
@@ -59,7 +59,7 @@ export async function sellAllDay(cashier: Person, loses: boolean) {
   await button('确定').tap()
   await screen.getByText('苏晴 :2.00元').waitFor()
   await button('挂单').tap()
-  await screen.getByPlaceholder('请输入挂单备注').fill('等人')
+  await enter(screen.getByPlaceholder('请输入挂单备注'), '等人')
   await tap(button('确认'), home)
   await home.getByText('零散收银').tap()
   await button('取单').tap()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { page, screen, signIn } = await person()
 const foot = (name: string) => screen.locator('.foot').getByRole('button', { name })
@@ -27,7 +27,7 @@ test('gives an employee a day off that he then worked after all, rewards him, an
 
   await screen.getByText('新增奖罚').tap()
   await screen.getByRole('radio', { name: '奖励' }).tap()
-  await screen.getByPlaceholder('请输入金额').fill('88.5')
+  await enter(screen.getByPlaceholder('请输入金额'), '88.5')
   await foot('确定').tap()
   // The sums come, also when their first reply gets lost.
   await page.route('**/staff/prize/getTotal', route => route.abort(), { times: 1 })
@@ -40,8 +40,8 @@ test('gives an employee a day off that he then worked after all, rewards him, an
   const total = async () => Number(await screen.locator('.figure').textContent())
   await expect.poll(total).toBeGreaterThan(0)
   const before = await total()
-  await screen.getByRole('textbox', { name: '加' }).fill('100')
-  await screen.getByRole('textbox', { name: '减' }).fill('30.5')
+  await enter(screen.getByRole('textbox', { name: '加' }), '100')
+  await enter(screen.getByRole('textbox', { name: '减' }), '30.5')
   const paid = await total()
   expect(paid - before).toBeCloseTo(69.5)
   await foot('完成核算').tap()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { person } from './person'
+import { enter, person } from './person'
 
 const { screen, page, signIn, ask, sandbox } = await person()
 
@@ -8,7 +8,7 @@ test('withdraws from the online balance to WeChat, and reads why it was refused'
   await page.locator('.tab-bar').getByText('我的').tap()
   await screen.getByText('账户余额').tap()
   await screen.getByText('去提现').tap()
-  await screen.getByLabel('提现金额').fill('60.555')
+  await enter(screen.getByLabel('提现金额'), '60.555')
   await screen.getByText('微信', { exact: true }).tap()
   await screen.getByText('提现账户').waitFor()
   await screen.getByRole('button', { name: '确认提现' }).tap()

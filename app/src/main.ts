@@ -8,7 +8,6 @@ import App from './App.vue'
 import { allMenu, mobile } from './common/permission'
 import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './common/time'
 import { globalComponents } from './global'
-import { mendDecimalPoints } from './platform/decimalPoint'
 import { Toast } from './platform/feedback'
 import { followHistory, openAddress } from './platform/history'
 import { auora, setPushBadge } from './platform/phone/push'
@@ -16,6 +15,7 @@ import { checkUpdate } from './platform/phone/update'
 import { relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
 import { guardScreens, spaced } from './platform/taps'
+import { helpTyping } from './platform/typing'
 // Most begin there, so it comes with the start.
 import './pages/tabbar/home/index.vue'
 import { pageOf } from './platform/pageFiles'
@@ -42,7 +42,7 @@ declare module 'vue' {
 type Helpers = typeof helpers
 
 followHistory()
-mendDecimalPoints()
+helpTyping()
 guardScreens()
 void launch()
 
@@ -64,7 +64,15 @@ async function launch() {
   openAddress()
   if (!Capacitor.isNativePlatform()) return
   void checkUpdate()
+  await limitText().catch(() => {})
   await SplashScreen.hide()
+}
+
+/** As large as the phone's owner wants his text, as long as the screens hold it. */
+async function limitText() {
+  const { TextZoom } = await import('@capacitor/text-zoom')
+  const { value } = await TextZoom.getPreferred()
+  await TextZoom.set({ value: Math.min(value, 1.15) })
 }
 
 // A part of a build that the service has replaced.

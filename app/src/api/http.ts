@@ -1,7 +1,7 @@
 // The one way to the service.
 import { ApiResultCode, isLost, type ApiResponse } from '@velmora/contract/wire'
 import { setClock } from '@/common/time'
-import { hideLoading, showLoading, toast } from '@/platform/feedback'
+import { hideLoading, showLoading, toast, waits } from '@/platform/feedback'
 import { networkError, watchNetwork } from '@/platform/phone/network'
 import { relaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -75,6 +75,7 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
   let reply: Response | undefined
   let text = ''
   const asked = Date.now()
+  waits.calls++
   try {
     reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
       ...request,
@@ -88,6 +89,7 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
     // No reply, or one that broke off.
     reply = undefined
   }
+  waits.calls--
   clearTimeout(slow)
   hideLoading()
 

@@ -1,7 +1,7 @@
 // Short messages and the one loading indicator of the app.
 import { closeToast, showToast } from 'vant'
 import 'vant/es/toast/style/index'
-import { ref } from 'vue'
+import { reactive, ref } from 'vue'
 import { markField } from './marked'
 import { onStackChange } from './stack'
 
@@ -41,6 +41,9 @@ export function unsay(message: string) {
 export function Toast() {
   toast('您无此权限', 1000)
 }
+
+/** Actions that run, and calls without a reply: while there are both, a moving line says so. */
+export const waits = reactive({ actions: new Set<object>(), calls: 0 })
 
 export const loading = ref<{ text: string; mask: boolean }>()
 

@@ -2,7 +2,7 @@
 import { isLost, type ApiResponse } from '@velmora/contract/wire'
 import { inject, onMounted, onUnmounted, provide, reactive, ref, type InjectionKey, type Reactive, type Ref } from 'vue'
 import type { Reply } from '@/api/http'
-import { toast } from './feedback'
+import { toast, waits } from './feedback'
 import type { PagePath } from './pages'
 import { open, screens, topScreen, back, type Params, type Screen } from './stack'
 
@@ -162,12 +162,13 @@ export function useBackAfter() {
     })
 }
 
-/** Lets an action run once at a time: a second tap before the end does nothing. */
+/** Lets an action run once at a time: a second tap before the end does nothing. A line under the header moves while it waits for the network. */
 export function useBusy(): {
   busy: Ref<boolean>
   once: <A extends unknown[]>(run: (...args: A) => Promise<unknown>) => (...args: A) => Promise<void>
 } {
   const busy = ref(false)
+  onUnmounted(() => waits.actions.delete(busy))
   return {
     busy,
     once:
@@ -175,10 +176,12 @@ export function useBusy(): {
       async (...args) => {
         if (busy.value) return
         busy.value = true
+        waits.actions.add(busy)
         try {
           await run(...args)
         } finally {
           busy.value = false
+          waits.actions.delete(busy)
         }
       },
   }

@@ -46,7 +46,7 @@ test('choices and amounts go into the record of the line', () => {
   expect(element.querySelector('[aria-checked=true]')!.textContent).toBe('是')
   tap('否')
   expect([list[0]!.is_zd, setorder.mock.calls.length]).toEqual(['0', 1])
-  const amount = element.querySelector<HTMLInputElement>('.amount input')!
+  const amount = element.querySelector<HTMLInputElement>('label .box')!
   amount.value = '20'
   amount.dispatchEvent(new Event('input'))
   expect([list[0]!.money, setorder.mock.calls.length, amount.readOnly]).toEqual(['20', 1, false])
@@ -54,7 +54,7 @@ test('choices and amounts go into the record of the line', () => {
 
 test('amounts are fixed for whoever may not change them', () => {
   storage.set('is_admin', 0)
-  expect(chooser().element.querySelector<HTMLInputElement>('.amount input')!.readOnly).toBe(true)
+  expect(chooser().element.querySelector<HTMLInputElement>('label .box')!.readOnly).toBe(true)
 })
 
 test('a tap names the employee; another on him right after it does not count', () => {

@@ -1,0 +1,30 @@
+// What people may expect of every field that holds a figure. Numbers of phones, cards and codes are none: their keypad is `tel`, `text` or the phone's own.
+const isFigure = (field: EventTarget | null): field is HTMLInputElement =>
+  field instanceof HTMLInputElement && (field.inputMode === 'decimal' || field.inputMode === 'numeric')
+
+const chinese = /[。．]/g
+
+/** A Chinese keyboard writes "。" for the point of an amount, and 1。5 must not become 15. */
+function mendDecimalPoint({ target }: Event) {
+  if (!isFigure(target) || target.value.search(chinese) < 0) return
+  const at = target.selectionStart
+  target.value = target.value.replace(chinese, '.')
+  target.setSelectionRange(at, at)
+}
+
+/** Entered by this tap, whose end would put the cursor into the figure. */
+let entered: EventTarget | null = null
+
+/** What is typed replaces the figure that stood there. A second tap puts the cursor into it. */
+function selectFigure({ type, target }: Event) {
+  if (type === 'click' && target !== entered) return
+  entered = type === 'focusin' ? target : null
+  if (isFigure(target) && !target.readOnly) target.select()
+}
+
+export function helpTyping() {
+  // Before the field itself hears of it.
+  addEventListener('input', mendDecimalPoint, true)
+  addEventListener('focusin', selectFigure)
+  addEventListener('click', selectFigure, true)
+}
