@@ -1,32 +1,47 @@
 import type { AccountCalls } from './account'
 import type { BookingsCalls } from './bookings'
 import type { CardsCalls } from './cards'
+import type { CarsCalls } from './cars'
 import type { FinanceCalls } from './finance'
 import type { HomeCalls } from './home'
 import type { ItemsCalls } from './items'
+import type { LaundryCalls } from './laundry'
 import type { MallCalls } from './mall'
 import type { MarketingCalls } from './marketing'
 import type { MembersCalls } from './members'
+import type { MessagingCalls } from './messaging'
 import type { PrintingCalls } from './printing'
 import type { ReportsCalls } from './reports'
+import type { RoomsCalls } from './rooms'
 import type { SalesCalls } from './sales'
 import type { SettingsCalls } from './settings'
 import type { StaffCalls } from './staff'
+import type { StockCalls } from './stock'
 
-/** Every call that app and service know by type: each area's. */
-export interface Calls
-  extends
-    AccountCalls,
-    BookingsCalls,
-    CardsCalls,
-    FinanceCalls,
-    HomeCalls,
-    ItemsCalls,
-    MallCalls,
-    MarketingCalls,
-    MembersCalls,
-    PrintingCalls,
-    ReportsCalls,
-    SalesCalls,
-    SettingsCalls,
-    StaffCalls {}
+/** The calls of each area. */
+export interface Areas {
+  account: AccountCalls
+  bookings: BookingsCalls
+  cards: CardsCalls
+  cars: CarsCalls
+  finance: FinanceCalls
+  home: HomeCalls
+  items: ItemsCalls
+  laundry: LaundryCalls
+  mall: MallCalls
+  marketing: MarketingCalls
+  members: MembersCalls
+  messaging: MessagingCalls
+  printing: PrintingCalls
+  reports: ReportsCalls
+  rooms: RoomsCalls
+  sales: SalesCalls
+  settings: SettingsCalls
+  staff: StaffCalls
+  stock: StockCalls
+}
+
+type All<Area> = (Area extends unknown ? (calls: Area) => void : never) extends (calls: infer Calls) => void ? Calls : never
+
+/** Every call that app and service know by type. */
+export type Calls = All<Areas[keyof Areas]>

@@ -1,41 +1,71 @@
 // The areas of the service, listed once.
-import type { Calls } from '@velmora/contract'
+import type { Areas } from '@velmora/contract'
 import account from './account'
 import bookings from './bookings'
 import cards from './cards'
+import cars from './cars'
 import finance from './finance'
 import home from './home'
 import items from './items'
+import laundry from './laundry'
 import mall from './mall'
 import marketing from './marketing'
 import members from './members'
-import type { AnyHandler } from './platform/http/calls'
+import messaging from './messaging'
+import type { AnyHandler, Area } from './platform/http/calls'
 import { removeUploads } from './platform/http/uploads'
 import type { Act } from './platform/outside/acts'
 import { followPayments } from './platform/outside/in-app'
 import { followReviews } from './platform/outside/reviews'
 import type { Job } from './platform/schedule'
+import type { Together } from './platform/shop'
 import { tidy } from './platform/tidy'
 import printing from './printing'
 import reports from './reports'
+import rooms from './rooms'
 import sales from './sales'
 import settings from './settings'
 import staff from './staff'
+import stock from './stock'
 
-const areas = [account, bookings, cards, finance, home, items, mall, marketing, members, printing, reports, sales, settings, staff]
-
-type Answered<Area> = Area extends { calls: infer Calls } ? keyof Calls : never
-/** Does not compile while an area is missing above. */
-type Complete<Handlers> = [Exclude<keyof Calls, Answered<(typeof areas)[number]>>] extends [never] ? Handlers : never
+const areas: { [Name in keyof Areas]: Area<Areas[Name]> } = {
+  account,
+  bookings,
+  cards,
+  cars,
+  finance,
+  home,
+  items,
+  laundry,
+  mall,
+  marketing,
+  members,
+  messaging,
+  printing,
+  reports,
+  rooms,
+  sales,
+  settings,
+  staff,
+  stock,
+}
+const all: Area<unknown>[] = Object.values(areas)
 
 /** Every area's calls. */
-export const handlers: Complete<Record<string, AnyHandler>> = Object.assign({}, ...areas.map(({ calls }) => calls))
+export const handlers: Record<string, AnyHandler> = Object.assign({}, ...all.map(({ calls }) => calls))
 
 /** Whatever areas do by the clock. */
-export const jobs: Job[] = [tidy, removeUploads, followPayments, followReviews, ...areas.flatMap(area => ('jobs' in area ? area.jobs : []))]
+export const jobs: Job[] = [tidy, removeUploads, followPayments, followReviews, ...all.flatMap(({ jobs = [] }) => jobs)]
 
 /** What comes and goes there beside calls. */
-export const routes = areas.flatMap(area => ('routes' in area ? area.routes : []))
+export const routes = all.flatMap(({ routes = [] }) => routes)
 
 /** What people outside do there, for testers. */
-export const acts: Act[] = areas.flatMap(area => ('acts' in area ? area.acts : []))
+export const acts: Act[] = all.flatMap(({ acts = [] }) => acts)
+
+/** What one area does about the work of another. */
+export const together: Together = {
+  afterSale: all.flatMap(({ afterSale = [] }) => afterSale),
+  afterRefund: all.flatMap(({ afterRefund = [] }) => afterRefund),
+  keeps: all.flatMap(({ keeps = [] }) => keeps),
+}

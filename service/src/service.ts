@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
-import { acts, handlers, jobs, routes } from './areas'
+import { acts, handlers, jobs, routes, together } from './areas'
 import { fillDemo } from './demo'
 import type { Config } from './platform/config'
 import { connect } from './platform/database/database'
@@ -61,6 +61,7 @@ async function openShop(config: Config, url: string) {
     appDir: config.appDir,
     sandboxKey: config.outside === 'sandbox' ? randomBytes(8).toString('hex') : undefined,
     now: () => new Date(),
+    together,
   }
   const http = openHttp(service, handlers, acts, routes)
   const close = async () => {

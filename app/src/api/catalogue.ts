@@ -592,3 +592,54 @@ export const VehicleStashApi = {
   stashhistory: posts('/stash/history'),
   stashform: posts('/stash/form'),
 }
+
+/** Hand cards, and what time costs. */
+export const HandCardApi = {
+  handcardList: posts('/room/handcard/list'),
+  handcardOrder: posts('/room/handcard/order'),
+  handcardCommissionApi: posts('/room/handcard/commission'),
+  handcardPaymentApi: posts('/room/handcard/payment'),
+  handcardForm: posts('/room/handcard/form'),
+  handcardDetail: posts('/room/handcard/detail'),
+  handcardDel: posts('/room/handcard/delete'),
+  handcardpriceConfigList: posts('/room/handcard/priceConfig/list'),
+  handcardpriceConfigform: posts('/room/handcard/priceConfig/form'),
+  handcardpriceConfigdelete: posts('/room/handcard/priceConfig/delete'),
+  roomhandcardpriceConfigList: posts('/room/priceConfig/list'),
+  roomhandcardpriceConfigform: posts('/room/priceConfig/form'),
+  roomhandcardpriceConfigdelete: posts('/room/priceConfig/delete'),
+}
+
+/** What shops do together. */
+export const AllianceApi = {
+  union_activityIndex: posts('/union_activity/index'),
+  union_activitydetail: posts('/union_activity/detail'),
+  union_activityform: posts('/union_activity/form'),
+  union_activityreply: posts('/union_activity/reply'),
+  union_activitychooseStore: posts('/union_activity/chooseStore'),
+  union_activitychooseCoupon: posts('/union_activity/chooseCoupon'),
+  union_activitychooseCard: posts('/union_activity/chooseCard'),
+}
+
+export const LaundryApi = {
+  clotheslist: posts('/clothes/list'),
+  clothesdetail: posts('/clothes/detail'),
+  clothestakeClothes: posts('/clothes/takeClothes'),
+  preview: posts('/clothes/preview'),
+  postOrder: posts('/clothes/order'),
+  clothespayment: posts('/clothes/payment'),
+  paramList: posts('/clothes/param/list'),
+  clothesparamform: posts('/clothes/param/form'),
+  clothesparamdelete: posts('/clothes/param/delete'),
+  standAddonList: posts('/clothes/param/standAddonList'),
+  standAddonForm: posts('/clothes/param/standAddonForm'),
+  standAddonDelete: posts('/clothes/param/standAddonDelete'),
+  clothingStandClassList: posts('/clothes/stand/standClassList'),
+  addStandClassForm: posts('/clothes/stand/standClassForm'),
+  standClassDelete: posts('/clothes/stand/standClassDelete'),
+  standClassIdList: posts('/clothes/stand/list'),
+  standFormStorage: posts('/clothes/stand/form'),
+  standDelete: posts('/clothes/stand/delete'),
+  standclothesStandList: posts('/clothes/stand/clothesStandList'),
+  standclothesStandForm: posts('/clothes/stand/clothesStandForm'),
+}

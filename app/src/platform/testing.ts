@@ -17,9 +17,15 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
   })
   for (const [name, global] of Object.entries(globalComponents)) app.component(name, global)
   const element = document.createElement('div')
-  element.className = 'shown'
   document.body.append(element)
   app.mount(element)
+  const close = () => {
+    window.removeEventListener('tested', close)
+    app.unmount()
+    element.remove()
+  }
+  // Its timers would run on in the next test file.
+  window.addEventListener('tested', close)
   return {
     element,
     get instance() {
@@ -33,6 +39,6 @@ export function show(component: Component, props: Record<string, unknown> = {}, 
         controls.find(control => control.textContent!.trim() === text) ?? controls.find(control => control.textContent!.includes(text))
       control!.click()
     },
-    close: () => (app.unmount(), element.remove()),
+    close,
   }
 }

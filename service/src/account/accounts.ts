@@ -10,7 +10,7 @@ import { forgive } from '../platform/http/limits'
 import { endSessions, hashPassword } from '../platform/http/session'
 import { id, mobile, password, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
-import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
+import { refuse, type Desk, type SignedIn, type Steps } from '../platform/shop'
 import { confirmPassword, findAccount, passwordOf, welcome } from './sign-in'
 import { byCode, checkCode, numberTaken, takeCode, type Proof } from './sms-code'
 import { knownTrade } from './trades'
@@ -69,7 +69,7 @@ export async function retrievePassword(steps: Steps<Desk>, sent: { mobile: strin
 }
 
 /** Makes a number the one by which the caller signs in; an administrator's is his store's number too. */
-async function takeNumber(shop: Shop, proof: Proof, first = false) {
+async function takeNumber(shop: SignedIn, proof: Proof, first = false) {
   const { tx } = shop
   const { mobile } = proof
   const [who] = await tx.select().from(admin).where(eq(admin.id, shop.admin.id))
@@ -86,12 +86,9 @@ async function takeNumber(shop: Shop, proof: Proof, first = false) {
   if (who!.is_admin) await tx.update(store).set({ mobile }).where(eq(store.id, who!.store_id))
 }
 
-export async function bindMobile(
-  steps: Steps<Shop>,
-  sent: { mobile: string; code: string; nickname: string; avatar: string },
-): Promise<null> {
+export async function bindMobile(steps: Steps, sent: { mobile: string; code: string; nickname: string; avatar: string }): Promise<null> {
   const proof: Proof = { mobile: sent.mobile, event: 'bind', code: sent.code }
-  const bind = async (shop: Shop) => {
+  const bind = async (shop: SignedIn) => {
     await takeNumber(shop, proof, true)
     const { nickname, avatar } = sent
     if (shop.admin.is_admin)
@@ -104,7 +101,7 @@ export async function bindMobile(
   return null
 }
 
-export async function editMobile(steps: Steps<Shop>, sent: { password: string; mobile: string; code: string }): Promise<null> {
+export async function editMobile(steps: Steps, sent: { password: string; mobile: string; code: string }): Promise<null> {
   const proof: Proof = { mobile: sent.mobile, event: 'changemobile', code: sent.code }
   await confirmPassword(steps, sent)
   await byCode(steps, proof, () => steps.transact(shop => takeNumber(shop, proof)))
@@ -112,7 +109,7 @@ export async function editMobile(steps: Steps<Shop>, sent: { password: string; m
 }
 
 /** Ends every other sign-in: whoever knew the old password is out. */
-export async function editPassword(steps: Steps<Shop>, sent: { old_password: string; password: string }): Promise<null> {
+export async function editPassword(steps: Steps, sent: { old_password: string; password: string }): Promise<null> {
   await confirmPassword(steps, { password: sent.old_password })
   const password_hash = await hashPassword(sent.password)
   await steps.transact(async ({ tx, admin: { id }, session }) => {
@@ -145,7 +142,12 @@ export default calls<OwnAccountCalls>({
     input: confirmed(z.object({ mobile, password: newPassword, confirm_password: password, code })),
     steps: retrievePassword,
   },
-  '/bind/mobile': { writes: true, input: z.object({ mobile, code, nickname: storeName, avatar: text(500) }), steps: bindMobile },
+  '/bind/mobile': {
+    writes: true,
+    anybody: 'it concerns the account itself',
+    input: z.object({ mobile, code, nickname: storeName, avatar: text(500) }),
+    steps: bindMobile,
+  },
   '/checkStoreMobile': {
     input: z.object({ mobile }),
     async run({ tx, admin }, sent) {
@@ -153,9 +155,15 @@ export default calls<OwnAccountCalls>({
       return null
     },
   },
-  '/edit/mobile': { writes: true, input: z.object({ password, mobile, code }), steps: editMobile },
+  '/edit/mobile': {
+    writes: true,
+    anybody: 'it concerns the account itself',
+    input: z.object({ password, mobile, code }),
+    steps: editMobile,
+  },
   '/edit/password': {
     writes: true,
+    anybody: 'it concerns the account itself',
     input: confirmed(z.object({ old_password: password, password: newPassword, confirm_password: password })),
     steps: editPassword,
   },

@@ -2,6 +2,7 @@ import type { AccountCalls } from '@velmora/contract/account/index'
 import type { Area } from '../platform/http/calls'
 import accounts from './accounts'
 import push from './push'
+import { push_phone } from './schema'
 import service from './service'
 import signIn from './sign-in'
 import smsCode from './sms-code'
@@ -16,4 +17,5 @@ export default {
     ...smsCode,
     ...trades,
   },
+  keeps: [push_phone],
 } satisfies Area<AccountCalls>

@@ -41,6 +41,11 @@ async function resetBadge({ tx, session }: Shop): Promise<null> {
 }
 
 export default calls<PushCalls>({
-  '/setJPushId': { writes: true, input: z.object({ jpush_id: text(200, 1) }), run: registerPhone },
-  '/resetBadge': { writes: true, run: resetBadge },
+  '/setJPushId': {
+    writes: true,
+    anybody: 'it concerns the account itself',
+    input: z.object({ jpush_id: text(200, 1) }),
+    run: registerPhone,
+  },
+  '/resetBadge': { writes: true, anybody: 'it concerns the account itself', run: resetBadge },
 })

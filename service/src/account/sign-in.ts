@@ -74,7 +74,7 @@ export const storeRows = (tx: Tx, where?: SQL): Promise<StoreRow[]> =>
     .orderBy(id)
 
 /** Refuses unless this is the password of whoever signed in. */
-export async function confirmPassword(steps: Steps<Shop>, { password }: { password: string }): Promise<null> {
+export async function confirmPassword(steps: Steps, { password }: { password: string }): Promise<null> {
   const who = await steps.transact(async ({ tx, admin: { id } }) => (await tx.select().from(admin).where(eq(admin.id, id)))[0]!)
   await testPassword(steps, who, password)
   return null
@@ -87,7 +87,7 @@ async function signOut({ tx, session }: Shop): Promise<null> {
 }
 
 /** Opens, for some minutes, what cannot be undone. */
-async function checkPassword(steps: Steps<Shop>, sent: { password: string }): Promise<null> {
+async function checkPassword(steps: Steps, sent: { password: string }): Promise<null> {
   await confirmPassword(steps, sent)
   await steps.transact(({ tx, session: key, now }) => tx.update(session).set({ confirmed_at: now() }).where(eq(session.token_hash, key)))
   return null
@@ -106,7 +106,7 @@ export async function needConfirmed({ tx, session: key, now }: Shop) {
 
 export default calls<SignInCalls>({
   '/login/password': { open: true, writes: true, input: z.object({ account: text(100), password }), steps: signIn },
-  '/login/out': { writes: true, run: signOut },
+  '/login/out': { writes: true, anybody: 'it concerns the account itself', run: signOut },
   '/menu/tree': { run: () => ({ menu: menuTree }) },
-  '/checkPassword': { writes: true, input: z.object({ password }), steps: checkPassword },
+  '/checkPassword': { writes: true, anybody: 'it concerns the account itself', input: z.object({ password }), steps: checkPassword },
 })

@@ -99,6 +99,7 @@ export default calls<SmsCodeCalls>({
   },
   '/check/verification': {
     writes: true,
+    anybody: 'it concerns the account itself',
     input: z.object({ mobile, code: text(6), scene: z.enum(smsEvents) }),
     steps(steps, { scene, ...sent }) {
       const proof = { ...sent, event: scene }

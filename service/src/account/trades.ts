@@ -60,5 +60,5 @@ async function setTrade({ tx, store: at, can }: Shop, { id }: { id: number }): P
 
 export default calls<TradeCalls>({
   '/industry': { open: true, run: () => trades },
-  '/industry/update': { writes: true, input: z.object({ id }), run: setTrade },
+  '/industry/update': { writes: true, anybody: 'what was sent says which right it takes', input: z.object({ id }), run: setTrade },
 })

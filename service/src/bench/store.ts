@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ApiResponse, Id } from '@velmora/contract/wire'
 import pg from 'pg'
-import { handlers } from '../areas'
+import { handlers, together } from '../areas'
 import { connect, transact } from '../platform/database/database'
 import { migrateDatabase } from '../platform/database/migrations'
 import { openHttp } from '../platform/http/http'
@@ -23,7 +23,7 @@ export async function openStore(url: string) {
   await migrateDatabase(url)
   const db = connect(url)
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
-  const http = openHttp({ db, outside: connectOutside('sandbox', db), dataDir, now: () => now }, handlers)
+  const http = openHttp({ db, outside: connectOutside('sandbox', db), dataDir, now: () => now, together }, handlers)
   const bare = new pg.Client({ connectionString: url, pipeline: true })
   await bare.connect()
 

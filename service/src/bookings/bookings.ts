@@ -153,6 +153,7 @@ export default calls<BookingCalls>({
   },
   '/subscribe/post': {
     writes: true,
+    anybody: 'what was sent says which right it takes',
     input: z.object({
       id: maybe(id),
       users_id: maybe(id),
@@ -167,6 +168,7 @@ export default calls<BookingCalls>({
   },
   '/subscribe/status': {
     writes: true,
+    anybody: 'what was sent says which right it takes',
     done: ({ status, deposit }) =>
       status === arrived ? '已确认到店' : Number(deposit) ? `预约已取消，定金${deposit}元将退回顾客` : '预约已取消',
     input: z.object({ id, status: z.coerce.number().pipe(z.literal([2, 3])) }),

@@ -6,8 +6,8 @@ import { product } from '../items/schema'
 import { users, users_card } from '../members/schema'
 import { isVisible } from '../platform/database/visible'
 import { mobile, moment, text } from '../platform/input'
-import { act, type Outsider } from '../platform/outside/acts'
-import { refuse } from '../platform/shop'
+import { act } from '../platform/outside/acts'
+import { refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 import { book } from './bookings'
 import { announce, payDeposit } from './deposits'
@@ -67,7 +67,7 @@ export const selfBooking = act({
 })
 
 /** A member is known by his number. Who holds a card of the store's is trusted to come. */
-async function memberWith({ tx, store }: Outsider, mobile: string) {
+async function memberWith({ tx, store }: Shop, mobile: string) {
   const [member] = await tx
     .select({
       id: users.id,

@@ -1,5 +1,5 @@
 // The days of the demo shop's books: two months, up to this very moment.
-import type { Shop } from '../platform/shop'
+import type { SignedIn } from '../platform/shop'
 
 export const minute = 60_000
 export const day = 24 * 60 * minute
@@ -14,4 +14,4 @@ export const span = 62
 export const firstDay = (now: Date) => daysAgo(now, span, 9 * 60)
 
 /** The shop as it stands at another moment. */
-export const at = (shop: Shop, time: Date): Shop => ({ ...shop, now: () => time })
+export const at = (shop: SignedIn, time: Date): SignedIn => ({ ...shop, now: () => time })

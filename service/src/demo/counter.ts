@@ -4,7 +4,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq } from 'drizzle-orm'
 import { users_card } from '../members/schema'
 import { asMoney, Decimal } from '../platform/money'
-import type { Shop } from '../platform/shop'
+import type { SignedIn } from '../platform/shop'
 import { sellCard } from '../sales/checkouts/card-sale'
 import { amountLine, plain } from '../sales/checkouts/input'
 import { quote } from '../sales/price/quote'
@@ -25,7 +25,7 @@ export const servedLine = (product_id: Id, staffs: Staff[], number = 1): Line =>
 })
 export const typedLine = (money: Money, staffs: Staff[]): Line => ({ ...amountLine(money), staffs })
 
-const info = (shop: Shop, remark?: string) => ({ use_balance: false, created_at: shop.now(), sources: [], info: { remark } })
+const info = (shop: SignedIn, remark?: string) => ({ use_balance: false, created_at: shop.now(), sources: [], info: { remark } })
 
 /** How a bill is paid: with one method or with two, and what stays owed. */
 export interface Purse {
@@ -33,7 +33,7 @@ export interface Purse {
   owes?: number
 }
 
-async function payment(shop: Shop, due: Money, { methods, owes = 0 }: Purse): Promise<Pay['pay']> {
+async function payment(shop: SignedIn, due: Money, { methods, owes = 0 }: Purse): Promise<Pay['pay']> {
   const rest = new Decimal(due).minus(owes)
   const [first, second] = methods
   // Whoever pays in two ways gives round notes first.
@@ -46,7 +46,7 @@ async function payment(shop: Shop, due: Money, { methods, owes = 0 }: Purse): Pr
   const scan = lines.find(({ id }) => id === scanned)
   if (scan) {
     const steps = {
-      transact: <T>(run: (shop: Shop) => Promise<T>) => run(shop),
+      transact: <T>(run: (shop: SignedIn) => Promise<T>) => run(shop),
       outside: shop.outside,
       now: shop.now,
       address: '',
@@ -61,7 +61,7 @@ const best: Omit<Bill, 'from' | 'lines'> = { ...plain, gift: 'best', special: 'b
 
 /** A bill paid with money, at the best price that the customer can have. */
 export async function pay(
-  shop: Shop,
+  shop: SignedIn,
   { users_id, lines, purse, remark }: { users_id?: Id; lines: Line[]; purse: Purse; remark?: string },
 ): Promise<Id> {
   const bill: Bill = { ...best, from: 'walkin', users_id, guest: !lines[0]!.product_id, lines }
@@ -70,14 +70,14 @@ export async function pay(
 }
 
 /** From stored value; whatever it does not cover is paid with money. */
-export async function spend(shop: Shop, { users_id, lines, purse, own }: { users_id: Id; lines: Line[]; purse: Purse; own?: boolean }) {
+export async function spend(shop: SignedIn, { users_id, lines, purse, own }: { users_id: Id; lines: Line[]; purse: Purse; own?: boolean }) {
   const bill: Bill = { ...best, from: 'stored', card: own ? await cardOf(shop, users_id, 4) : 'balance', users_id, lines }
   const { due } = await quote(shop, bill)
   await settle(shop, { ...bill, ...info(shop), pay: await payment(shop, due, purse) })
 }
 
 /** A count is taken off whatever card the member has for it; a box set has to be named. */
-export async function useCount(shop: Shop, { users_id, lines, box }: { users_id: Id; lines: Line[]; box?: boolean }) {
+export async function useCount(shop: SignedIn, { users_id, lines, box }: { users_id: Id; lines: Line[]; box?: boolean }) {
   await settle(shop, {
     ...plain,
     ...info(shop),
@@ -89,7 +89,7 @@ export async function useCount(shop: Shop, { users_id, lines, box }: { users_id:
   })
 }
 
-async function cardOf({ tx }: Shop, users_id: Id, kind: CardKind): Promise<Id> {
+async function cardOf({ tx }: SignedIn, users_id: Id, kind: CardKind): Promise<Id> {
   const [card] = await tx
     .select({ id: users_card.id })
     .from(users_card)
@@ -100,7 +100,7 @@ async function cardOf({ tx }: Shop, users_id: Id, kind: CardKind): Promise<Id> {
 }
 
 export async function sell(
-  shop: Shop,
+  shop: SignedIn,
   { users_id, staffs, purse, card }: { users_id: Id; staffs: Staff[]; purse: Purse; card: Partial<CardSale> & { real_collect: Money } },
 ) {
   const pay = await payment(shop, card.real_collect, purse)

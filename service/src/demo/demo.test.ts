@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os'
 import { lt, max, min, ne, sql } from 'drizzle-orm'
 import { afterAll, expect, test } from 'vitest'
 import { fillDemo, inside } from '.'
-import { handlers } from '../areas'
+import { handlers, together } from '../areas'
 import { users } from '../members/schema'
 import { connect, transact } from '../platform/database/database'
 import { openHttp, type Service } from '../platform/http/http'
@@ -12,12 +12,12 @@ import { record_pay, records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { stock } from '../stock/schema'
 import { daysAgo } from './calendar'
-import { look, twoMonths } from './history'
+import { look, twoMonths } from './parts/history'
 
 // A Saturday.
 const now = new Date('2026-06-13 17:30')
 const db = connect(await copyDatabase(), 8)
-const service: Service = { db, outside: connectOutside('sandbox', db), dataDir: tmpdir(), now: () => now }
+const service: Service = { db, outside: connectOutside('sandbox', db), dataDir: tmpdir(), now: () => now, together }
 const http = openHttp(service, handlers)
 afterAll(async () => {
   await http.close()

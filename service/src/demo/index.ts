@@ -6,23 +6,34 @@ import type { FastifyInstance } from 'fastify'
 import { transact } from '../platform/database/database'
 import type { Service } from '../platform/http/http'
 import { hashPassword, samePassword } from '../platform/http/session'
+import { openShop } from '../platform/open-shop'
 import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
-import type { Shop } from '../platform/shop'
-import { fillBalance } from './balance'
-import { fillBookings } from './bookings'
-import { fillCards } from './cards'
-import { fillCare } from './care'
-import { fillExpenses } from './expenses'
-import { fillHistory } from './history'
-import { fillHome } from './home'
-import { fillItems } from './items'
-import { fillMembers } from './members'
-import { fillRecords } from './records'
-import { fillRewards } from './rewards'
-import { fillSettings } from './settings'
-import { fillStaff } from './staff'
-import { fillWork } from './work'
+import type { SignedIn } from '../platform/shop'
+import { fillActivities } from './parts/activities'
+import { fillBalance } from './parts/balance'
+import { fillBookings } from './parts/bookings'
+import { fillCards } from './parts/cards'
+import { fillCare } from './parts/care'
+import { fillCars } from './parts/cars'
+import { fillCoupons } from './parts/coupons'
+import { fillExpenses } from './parts/expenses'
+import { fillHistory } from './parts/history'
+import { fillHome } from './parts/home'
+import { fillItems } from './parts/items'
+import { fillLaundry } from './parts/laundry'
+import { fillMall } from './parts/mall'
+import { fillMembers } from './parts/members'
+import { fillMessages } from './parts/messages'
+import { fillPromotions } from './parts/promotions'
+import { fillRecords } from './parts/records'
+import { fillRewards } from './parts/rewards'
+import { fillRooms } from './parts/rooms'
+import { fillSettings } from './parts/settings'
+import { fillStaff } from './parts/staff'
+import { fillStock } from './parts/stock'
+import { fillSupplies } from './parts/supplies'
+import { fillWork } from './parts/work'
 
 const account = 'demo'
 
@@ -30,7 +41,7 @@ const account = 'demo'
 export type DemoCall = <T>(path: string, body?: Record<string, unknown>) => Promise<T>
 
 /** Runs an area's own functions as that administrator, for rows so many that calls would take long. */
-export type DemoInside = <T>(run: (shop: Shop) => Promise<T>) => Promise<T>
+export type DemoInside = <T>(run: (shop: SignedIn) => Promise<T>) => Promise<T>
 
 /** What each area adds to the shop, in this order. */
 const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
@@ -48,6 +59,16 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillBalance,
   fillHome,
   fillBookings,
+  fillStock,
+  fillCoupons,
+  fillRooms,
+  fillLaundry,
+  fillMall,
+  fillSupplies,
+  fillMessages,
+  fillActivities,
+  fillPromotions,
+  fillCars,
 ]
 
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {
@@ -73,21 +94,11 @@ async function post<T>(http: FastifyInstance, path: string, body: Record<string,
   return data
 }
 
-export async function inside<T>({ db, now, outside }: Service, run: (shop: Shop) => Promise<T>): Promise<T> {
-  return transact(db, async tx => {
+export async function inside<T>(service: Service, run: (shop: SignedIn) => Promise<T>): Promise<T> {
+  return transact(service.db, async tx => {
     const [who] = await tx.select().from(admin).where(eq(admin.username, account))
-    return run({
-      tx,
-      store: who!.store_id,
-      admin: who!,
-      now,
-      outside,
-      // No phone is told of customers who never came.
-      after: () => {},
-      can: () => true,
-      passed: () => true,
-      session: '',
-    })
+    // No phone is told of customers who never came.
+    return run({ ...openShop(service, who!.store_id, tx, () => {}), admin: who! })
   })
 }
 

@@ -1,7 +1,7 @@
 // What customers of the demo shop do when they come. Decided beforehand, so that each start of a day finds the same shop.
 import { CardKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import type { Shop } from '../platform/shop'
+import type { SignedIn } from '../platform/shop'
 import { exchange } from '../sales/checkouts/exchange'
 import { repay } from '../sales/checkouts/repayment'
 import { refund } from '../sales/settle/refund'
@@ -10,7 +10,7 @@ import { moveStock } from '../stock/ledger'
 import { minute } from './calendar'
 import { servedLine, pay, sell, spend, typedLine, useCount, type Purse } from './counter'
 import type { Dice } from './dice'
-import type { Found } from './history'
+import type { Found } from './parts/history'
 
 /** Who does what, and which cards go with it. */
 export const crafts: Record<string, { staff: string[]; cards: string[] }> = {
@@ -44,7 +44,7 @@ export interface Customer {
 }
 
 /** One thing after the other. */
-export type Visit = { time: Date; run(shop: Shop): Promise<unknown> }[]
+export type Visit = { time: Date; run(shop: SignedIn): Promise<unknown> }[]
 
 export function visits({ branch, items, staff, cards, contents, coupons }: Found, { chance, upTo, one }: Dice) {
   const person = (name: string) => staff.find(one => one.name === name)!.id
@@ -78,7 +78,7 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
   /** Things follow each other within minutes. */
   function visit(start: Date) {
     const deeds: Visit = []
-    const add = (run: (shop: Shop) => Promise<unknown>) => {
+    const add = (run: (shop: SignedIn) => Promise<unknown>) => {
       deeds.push({ time: new Date(start.getTime() + deeds.length * (2 * minute + upTo(3 * minute))), run })
     }
     return { deeds, add }
@@ -110,7 +110,7 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     if (chance(0.1)) {
       const money = `${200 + upTo(4) * 100}.00`
       who.value += Number(money)
-      return (shop: Shop) => sell(shop, { ...about, card: { money, real_collect: money } })
+      return (shop: SignedIn) => sell(shop, { ...about, card: { money, real_collect: money } })
     }
     const name = who.fresh && chance(0.15) ? '金卡会员' : who.cards.length || chance(0.4) ? one(valueCards) : inTurn(crafts[craft]!.cards)
     const { id: card_id, type, price, number, usable } = cards.find(card => card.name === name)!
@@ -123,7 +123,7 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     if (type === CardKind.discount) who.cards.push({ kind: CardKind.discount, items: [], left: Number(usable) })
     const gift = chance(0.4) ? [{ id: voucher, number: 1 }] : []
     who.coupons += gift.length
-    return (shop: Shop) => sell(shop, { ...about, card: { card_id, real_collect: price, coupons: gift } })
+    return (shop: SignedIn) => sell(shop, { ...about, card: { card_id, real_collect: price, coupons: gift } })
   }
 
   function comeBy(who: Customer, time: Date): Visit {

@@ -7,6 +7,7 @@ import merchantAccount from './merchant-account'
 import onlineBalance from './online-balance'
 import payoutAccount from './payout-account'
 import phoneCredit from './phone-credit'
+import { certificate, merchant_account, online_ledger, payout_account, phone_credit, withdrawal } from './schema'
 import withdrawals from './withdrawals'
 
 export default {
@@ -21,4 +22,5 @@ export default {
   },
   jobs: [removeCertificates],
   routes: certificateRoutes,
+  keeps: [online_ledger, payout_account, withdrawal, phone_credit, merchant_account, certificate],
 } satisfies Area<FinanceCalls>

@@ -57,7 +57,7 @@ async function application(shop: Shop): Promise<MerchantApplication | null> {
   }
 }
 
-async function result(steps: Steps<Shop>): Promise<MerchantReview> {
+async function result(steps: Steps): Promise<MerchantReview> {
   const { account, at } = await steps.transact(async shop => ({ account: await accountOf(shop), at: shop.store }))
   if (!account) return { retCode: '', retMsg: '', auditMsg: '' }
   const { audit_status, audit_msg: auditMsg } = account

@@ -4,7 +4,7 @@ import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
 import { text } from '../platform/input'
-import { refuse, type Shop, type Steps } from '../platform/shop'
+import { refuse, type Shop, type Steps, type SignedIn } from '../platform/shop'
 import { payout_account } from './schema'
 
 const card = { bank_name: '', bank_code: '', bank: '', bank_number: '' }
@@ -17,7 +17,7 @@ export async function payoutAccount({ tx, store }: Pick<Shop, 'tx' | 'store'>): 
 }
 
 /** What of it this person may know: nobody learns more than he may change. */
-export async function knownPayoutAccount(shop: Shop): Promise<PayoutAccount> {
+export async function knownPayoutAccount(shop: SignedIn): Promise<PayoutAccount> {
   return { ...(await payoutAccount(shop)), ...(shop.can('account') ? {} : card), ...(shop.admin.is_admin === 1 ? {} : wechat) }
 }
 
@@ -29,13 +29,13 @@ async function bind({ tx, store }: Shop, account: Partial<PayoutAccount>) {
   return null
 }
 
-async function bindCard(steps: Steps<Shop>, sent: WithdrawalBankCard) {
+async function bindCard(steps: Steps, sent: WithdrawalBankCard) {
   const banks = await steps.outside.merchants.banks()
   if (!banks.some(({ code }) => code === sent.bank_code)) refuse('请选择正确的银行名称')
   return steps.transact(shop => bind(shop, sent))
 }
 
-async function bindWechat(steps: Steps<Shop>, { code }: { code: string }) {
+async function bindWechat(steps: Steps, { code }: { code: string }) {
   const found = (await steps.outside.wechat(code)) ?? refuse('微信授权已失效，请重试')
   return steps.transact(shop => bind(shop, { wx_openid: found.openid, wx_avatar: found.avatar, wx_nickname: found.nickname }))
 }

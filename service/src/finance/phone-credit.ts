@@ -10,7 +10,7 @@ import { mobile, money, page } from '../platform/input'
 import type { Provider } from '../platform/outside'
 import { inAppPayment, returnPayment } from '../platform/outside/in-app'
 import { decidedOutside } from '../platform/outside/reviews'
-import { refuse, type Shop, type Steps } from '../platform/shop'
+import { refuse, type SignedIn, type Steps } from '../platform/shop'
 import { phone_credit } from './schema'
 
 const denominations: TopUpDenomination[] = [
@@ -35,7 +35,7 @@ const payForCredit = inAppPayment(kind, async (books, id) => {
   await deliverCredit(books, id, `${order!.mobile} 充 ${order!.money} 元`)
 })
 
-async function orderCredit(steps: Steps<Shop>, sent: { mobile: string; pay_method: Provider; money: Money }) {
+async function orderCredit(steps: Steps, sent: { mobile: string; pay_method: Provider; money: Money }) {
   const { mobile, pay_method: provider } = sent
   const { price, pay_price } = denominations.find(({ price }) => price === sent.money) ?? refuse('请选择充值金额')
   const id = await steps.transact(async ({ tx, store, admin, now }) => {
@@ -47,9 +47,9 @@ async function orderCredit(steps: Steps<Shop>, sent: { mobile: string; pay_metho
 }
 
 /** An order counts once it has been paid. */
-const own = ({ store }: Shop) => and(eq(phone_credit.store_id, store), ne(phone_credit.status, 'unpaid'))
+const own = ({ store }: SignedIn) => and(eq(phone_credit.store_id, store), ne(phone_credit.status, 'unpaid'))
 
-const toppedUp = (shop: Shop) =>
+const toppedUp = (shop: SignedIn) =>
   shop.tx
     .select({ mobile: phone_credit.mobile })
     .from(phone_credit)
@@ -58,7 +58,7 @@ const toppedUp = (shop: Shop) =>
     .orderBy(sql`max(${phone_credit.id}) desc`)
     .limit(50)
 
-async function orders(shop: Shop, sent: { page: number; limit: number }): Promise<PagedList<TopUpRecord>> {
+async function orders(shop: SignedIn, sent: { page: number; limit: number }): Promise<PagedList<TopUpRecord>> {
   const { list, ...paging } = await pageOf(shop, phone_credit, own(shop), sent)
   return {
     ...paging,
@@ -81,6 +81,6 @@ const form = z.object({ mobile: realMobile, pay_method: z.enum(['wechat', 'alipa
 export default calls<PhoneCreditCalls>({
   '/charge/config': { run: () => denominations },
   '/charge/history': { run: toppedUp },
-  '/charge/form': { writes: true, input: form, steps: orderCredit },
+  '/charge/form': { writes: true, anybody: 'whoever orders it pays for it', input: form, steps: orderCredit },
   '/charge/list': { input: z.object(page), run: orders },
 })

@@ -12,7 +12,7 @@ import { calls } from '../platform/http/calls'
 import { code, money, page } from '../platform/input'
 import { Decimal } from '../platform/money'
 import { decidedOutside } from '../platform/outside/reviews'
-import { refuse, type Shop } from '../platform/shop'
+import { refuse, type SignedIn } from '../platform/shop'
 import { inviteBalance, onlineBalance } from './balances'
 import { payoutAccount } from './payout-account'
 import { withdrawal } from './schema'
@@ -31,7 +31,7 @@ const reviewPayout = decidedOutside('提现', async ({ tx, now }, id, { status, 
 
 const withdraw =
   (invite: Flag) =>
-  async (shop: Shop, { type, money }: { type: WithdrawalType; money: Money }): Promise<null> => {
+  async (shop: SignedIn, { type, money }: { type: WithdrawalType; money: Money }): Promise<null> => {
     const { tx, admin, now } = shop
     if (!(Number(money) > 0)) refuse('请输入提现金额')
     // One at a time, or two phones would take the same money.
@@ -61,7 +61,7 @@ const withdraw =
   }
 
 /** Of both balances: it is one account of WeChat's. */
-async function sentToday({ tx, store, now }: Shop): Promise<Money> {
+async function sentToday({ tx, store, now }: SignedIn): Promise<Money> {
   const midnight = new Date(new Date(now()).setHours(0, 0, 0, 0))
   const [sent] = await tx
     .select({ money: sumOf(withdrawal.money) })
@@ -79,7 +79,7 @@ async function sentToday({ tx, store, now }: Shop): Promise<Money> {
 
 const withdrawals =
   (invite: Flag) =>
-  async (shop: Shop, sent: { page: number; limit: number }): Promise<LedgerPage<WithdrawalRow>> => {
+  async (shop: SignedIn, sent: { page: number; limit: number }): Promise<LedgerPage<WithdrawalRow>> => {
     const { id, status, type, money, bank_number, created_at, reason } = withdrawal
     const own = and(eq(withdrawal.store_id, shop.store), eq(withdrawal.invite, invite))
     const rows = shop.tx.select({ id, status, type, money, bank_number, created_at, reason }).from(withdrawal)

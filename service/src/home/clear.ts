@@ -1,27 +1,14 @@
 // Empties a store. Which rows are a store's, and in which order they can go, the database itself says: a new area needs no line here.
 import type { Id } from '@velmora/contract/wire'
-import { sql, type SQL } from 'drizzle-orm'
+import { getTableName, is, or, sql, Table, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { leaveUploads } from '../platform/http/uploads'
+import { in_app_payment, review } from '../platform/outside/schema'
+import { admin, request_keys, settings, upload } from '../platform/schema'
+import type { Shop, Together } from '../platform/shop'
 
-/** Accounts and settings stay, and so does money that others still have to settle. */
-const kept = [
-  'admin',
-  'push_phone',
-  'request_keys',
-  'settings',
-  'scan_payments',
-  'in_app_payment',
-  'online_ledger',
-  'payout_account',
-  'withdrawal',
-  'phone_credit',
-  'merchant_account',
-  'certificate',
-  'invite',
-  'app_suggestion',
-  'upload',
-]
+/** Accounts and settings stay whatever areas keep, and so does money that others still have to settle. */
+const always = [admin, settings, request_keys, upload, in_app_payment, review]
 
 /** A column that names rows of another table. */
 interface Link {
@@ -33,7 +20,14 @@ interface Link {
 
 const name = sql.identifier
 
-export async function clearStore(tx: Tx, store: Id, now: Date) {
+/** Which rows of a table go with the store, which tables stay whole, and what names what. */
+export async function storeRows(tx: Tx, store: Id, keeps: Together['keeps']) {
+  const whole: string[] = []
+  const some = new Map<string, SQL>()
+  for (const kept of [...always, ...keeps]) {
+    if (is(kept, Table)) whole.push(getTableName(kept))
+    else some.set(getTableName(kept.from), kept.where)
+  }
   const { rows: links } = await tx.execute<Link & Record<string, unknown>>(sql`
     select conrelid::regclass::text as "from", own.attname as "column", confrelid::regclass::text as "to", other.attname as key
     from pg_constraint
@@ -42,21 +36,37 @@ export async function clearStore(tx: Tx, store: Id, now: Date) {
     where contype = 'f' order by own.attnum`)
   const { rows: columns } = await tx.execute<{ table: string; column: string }>(sql`
     select table_name as table, column_name as column from information_schema.columns
-    where table_schema = 'public' and column_name in ('store_id', 'deleted_at') and table_name not in ${kept}`)
+    where table_schema = 'public' and column_name in ('store_id', 'deleted_at') and table_name not in ${whole}`)
   const has = (table: string, column: string) => columns.some(found => found.table === table && found.column === column)
+  const above = (table: string) => links.filter(({ from, to }) => from === table && to !== table)
+  const within = ({ column, key, to }: Link, rows: SQL) => sql`${name(column)} in (select ${name(key)} from ${name(to)} where ${rows})`
 
-  /** Which rows of a table are the store's: by themselves, or because they are part of one that is. */
-  function own(table: string): SQL | undefined {
-    if (has(table, 'store_id')) return sql`store_id = ${store}`
-    const owner = links.find(({ from, to }) => from === table && to !== table)
-    const owned = owner && own(owner.to)
-    return owned && sql`${name(owner.column)} in (select ${name(owner.key)} from ${name(owner.to)} where ${owned})`
+  /** What has to be settled stays with its lines. */
+  function staying(table: string): SQL | undefined {
+    return or(
+      some.get(table),
+      ...above(table).map(link => {
+        const rows = staying(link.to)
+        return rows && within(link, rows)
+      }),
+    )
   }
 
-  const tables = inOrder(
-    [...new Set([...links.flatMap(({ from, to }) => [from, to]), ...columns.map(({ table }) => table)])].filter(own),
-    links,
-  )
+  /** A row is the store's by itself, or because it is part of one that is. */
+  function own(table: string): SQL | undefined {
+    if (whole.includes(table)) return
+    const [owner] = above(table)
+    const owned = !has(table, 'store_id') && owner && own(owner.to)
+    const rows = has(table, 'store_id') ? sql`store_id = ${store}` : owned ? within(owner!, owned) : undefined
+    const kept = rows && staying(table)
+    return kept ? sql`${rows} and (${kept}) is not true` : rows
+  }
+  return { links, has, own, whole }
+}
+
+export async function clearStore({ tx, together }: Pick<Shop, 'tx' | 'together'>, store: Id, now: Date) {
+  const { links, has, own } = await storeRows(tx, store, together.keeps)
+  const tables = inOrder((await tableNames(tx)).filter(own), links)
   // Nobody writes meanwhile, so the database need not look for references row by row.
   await tx.execute(sql`lock table ${sql.join(tables.map(name), sql`, `)} in share row exclusive mode`)
   const checks = (role: string) =>
@@ -78,6 +88,11 @@ export async function clearStore(tx: Tx, store: Id, now: Date) {
   await checks('origin')
   await leaveUploads(tx, store, now)
 }
+
+export const tableNames = async (tx: Tx) =>
+  (await tx.execute<{ name: string }>(sql`select tablename as name from pg_tables where schemaname = 'public'`)).rows.map(
+    ({ name }) => name,
+  )
 
 /** Whatever names another row goes before it. */
 function inOrder(tables: string[], links: Link[]): string[] {

@@ -8,6 +8,7 @@ import { hashPassword } from '../platform/http/session'
 import { admin, store } from '../platform/schema'
 import { record_product, records } from '../sales/schema'
 import { exampleShop } from '../sales/testing'
+import { storeRows, tableNames } from './clear'
 
 const { shop, db, X, Y, S, T } = await exampleShop()
 const branch = await shop.branch()
@@ -16,6 +17,19 @@ await db
   .update(admin)
   .set({ password_hash: await hashPassword(password) })
   .where(eq(admin.id, shop.id))
+
+/** Tables in which no row is a single store's. */
+const common = [
+  ...['attempts', 'captcha', 'home_banner', 'migration', 'news', 'news_read', 'sandbox_charge', 'sandbox_message', 'sandbox_review'],
+  ...['schedule', 'session', 'sms_code', 'store', 'supply_category', 'supply_goods', 'tutorial'],
+]
+
+test('every table is emptied with its store, kept by its area, or common to all', async () => {
+  await shop.inside(async ({ tx, together }) => {
+    const { own, whole } = await storeRows(tx, shop.store, together.keeps)
+    expect((await tableNames(tx)).filter(table => !own(table) && !whole.includes(table)).toSorted()).toEqual(common)
+  })
+})
 
 /** A bill of a store, for a member and an item that may be another's. */
 async function bill(store_id: number, users_id: number, product_id: number) {

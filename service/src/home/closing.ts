@@ -9,22 +9,27 @@ import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
 import { password } from '../platform/input'
 import { admin, store } from '../platform/schema'
-import type { Shop, Steps } from '../platform/shop'
+import type { Steps } from '../platform/shop'
 import { clearStore } from './clear'
 
-async function emptyStore(steps: Steps<Shop>, sent: { password: string }): Promise<null> {
+async function emptyStore(steps: Steps, sent: { password: string }): Promise<null> {
   await confirmPassword(steps, sent)
   return steps.transact(async shop => {
-    await clearStore(shop.tx, shop.store, shop.now())
+    await clearStore(shop, shop.store, shop.now())
     countAnew(shop)
     return null
   })
 }
 
 /** Ends the account with its stores, whoever works in them, and all their data. */
-async function closeAccount(steps: Steps<Shop>, sent: { password: string }): Promise<null> {
+async function closeAccount(steps: Steps, sent: { password: string }): Promise<null> {
   await confirmPassword(steps, sent)
-  return steps.transact(async ({ tx, admin: { store_id }, now }) => {
+  return steps.transact(async shop => {
+    const {
+      tx,
+      admin: { store_id },
+      now,
+    } = shop
     const deleted_at = now()
     const closed = await tx
       .update(store)
@@ -33,7 +38,7 @@ async function closeAccount(steps: Steps<Shop>, sent: { password: string }): Pro
       .returning({ id: store.id, nickname: store.nickname })
     for (const { id, nickname } of closed) await checkPaidOut({ tx, store: id }, nickname)
     const stores = closed.map(({ id }) => id)
-    for (const id of stores) await clearStore(tx, id, deleted_at)
+    for (const id of stores) await clearStore(shop, id, deleted_at)
     const people = await tx
       .update(admin)
       .set({ deleted_at, mobile: '', password_hash: '' })

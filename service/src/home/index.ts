@@ -6,6 +6,7 @@ import invites from './invites'
 import { mailMembers } from './member-mail'
 import notices, { publishNotice } from './notices'
 import store from './profile'
+import { app_suggestion, invite } from './schema'
 
 export default {
   calls: {
@@ -17,4 +18,5 @@ export default {
   },
   jobs: [mailMembers],
   acts: [publishNotice],
+  keeps: [app_suggestion, invite],
 } satisfies Area<HomeCalls>

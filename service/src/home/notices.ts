@@ -10,7 +10,7 @@ import { id, text } from '../platform/input'
 import { act } from '../platform/outside/acts'
 import { admin } from '../platform/schema'
 import { readSetting } from '../platform/settings'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { refuse, unknown, type Shop, type SignedIn } from '../platform/shop'
 import { home_banner, news, news_read, tutorial } from './schema'
 
 async function noticeList({ tx }: Shop): Promise<{ list: Notice[] }> {
@@ -18,7 +18,7 @@ async function noticeList({ tx }: Shop): Promise<{ list: Notice[] }> {
 }
 
 /** Whoever opens a notice has read it. */
-async function readNotice({ tx, admin: { id: admin_id } }: Shop, { id }: { id: Id }): Promise<{ info: { content: string } }> {
+async function readNotice({ tx, admin: { id: admin_id } }: SignedIn, { id }: { id: Id }): Promise<{ info: { content: string } }> {
   const [info] = await tx.select({ content: news.content }).from(news).where(eq(news.id, id))
   if (!info) refuse(unknown)
   await tx.insert(news_read).values({ admin_id, news_id: id }).onConflictDoNothing()
@@ -26,7 +26,7 @@ async function readNotice({ tx, admin: { id: admin_id } }: Shop, { id }: { id: I
 }
 
 /** Notices since the account exists that it has not opened. */
-export async function unreadNotices({ tx, admin: { id } }: Shop): Promise<number> {
+export async function unreadNotices({ tx, admin: { id } }: SignedIn): Promise<number> {
   const [row] = await tx
     .select({ count: sql<number>`count(*)::int` })
     .from(news)
@@ -86,5 +86,5 @@ export default calls<NoticeCalls>({
   '/video': { input: z.object({ type: text(50) }), run: tutorials },
   '/news/index1': { run: homeContent },
   '/news': { run: noticeList },
-  '/news/info': { writes: true, input: z.object({ id }), run: readNotice },
+  '/news/info': { writes: true, anybody: 'it concerns the account itself', input: z.object({ id }), run: readNotice },
 })

@@ -6,7 +6,7 @@ import { calls } from '../platform/http/calls'
 import { text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { store } from '../platform/schema'
-import { noRight, refuse, type Shop } from '../platform/shop'
+import { noRight, refuse, type SignedIn } from '../platform/shop'
 import { mailFailed } from './member-mail'
 import { joinCode, storeInfo } from './store-info'
 
@@ -34,7 +34,7 @@ const fields = {
 const profile = z.object({ ...fields.shopInfo, ...fields.admin } satisfies Record<keyof StoreProfile, unknown>).partial()
 
 /** Saves the fields that came. Some screens send the whole record, so only what differs needs its right. */
-async function saveProfile(shop: Shop, changes: z.output<typeof profile>) {
+async function saveProfile(shop: SignedIn, changes: z.output<typeof profile>) {
   const sent = Object.keys(changes) as (keyof StoreProfile)[]
   if (!sent.length) refuse('没有可保存的内容')
   const [now] = await shop.tx.select().from(store).where(eq(store.id, shop.store)).for('update')
@@ -51,5 +51,5 @@ export default calls<StoreCalls>({
   '/store/info': { input: z.object({}), run: storeInfo },
   '/store/reward_count': { run: async shop => ({ reward_count: 0, export_task: (await mailFailed(shop)) ? 1 : 0 }) },
   '/store/qrcode': { run: ({ store }) => ({ url: codePicture(joinCode(store)) }) },
-  '/edit/profile': { writes: true, input: profile, run: saveProfile },
+  '/edit/profile': { writes: true, anybody: 'what was sent says which right it takes', input: profile, run: saveProfile },
 })

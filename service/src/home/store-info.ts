@@ -12,7 +12,7 @@ import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
-import type { Shop } from '../platform/shop'
+import type { Shop, SignedIn } from '../platform/shop'
 import { records } from '../sales/schema'
 import { couponScope } from '../sales/settings'
 import { staff } from '../staff/schema'
@@ -26,7 +26,7 @@ const day = 86_400_000
 export const joinCode = (store: Id) => `store/${store}`
 
 /** The current store, who is signed in, and what waits for somebody. */
-export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
+export async function storeInfo(shop: SignedIn): Promise<StoreInfoReply> {
   return {
     info: await currentStore(shop),
     tokenInfo: await signedIn(shop),
@@ -41,7 +41,7 @@ export async function storeInfo(shop: Shop): Promise<StoreInfoReply> {
   }
 }
 
-async function currentStore(shop: Shop): Promise<StoreInfo> {
+async function currentStore(shop: SignedIn): Promise<StoreInfo> {
   const {
     id,
     parent_id,
@@ -102,7 +102,7 @@ const hasSold = async ({ tx, store }: Shop) =>
   (await tx.select({ id: records.id }).from(records).where(eq(records.store_id, store)).limit(1)).length > 0
 
 /** Whose account it is counts in his own store only: others do not know him. */
-async function signedIn({ tx, admin: who, store: at }: Shop): Promise<StoreInfoReply['tokenInfo']> {
+async function signedIn({ tx, admin: who, store: at }: SignedIn): Promise<StoreInfoReply['tokenInfo']> {
   const [row] = await tx
     .select({ menus: admin.menus, id: staff.id, name: staff.name, job_id: staff.job_id })
     .from(admin)

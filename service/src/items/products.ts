@@ -66,7 +66,7 @@ export default calls<ProductCalls>({
   '/product/info': { input: z.object({ uuid }), run: productInfo },
   '/product/info/code': { input: z.object({ code: text(100) }), run: productByCode },
   '/product/all/id': { run: allProductIds },
-  '/product/post': { writes: true, input: item.partial(), run: saveProduct },
+  '/product/post': { writes: true, anybody: 'what was sent says which right it takes', input: item.partial(), run: saveProduct },
   '/product/del': { writes: true, right: 'editProduct', input: z.object({ uuid }), run: deleteProduct },
   '/product/barcode': { run: newBarcode },
   '/product/shopon': {

@@ -1,10 +1,11 @@
 // Whatever happens by the clock, run by one of the services that share a database.
-import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, lte, or } from 'drizzle-orm'
-import { transact, type Database, type Tx } from './database/database'
+import { transact, type Database } from './database/database'
 import type { Service } from './http/http'
 import { logError } from './log'
+import { inStore } from './open-shop'
 import { schedule, store } from './schema'
+import type { Shop } from './shop'
 
 export interface Job {
   name: string
@@ -14,12 +15,12 @@ export interface Job {
 }
 
 /** Does the same for every store. What fails in one leaves the others alone, and is done on the next day. */
-export const inEveryStore = (name: string, run: (tx: Tx, store: Id, now: Date) => Promise<unknown>): Job => ({
+export const inEveryStore = (name: string, run: (shop: Shop) => Promise<unknown>): Job => ({
   name,
   every: 'day',
-  async run({ db, now }) {
-    const stores = await db.select({ id: store.id }).from(store).where(isNull(store.deleted_at)).orderBy(store.id)
-    for (const { id } of stores) await transact(db, tx => run(tx, id, now())).catch(error => logError(`${name} of store ${id}`, error))
+  async run(service) {
+    const stores = await service.db.select({ id: store.id }).from(store).where(isNull(store.deleted_at)).orderBy(store.id)
+    for (const { id } of stores) await inStore(service, id, name, run).catch(error => logError(`${name} of store ${id}`, error))
   },
 })
 

@@ -1,7 +1,10 @@
 // What a call's handler works with.
 import type { Right } from '@velmora/contract/rights'
 import { ApiResultCode, type Id, type RefusalReason } from '@velmora/contract/wire'
+import type { SQL } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Database, Tx } from './database/database'
+import type { Follower } from './followers'
 import type { Outside } from './outside'
 
 /** Whoever signed in. */
@@ -23,24 +26,41 @@ export interface Desk {
   outside: Outside
 }
 
+/**
+ * A store, for whoever acts in it. Customers, providers and the clock have not signed in: they have no rights and need none, since our
+ * own code says what they get, never what they send.
+ */
 export interface Shop extends Desk {
   /** The current store. */
   store: Id
-  admin: Admin
+  admin: { id: Id | null }
   can(right: Right): boolean
   /** Whether this member's deduction password was accepted during this sign-in. */
   passed(users_id: Id): boolean
-  /** Identifies the sign-in. */
+  /** Identifies the sign-in; empty without one. */
   session: string
+  /** What the areas do about each other's work. */
+  together: Together
 }
 
-/** What a change of the books needs to know. Nobody has signed in where the clock makes it. */
-export interface Books extends Pick<Shop, 'tx' | 'store' | 'now'> {
-  admin: { id: Id | null }
+/** For what needs to know who signed in. */
+export interface SignedIn extends Shop {
+  admin: Admin
+}
+
+/** What a change of the books needs to know. */
+export type Books = Pick<Shop, 'tx' | 'store' | 'now' | 'admin'>
+
+/** What areas do about the work of others, which must not know them. */
+export interface Together {
+  afterSale: Follower[]
+  afterRefund: Follower[]
+  /** What stays when a store is emptied, since others still have to settle it: whole tables, or the rows for which this holds. */
+  keeps: (PgTable | { from: PgTable; where: SQL })[]
 }
 
 /** For calls that must keep something whatever comes after, or that ask the outside world between transactions. */
-export interface Steps<S extends Desk> {
+export interface Steps<S extends Desk = SignedIn> {
   transact<T>(run: (shop: S) => Promise<T>): Promise<T>
   outside: Outside
   now(): Date
@@ -87,6 +107,6 @@ export const noRight = '您无此权限'
 export const unknown = '数据不存在'
 
 /** Refuses whoever has none of these rights. */
-export function need(shop: Shop, ...rights: Right[]) {
+export function need(shop: Pick<Shop, 'can'>, ...rights: Right[]) {
   if (!rights.some(shop.can)) refuse(noRight)
 }

@@ -8,14 +8,15 @@ import { menuTree, type Right } from '@velmora/contract/rights'
 import type { ApiResponse, Call, Id } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { afterAll, inject } from 'vitest'
-import { acts, handlers, routes } from '../areas'
+import { acts, handlers, routes, together } from '../areas'
 import { forgetCounts } from '../members/profile/list'
 import { connect, transact } from './database/database'
 import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
+import { openShop } from './open-shop'
 import { connectOutside } from './outside'
 import { admin, store } from './schema'
-import type { Shop } from './shop'
+import type { Shop, SignedIn } from './shop'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -58,7 +59,7 @@ export interface TestShop extends TestUser {
   branch(): Promise<TestUser>
   stranger(): Promise<TestUser>
   /** Runs an area's own function as the administrator, in one transaction. */
-  inside<T>(run: (shop: Shop) => Promise<T>): Promise<T>
+  inside<T>(run: (shop: SignedIn) => Promise<T>): Promise<T>
   /** Asks the sandbox, or plays somebody outside, as testers do on its page. */
   sandbox<T>(path: string, sent?: object): Promise<T>
   setTime(time: string): void
@@ -70,7 +71,12 @@ export async function testShop(): Promise<TestShop> {
   const db = connect(await copyDatabase(), 8)
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-'))
   let time: Date | undefined
-  const service: Service = { db, outside: connectOutside('sandbox', db), dataDir, sandboxKey: 'test', now: () => time ?? new Date() }
+  const service: Service = {
+    ...{ db, dataDir, together: { ...together } },
+    outside: connectOutside('sandbox', db),
+    sandboxKey: 'test',
+    now: () => time ?? new Date(),
+  }
   const http = openHttp(service, handlers, acts, routes)
   await http.ready()
   afterAll(async () => {
@@ -130,16 +136,9 @@ export async function testShop(): Promise<TestShop> {
       let after: Parameters<Shop['after']>[0][] = []
       const result = await transact(db, async tx => {
         after = []
-        const shop: Shop = {
-          tx,
-          store: home.store,
+        const shop: SignedIn = {
+          ...openShop(service, home.store, tx, then => void after.push(then)),
           admin: { id: home.id, store_id: home.store, name: '测试', is_admin: 1, staff_id: null },
-          now: service.now,
-          after: then => void after.push(then),
-          outside: service.outside,
-          can: () => true,
-          passed: () => true,
-          session: '',
         }
         return run(shop)
       })

@@ -10,6 +10,7 @@ import storedValue from './checkouts/stored-value'
 import walkIn from './checkouts/walk-in'
 import quotes from './price/quotes'
 import records from './records/records'
+import { scan_payments } from './schema'
 import { returnCharges } from './settle/charge'
 import payment from './settle/payment'
 import refund from './settle/refund'
@@ -32,4 +33,5 @@ export default {
     ...walkIn,
   },
   jobs: [returnCharges],
+  keeps: [scan_payments],
 } satisfies Area<SalesCalls>

@@ -145,11 +145,16 @@ export const record_pay = pgTable(
   ],
 )
 
-/** The order or held bill that a bill settled: each is settled once. */
+/** The order or held bill that a bill settled: each once, and again after a refund. */
 export const record_source = pgTable(
   'record_source',
-  { record_id: record_id(), source: text().notNull(), source_id: ref().notNull(), created_at: createdAt() },
-  t => [primaryKey({ columns: [t.source, t.source_id] }), index().on(t.record_id)],
+  { record_id: record_id(), source: text().notNull(), source_id: ref().notNull(), refund: flag(), created_at: createdAt() },
+  t => [
+    primaryKey({ columns: [t.record_id, t.source, t.source_id] }),
+    uniqueIndex()
+      .on(t.source, t.source_id)
+      .where(sql`refund = 0`),
+  ],
 )
 
 /** Money collected from the code on a customer's phone. */

@@ -80,6 +80,7 @@ export interface RecordInfo {
   order_no?: string
   car_number?: string
   extra?: string
+  car_order_id?: Id
 }
 
 export interface Pay {

@@ -58,5 +58,5 @@ const key = z.enum(groupNames)
 
 export default calls<SettingGroupCalls>({
   '/setting': { input: z.object({ key }), run: readGroup },
-  '/setting/post': { writes: true, input: z.looseObject({ key }), run: saveGroup },
+  '/setting/post': { writes: true, anybody: 'what was sent says which right it takes', input: z.looseObject({ key }), run: saveGroup },
 })

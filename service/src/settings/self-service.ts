@@ -48,6 +48,7 @@ export default calls<SelfServiceCalls>({
   '/merchant/getConfig': { run: selfService },
   '/merchant/setConfig': {
     writes: true,
+    anybody: 'everybody at the counter may',
     input: z.object({
       type: oneOrTwo,
       product_id: idList,

@@ -1,9 +1,7 @@
 // In a store of two shifts, whoever works early and whoever works late change places every so many days.
 import type { RotationCalls, ShiftRotation } from '@velmora/contract/staff/rotation'
-import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
-import type { Tx } from '../platform/database/database'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { day, days, flag } from '../platform/input'
@@ -23,11 +21,11 @@ export const changesUntil = ({ start_time, cycle }: Pick<ShiftRotation, 'start_t
   Math.max(0, Math.floor(daysBetween(start_time, day) / cycle))
 
 /** Changes the shifts once for each day that was due since it last ran. Days on which it is off, or there are other shifts, are gone. */
-async function rotate(tx: Tx, store: Id, now: Date) {
-  const shop = { tx, store }
+async function rotate(shop: Shop) {
+  const { tx, store, now } = shop
   const { seen, ...rotation } = await readSetting(shop, key, none)
   if (!rotation.start_time) return
-  const today = dateText(now)
+  const today = dateText(now())
   const { shift } = await readSetting(shop, 'attendance', { shift: 0 })
   if (rotation.status && Number(shift) === 1 && (changesUntil(rotation, today) - changesUntil(rotation, seen)) % 2)
     await tx

@@ -117,6 +117,6 @@ export default calls<EmployeeCalls>({
   // With pay and identity card, but for whoever only keeps the clock-in list.
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
   '/staff/qrcode': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: codeOf },
-  '/staff/post': { writes: true, input: form, run: saveStaff },
+  '/staff/post': { writes: true, anybody: 'what was sent says which right it takes', input: form, run: saveStaff },
   '/staff/del': { writes: true, right: 'deleteStuff', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, staff, id) },
 })

@@ -158,16 +158,22 @@ const byCard = { writes: true, right: 'changeMoneyRemaining', done: '调整成�
 export default calls<AdjustmentCalls>({
   '/users/adjust': {
     writes: true,
+    anybody: 'what was sent says which right it takes',
     done: '调整成功',
     input: z.object({ ...change, users_id: id, field: z.enum(['money', 'money_reward']), valid_date: moment.optional() }),
     run: adjustBalance,
   },
   '/users/adjustZkMoney': { ...byCard, input: z.object({ ...change, users_id: id, users_card_id: id }), run: adjustCardMoney },
   '/users/product/adjust': { ...byCard, input: counted, run: adjustItem },
-  '/users/product/del': { writes: true, input: z.object({ id }), run: removeItem },
+  '/users/product/del': { writes: true, anybody: 'takes off only what is used up', input: z.object({ id }), run: removeItem },
   '/users/card/adjust/number': { ...byCard, input: counted, run: adjustCount },
   '/users/card/adjust/duration': { ...byCard, input: z.object({ id, days, remark }), run: adjustDays },
-  '/users/card/suspend': { writes: true, input: z.object({ id }), run: pause },
+  '/users/card/suspend': {
+    writes: true,
+    anybody: 'the card is worth nothing while its days stand still',
+    input: z.object({ id }),
+    run: pause,
+  },
   '/users/card/adjust/level': {
     ...byCard,
     input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: days.min(0).optional() }),

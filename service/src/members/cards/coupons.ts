@@ -61,5 +61,5 @@ async function couponsOf(
 
 export default calls<HeldCouponCalls>({
   '/users/coupon': { input: z.object({ ...page, users_id: id, status: flag.optional(), type: maybe(code(CouponType)) }), run: couponsOf },
-  '/users/coupon/used': { writes: true, input: z.object({ id }), run: writeOffCoupon },
+  '/users/coupon/used': { writes: true, anybody: 'everybody at the counter may', input: z.object({ id }), run: writeOffCoupon },
 })

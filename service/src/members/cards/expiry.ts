@@ -1,6 +1,7 @@
 import { and, eq, gt, lte, sql } from 'drizzle-orm'
-import { transact } from '../../platform/database/database'
+import { transactThen } from '../../platform/database/database'
 import { logError } from '../../platform/log'
+import { openShop } from '../../platform/open-shop'
 import type { Job } from '../../platform/schedule'
 import { lockMember, moveMember } from '../ledger'
 import { lots } from '../schema'
@@ -9,19 +10,24 @@ import { lots } from '../schema'
 export const expirePoints: Job = {
   name: 'points',
   every: 'day',
-  async run({ db, now }) {
+  async run(service) {
+    const { db, now } = service
     const over = and(eq(lots.field, 'integral'), gt(lots.left, '0'), lte(lots.expire_time, now()))
     const members = await db.selectDistinct({ users_id: lots.users_id }).from(lots).where(over)
     for (const { users_id } of members) {
-      await transact(db, async tx => {
-        const { store_id: store } = await lockMember({ tx }, users_id)
+      await transactThen(db, 'points', async (tx, after) => {
+        const { store_id } = await lockMember({ tx }, users_id)
         const [gone] = await tx
           .select({ value: sql<string>`coalesce(sum(${lots.left}), 0)` })
           .from(lots)
           .where(and(over, eq(lots.users_id, users_id)))
         if (!Number(gone!.value)) return
-        const books = { tx, store, now, admin: { id: null } }
-        await moveMember(books, { users_id, field: 'integral', value: `-${gone!.value}`, type_name: '积分过期' })
+        await moveMember(openShop(service, store_id, tx, after), {
+          users_id,
+          field: 'integral',
+          value: `-${gone!.value}`,
+          type_name: '积分过期',
+        })
       }).catch(error => logError(`points of member ${users_id}`, error))
     }
   },

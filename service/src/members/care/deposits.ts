@@ -104,6 +104,7 @@ export default calls<DepositCalls>({
   '/stash/index': { input: z.object({ user_id: id }), run: depositsOf },
   '/stash/form': {
     writes: true,
+    anybody: 'everybody at the counter may',
     input: z.object({
       user_id: id,
       type: onOff,

@@ -7,7 +7,7 @@ import { pageOf } from '../../platform/database/lists'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, page, text } from '../../platform/input'
-import { act, type Outsider } from '../../platform/outside/acts'
+import { act } from '../../platform/outside/acts'
 import { refuse, unknown, type Shop } from '../../platform/shop'
 import { shownMobile } from '../profile/record'
 import { suggestion, users } from '../schema'
@@ -56,7 +56,7 @@ export async function settleFeedback(shop: Shop, { id, remark = '' }: { id: Id; 
 }
 
 /** Customers write it on pages of their own. */
-async function tellStore({ tx, store, now }: Outsider, { mobile, content }: { mobile: string; content: string }) {
+async function tellStore({ tx, store, now }: Shop, { mobile, content }: { mobile: string; content: string }) {
   const [member] = await tx
     .select({ id: users.id })
     .from(users)

@@ -59,8 +59,9 @@ export default calls<FollowUpCalls>({
   '/users/track/info': { input: z.object({ id }), run: followUp },
   '/users/track/post': {
     writes: true,
+    anybody: 'everybody at the counter may',
     input: z.object({ users_id: id, id: optionalId.optional(), content: text(5000).optional(), images: text(20_000).optional() }),
     run: saveFollowUp,
   },
-  '/users/track/del': { writes: true, input: z.object({ id }), run: deleteFollowUp },
+  '/users/track/del': { writes: true, anybody: 'everybody at the counter may', input: z.object({ id }), run: deleteFollowUp },
 })

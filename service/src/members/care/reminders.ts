@@ -77,7 +77,7 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
   }
 }
 
-export const remind = inEveryStore('reminders', raiseAll)
+export const remind = inEveryStore('reminders', ({ tx, store, now }) => raiseAll(tx, store, now()))
 
 /** Raises whatever is due by now. */
 export async function raiseAll(tx: Tx, store: Id, now: Date) {
@@ -216,9 +216,10 @@ export default calls<ReminderCalls>({
   '/users/warning/list2': { input: z.object({ ...page, users_id: id }), run: warningsOf },
   '/users/warning/clear': {
     writes: true,
+    anybody: 'what was sent says which right it takes',
     done: '处理成功',
     input: z.object({ id, remark: text(2000).optional(), type: count }),
     run: settle,
   },
-  '/users/warning/clearAll': { writes: true, run: clearWarnings },
+  '/users/warning/clearAll': { writes: true, anybody: 'everybody at the counter may', run: clearWarnings },
 })

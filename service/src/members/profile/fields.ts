@@ -86,12 +86,14 @@ export default calls<FieldCalls>({
   '/users/field': { input: z.object({ type: count.optional() }), run: async (shop, { type }) => ({ list: await fieldsOf(shop, type) }) },
   '/users/field/post/one': {
     writes: true,
+    anybody: 'everybody at the counter may',
     input: z.object({ id: optionalId.optional(), name: text(20, 1, '请填写需要添加的字段名'), type: count.optional() }),
     run: saveField,
   },
   '/users/field/del': { writes: true, right: 'editMember', input: z.object({ id }), run: deleteField },
   '/column_sort': {
     writes: true,
+    anybody: 'everybody at the counter may',
     input: z.object({ data: json(lines(text(20), 50), []) }),
     run: async (shop, { data }) => (await saveSetting(shop, 'column_sort', { list: data }), null),
   },

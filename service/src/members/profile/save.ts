@@ -136,7 +136,7 @@ async function knownMember(shop: Shop, { mobile }: { mobile: string }): Promise<
 }
 
 /** What he owns stays, for the day that he comes back. */
-async function deleteMember(steps: Steps<Shop>, { id, password }: { id: Id; password: string }): Promise<null> {
+async function deleteMember(steps: Steps, { id, password }: { id: Id; password: string }): Promise<null> {
   await confirmPassword(steps, { password })
   return steps.transact(async shop => {
     await readMember(shop, id)
@@ -158,7 +158,7 @@ async function setPassword(
 }
 
 /** Opens his cards for one bill. Whoever guesses is stopped before he gets anywhere. */
-async function checkPassword(steps: Steps<Shop>, { users_id, password }: { users_id: Id; password: string }): Promise<null> {
+async function checkPassword(steps: Steps, { users_id, password }: { users_id: Id; password: string }): Promise<null> {
   const { account, hash } = await steps.transact(async shop => ({
     account: shop.admin.id,
     hash: (await readMember(shop, users_id)).password_hash,
@@ -230,7 +230,7 @@ export default calls<ProfileCalls>({
     run: async (shop, { id }) => ({ user: await memberRecord(shop, id), field: (await valuesOf(shop, 1, [id])).get(id)! }),
   },
   '/users/exist': { input: z.object({ mobile: text(20) }), run: knownMember },
-  '/users/post': { writes: true, input: form, run: saveMember },
+  '/users/post': { writes: true, anybody: 'what was sent says which right it takes', input: form, run: saveMember },
   '/users/del': { writes: true, admin: true, done: '删除成功', input: z.object({ id, password }), steps: deleteMember },
   '/users/password': {
     writes: true,
@@ -238,7 +238,12 @@ export default calls<ProfileCalls>({
     input: z.object({ users_id: id, password: text(20), password_open: onOff }),
     run: setPassword,
   },
-  '/users/checkPassword': { writes: true, input: z.object({ users_id: id, password }), steps: checkPassword },
-  '/users/restore': { writes: true, input: z.object({ ids: id }), run: restoreMember },
+  '/users/checkPassword': {
+    writes: true,
+    anybody: 'everybody at the counter may',
+    input: z.object({ users_id: id, password }),
+    steps: checkPassword,
+  },
+  '/users/restore': { writes: true, anybody: 'everybody at the counter may', input: z.object({ ids: id }), run: restoreMember },
   '/users/qrcode': { input: z.object({ id }), run: codeOf },
 })

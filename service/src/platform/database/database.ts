@@ -1,5 +1,7 @@
+import { sql } from 'drizzle-orm'
 import { drizzle, type NodePgDatabase } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
+import { logError } from '../log'
 import { frugal } from './frugal'
 
 // Counts and sums of counts are numbers; amounts stay text.
@@ -63,6 +65,48 @@ export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Pr
       client.release()
     }
   }
+}
+
+/** What is done once a transaction has been committed. */
+type Then = (db: Database) => Promise<unknown>
+
+/** One transaction, and then what it asked for meanwhile. */
+export async function transactThen<T>(
+  db: Database,
+  about: string,
+  run: (tx: Tx, after: (then: Then) => void) => Promise<T>,
+  open: typeof transact = transact,
+): Promise<T> {
+  let asked: Then[] = []
+  const result = await open(db, tx => {
+    asked = []
+    return run(tx, then => void asked.push(then))
+  })
+  for (const then of asked) then(db).catch(error => logError(`after ${about}`, error))
+  return result
+}
+
+/**
+ * Does what may fail by itself within a transaction: then it alone is undone, with what it asked for afterwards, and the log says why.
+ * Only a deadlock repeats all.
+ */
+export async function aside<Shop extends { tx: Tx; after(then: Then): void }>(
+  shop: Shop,
+  about: string,
+  run: (shop: Shop) => Promise<unknown>,
+) {
+  const asked: Then[] = []
+  await shop.tx.execute(sql`savepoint aside`)
+  try {
+    await run({ ...shop, after: then => void asked.push(then) })
+    await shop.tx.execute(sql`release savepoint aside`)
+  } catch (error) {
+    if (again.has(databaseCode(error))) throw error
+    await shop.tx.execute(sql`rollback to savepoint aside`)
+    logError(about, error)
+    return
+  }
+  asked.forEach(then => shop.after(then))
 }
 
 /** Runs on a connection that cannot write. */

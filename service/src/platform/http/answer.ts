@@ -2,10 +2,10 @@
 import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
 import type { FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
-import { alone, databaseCode, read, transact, type Tx } from '../database/database'
+import { alone, databaseCode, read, transact, transactThen, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
-import { logError } from '../log'
-import { noRight, Refusal, refuse, type Desk, type Shop, type Steps } from '../shop'
+import { openShop } from '../open-shop'
+import { noRight, Refusal, refuse, type Desk, type SignedIn, type Steps } from '../shop'
 import type { AnyHandler } from './calls'
 import type { Service } from './http'
 import { limit, lineOf } from './limits'
@@ -89,25 +89,18 @@ export async function answer(
 
 /** One transaction of a call. */
 async function within<T>(service: Service, request: FastifyRequest, handler: AnyHandler, run: (shop: Desk) => Promise<T>): Promise<T> {
-  let after: Parameters<Desk['after']>[0][] = []
-  const result = await (handler.writes ? transact : read)(service.db, tx => {
-    after = []
-    return run(shopOf(service, request, tx, then => void after.push(then)))
-  }).catch(async error => {
+  const work = (tx: Tx, after: Desk['after']) => run(shopOf(service, request, tx, after))
+  return transactThen(service.db, pathOf(request), work, handler.writes ? transact : read).catch(async error => {
     if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
     throw error
   })
-  for (const run of after) run(service.db).catch(error => logError(`after ${pathOf(request)}`, error))
-  return result
 }
 
-function shopOf({ now, outside }: Service, { signIn }: FastifyRequest, tx: Tx, after: Desk['after']): Desk | Shop {
-  const desk: Desk = { tx, now, after, outside }
-  if (!signIn) return desk
+function shopOf(service: Service, { signIn }: FastifyRequest, tx: Tx, after: Desk['after']): Desk | SignedIn {
+  if (!signIn) return { tx, after, now: service.now, outside: service.outside }
   const { store, admin, rights, passed, key } = signIn
   return {
-    ...desk,
-    store,
+    ...openShop(service, store, tx, after),
     admin,
     session: key,
     can: right => admin.is_admin === 1 || rights.has(right),

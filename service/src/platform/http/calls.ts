@@ -5,7 +5,7 @@ import type { ZodType } from 'zod'
 import type { Tx } from '../database/database'
 import type { Act } from '../outside/acts'
 import type { Job } from '../schedule'
-import type { Desk, Shop, Steps } from '../shop'
+import type { Desk, SignedIn, Steps, Together } from '../shop'
 import type { Service } from './http'
 
 /** What was sent, with its JSON texts read. */
@@ -18,6 +18,8 @@ interface Terms {
   right?: Right | Right[]
   /** Only the store's administrator may call it. */
   admin?: true
+  /** Why a call that writes needs neither. */
+  anybody?: string
   /** The call changes something: it may write, and a repeated post with the same key gets the first reply. */
   writes?: true
   /** What is written when a post with a used key is refused: it may have collected money in vain. */
@@ -35,9 +37,9 @@ type Handler<Sent, Data> = Terms & { done?: Told<Data> } & ([Sent] extends [unde
     ? { input?: undefined }
     : { input: ZodType<Read<Sent>> }) &
   (
-    | { open?: undefined; steps?: undefined; run(shop: Shop, sent: Read<Sent>): Answer<Data> }
+    | { open?: undefined; steps?: undefined; run(shop: SignedIn, sent: Read<Sent>): Answer<Data> }
     /** Several transactions, because the outside world is asked between them. It may be run again under the same `key`. */
-    | { open?: undefined; run?: undefined; steps(steps: Steps<Shop>, sent: Read<Sent>): Answer<Data> }
+    | { open?: undefined; run?: undefined; steps(steps: Steps, sent: Read<Sent>): Answer<Data> }
     /** Answered before sign-in too. */
     | { open: true; steps?: undefined; run(desk: Desk, sent: Read<Sent>): Answer<Data> }
     | { open: true; run?: undefined; steps(steps: Steps<Desk>, sent: Read<Sent>): Answer<Data> }
@@ -70,4 +72,9 @@ export interface Area<C> {
   acts?: Act[]
   /** What is no JSON call: files that come and go. */
   routes?(http: FastifyInstance, service: Service): void
+  /** What it does about the bills of others, once one has been settled or taken back. */
+  afterSale?: Together['afterSale']
+  afterRefund?: Together['afterRefund']
+  /** What it keeps when a store is emptied. */
+  keeps?: Together['keeps']
 }

@@ -10,7 +10,7 @@ import { logError } from '../log'
 import type { Outside } from '../outside'
 import type { Act } from '../outside/acts'
 import { sandboxRoutes } from '../outside/routes'
-import { refuse } from '../shop'
+import { refuse, type Together } from '../shop'
 import { admit, answer, explain, success } from './answer'
 import type { AnyHandler } from './calls'
 import { eventStreams } from './events'
@@ -27,6 +27,8 @@ export interface Service {
   /** Opens the page on which testers play the outside world. */
   sandboxKey?: string
   now(): Date
+  /** What the areas do about each other's work. */
+  together: Together
 }
 
 /** Where the phone's web view says that it comes from. */

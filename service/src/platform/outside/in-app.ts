@@ -2,17 +2,17 @@
 // the provider's own word counts: it comes as a notice, late or twice, or not at all, and then it is asked for.
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
-import { transact } from '../database/database'
+import { transactThen } from '../database/database'
 import type { Service } from '../http/http'
 import { logError } from '../log'
+import { openShop } from '../open-shop'
 import type { Job } from '../schedule'
-import { Refusal, refuse, type Books, type Desk, type Shop, type Steps } from '../shop'
-import type { Outsider } from './acts'
+import { Refusal, refuse, type Books, type Shop, type Steps } from '../shop'
 import type { Provider } from './index'
 import { in_app_payment } from './schema'
 
 /** Hands over what was paid for, once. Refusing gives the money back. */
-type Deliver = (books: Books & Desk, source_id: Id) => Promise<unknown>
+type Deliver = (shop: Shop, source_id: Id) => Promise<unknown>
 
 const deliveries = new Map<string, Deliver>()
 
@@ -28,10 +28,7 @@ const referenceOf = (id: Id) => `in-app-${id}`
  */
 export function inAppPayment(kind: string, deliver: Deliver) {
   deliveries.set(kind, deliver)
-  return async (
-    steps: Steps<Shop>,
-    order: { id: Id; money: Money; provider: Provider; title: string },
-  ): Promise<Record<string, unknown>> => {
+  return async (steps: Steps, order: { id: Id; money: Money; provider: Provider; title: string }): Promise<Record<string, unknown>> => {
     const { id: source_id, money, provider, title } = order
     const payment = await steps.transact(async ({ tx, store, admin, now }) => {
       const [paid] = await tx
@@ -50,7 +47,7 @@ export function inAppPayment(kind: string, deliver: Deliver) {
 /** Lets customers pay a store for something. Their own pages hand the order to the provider's app. */
 export function customerPayment(kind: string, deliver: Deliver) {
   deliveries.set(kind, deliver)
-  return async ({ tx, store, now, after, outside }: Outsider, { id, money, title }: { id: Id; money: Money; title: string }) => {
+  return async ({ tx, store, now, after, outside }: Shop, { id, money, title }: { id: Id; money: Money; title: string }) => {
     const provider = 'wechat'
     const [payment] = await tx
       .insert(in_app_payment)
@@ -69,24 +66,21 @@ export async function noticePayment(service: Service, notice: unknown) {
   if (id) await learn(service, id)
 }
 
-async function learn({ db, outside, now }: Service, id: Id) {
+async function learn(service: Service, id: Id) {
+  const { db, outside, now } = service
   const status = await outside.payment.status(referenceOf(id))
   if (status === 'waiting') return
-  const settle = async (payment: { status: typeof status; done_at: Date | null }) => {
-    let then: Parameters<Desk['after']>[0][] = []
-    await transact(db, async tx => {
-      then = []
+  const settle = (payment: { status: typeof status; done_at: Date | null }) =>
+    transactThen(db, 'a payment', async (tx, after) => {
       const [row] = await tx.select().from(in_app_payment).where(eq(in_app_payment.id, id)).for('update')
       if (!row || row.done_at || row.status === 'returned') return
       await tx.update(in_app_payment).set(payment).where(eq(in_app_payment.id, id))
       if (payment.status !== 'paid') return
-      const { store_id: store, kind, source_id } = row
+      const { store_id, kind, source_id } = row
       const twice = await tx.$count(in_app_payment, and(of(kind, source_id), ne(in_app_payment.id, id), eq(in_app_payment.status, 'paid')))
       if (twice) refuse('该订单已支付')
-      await deliveries.get(kind)!({ tx, store, now, outside, after: run => void then.push(run), admin: { id: null } }, source_id)
+      await deliveries.get(kind)!(openShop(service, store_id, tx, after), source_id)
     })
-    for (const run of then) run(db).catch(error => logError('after a payment', error))
-  }
   if (status !== 'paid') return settle({ status, done_at: now() })
   await settle({ status, done_at: now() }).catch(error => {
     if (!(error instanceof Refusal)) throw error

@@ -2,16 +2,17 @@
 // Their word comes as a notice, late or twice, or not at all, and then it is asked for.
 import type { Id } from '@velmora/contract/wire'
 import { asc, eq, isNull } from 'drizzle-orm'
-import { transact } from '../database/database'
+import { transactThen } from '../database/database'
 import type { Service } from '../http/http'
 import { logError } from '../log'
+import { openShop } from '../open-shop'
 import type { Job } from '../schedule'
-import type { Books } from '../shop'
+import type { Books, Shop } from '../shop'
 import type { Verdict } from './index'
 import { review } from './schema'
 
 /** Hears of every change: that it has been taken up ("waiting"), too. */
-type Decide = (books: Books, source_id: Id, verdict: Verdict) => Promise<unknown>
+type Decide = (shop: Shop, source_id: Id, verdict: Verdict) => Promise<unknown>
 
 const deciders = new Map<string, Decide>()
 
@@ -36,18 +37,19 @@ export async function noticeReview(service: Service, reference: string) {
   if (id) await learn(service, id)
 }
 
-async function learn({ db, outside, now }: Service, id: Id) {
+async function learn(service: Service, id: Id) {
+  const { db, outside, now } = service
   const verdict = await outside.review.verdict(referenceOf(id))
-  await transact(db, async tx => {
+  await transactThen(db, 'a review', async (tx, after) => {
     const [row] = await tx.select().from(review).where(eq(review.id, id)).for('update')
     if (!row || row.done_at || row.status === verdict.status) return
-    const { store_id: store, kind, source_id } = row
+    const { store_id, kind, source_id } = row
     const over = verdict.status === 'approved' || verdict.status === 'refused'
     await tx
       .update(review)
       .set({ status: verdict.status, done_at: over ? now() : null })
       .where(eq(review.id, id))
-    await deciders.get(kind)!({ tx, store, now, admin: { id: null } }, source_id, verdict)
+    await deciders.get(kind)!(openShop(service, store_id, tx, after), source_id, verdict)
   })
 }
 

@@ -2,13 +2,12 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { and, desc, eq, inArray, isNull, type SQL } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
-import { transact } from '../database/database'
 import { explain, success } from '../http/answer'
 import type { Service } from '../http/http'
 import { pagePolicy } from '../http/page-policy'
-import { logError } from '../log'
+import { inStore } from '../open-shop'
 import { captcha, store } from '../schema'
-import type { Act, Outsider } from './acts'
+import type { Act } from './acts'
 import { noticePayment } from './in-app'
 import { contractPage, sandboxPage } from './page'
 import { printerDesk, printerRoutes } from './printer'
@@ -16,7 +15,7 @@ import { followReviews, noticeReview } from './reviews'
 import { sandbox_charge, sandbox_message, sandbox_review } from './schema'
 
 export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act[]) {
-  const { db, sandboxKey, now, outside } = service
+  const { db, sandboxKey } = service
   type Decision = { Params: { id: string }; Body: { status?: string; reason?: string } | null }
 
   const decide = async (where: ReturnType<typeof eq>, status: string | undefined) => {
@@ -112,18 +111,9 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
     }))
     routes.post<{ Params: { place: string }; Body: { store: number; sent: object } }>('/sandbox/act/:place', async ({ params, body }) => {
       try {
-        const { input, run } = acts[Number(params.place)]!
+        const { what, input, run } = acts[Number(params.place)]!
         const sent = input.parse(body.sent)
-        const after: Parameters<Outsider['after']>[0][] = []
-        const outsider = {
-          store: body.store,
-          admin: { id: null },
-          now,
-          outside,
-          after: (then: (typeof after)[0]) => void after.push(then),
-        }
-        const data = await transact(db, tx => run({ ...outsider, tx }, sent as never))
-        for (const then of after) then(db).catch(error => logError('after an act', error))
+        const data = await inStore(service, body.store, what, shop => run(shop, sent as never))
         return success(data, '')
       } catch (error) {
         return explain(error)

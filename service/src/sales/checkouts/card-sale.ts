@@ -14,6 +14,7 @@ import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, setStanding } from '../../members/standing'
 import { isVisible } from '../../platform/database/visible'
+import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { code, count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
@@ -23,13 +24,11 @@ import { commissionSettings } from '../../staff/settings'
 import { cardSales } from '../../staff/work'
 import { moveStock } from '../../stock/ledger'
 import { records } from '../schema'
-import { finishSale } from '../settle/after-sale'
 import { currentGrade, giveGrade, givePoints } from '../settle/benefits'
-import { returnNamed } from '../settle/charge'
 import { bookCommissions, commissionsOf } from '../settle/commissions'
 import { checkTime, entries, writeRecord, type RecordRow } from '../settle/write-record'
 import type { CardSale, Counted, Pay } from '../types'
-import { payOf, sentCounts, sentInfo, sentPayment, sentStaff, staffOf, timeOf, type Sent } from './input'
+import { paidBill, payOf, sentCounts, sentInfo, sentPayment, sentStaff, staffOf, timeOf, type Sent } from './input'
 
 const payableFromBalance: CardKind[] = [CardKind.count, CardKind.duration, CardKind.boxSet]
 
@@ -81,7 +80,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
     await giveGrade(shop, record, level_id)
   await countCardSale(shop.tx, users_id, 1)
   if (sold.type === CardKind.value) await setStanding(shop.tx, users_id, { valid_date })
-  await finishSale(shop, record)
+  await follow(shop, shop.together.afterSale, record)
   await handOver(shop, record, sold.type === CardKind.boxSet ? sold.items : [], gifts)
   return { id: record.id }
 }
@@ -254,15 +253,13 @@ const bill = {
 
 export default calls<CardSaleCalls>({
   '/users/card/post': {
-    writes: true,
-    wasted: returnNamed,
+    ...paidBill,
     right: 'addCard',
     input: z.object({ ...bill, card_id: id, level_type: count }),
     run: newCard,
   },
   '/users/card/post1': {
-    writes: true,
-    wasted: returnNamed,
+    ...paidBill,
     right: ['addCount', 'addMoney'],
     input: z.object({ ...bill, type: code(CardSaleKind), product: sentCounts, money, send_money: money, level_id: optionalId }),
     run: topUpBill,

@@ -13,7 +13,8 @@ import { calls, type Read } from '../../platform/http/calls'
 import { flag, id, json, lines, money, optionalId, page, text } from '../../platform/input'
 import { refuse, unknown, type Shop } from '../../platform/shop'
 import { staff } from '../../staff/schema'
-import { record_source, stash } from '../schema'
+import { stash } from '../schema'
+import { isSettled } from '../settle/write-record'
 
 const staffs = json(lines(z.object({ id, is_zd: flag, self: flag })), [])
 
@@ -60,13 +61,7 @@ async function hold(shop: Shop, { id, user_id, products = [], ...about }: Read<H
         .returning({ id: stash.id })
     : []
   if (again[0]) return again[0]
-  const settled = id
-    ? await tx
-        .select()
-        .from(record_source)
-        .where(and(eq(record_source.source, 'stash'), eq(record_source.source_id, id)))
-    : []
-  if (settled.length) refuse('该订单已结账')
+  if (id && (await isSettled(tx, 'stash', id))) refuse('该订单已结账')
   const [made] = await tx
     .insert(stash)
     .values({ ...values, store_id: store, created_at: now() })
@@ -80,6 +75,16 @@ async function throwAway(shop: Shop, { id }: { id: Id }) {
     .set({ deleted_at: shop.now() })
     .where(and(eq(stash.id, id), held(shop)))
   return null
+}
+
+/** Takes a bill off the list to settle it. One that was thrown away can still be paid: a phone had it open. */
+export async function takeHeld({ tx, store, now }: Shop, id: Id): Promise<Id | undefined> {
+  const [taken] = await tx
+    .update(stash)
+    .set({ deleted_at: now() })
+    .where(and(eq(stash.id, id), eq(stash.store_id, store)))
+    .returning({ id: stash.id })
+  return taken?.id
 }
 
 async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): Promise<PagedList<HeldOrder>> {

@@ -11,6 +11,7 @@ import { flag, id, json, lines, maybe, moment, money, text, units, wrongNumber }
 import { refuse, type Shop } from '../../platform/shop'
 import type { Staff } from '../../staff/earnings'
 import { sentChoice, want } from '../price/choice'
+import { returnNamed } from '../settle/charge'
 import type { Bill, Line, Pay } from '../types'
 
 /** What a checkout posts, with its JSON texts read. */
@@ -115,6 +116,8 @@ export const payOf = (shop: Shop, sent: Read<BillInfo & BillPayment>): Pay => ({
   info: { remark: sent.remark, order_no: sent.order_no, images: sent.images, autograph: sent.autograph, car_number: sent.car_number },
 })
 
+/** A call that takes `payment_method` begins with this: what a customer paid by scan for a bill that had been booked before goes back. */
+export const paidBill = { writes: true, wasted: returnNamed } as const
 /** How a bill is paid, and the amount that the screen shows. */
 export const sentPayment = { payment_method: sentPay, due: money.optional() }
 /** What a customer chose of coupons and offers. */

@@ -6,10 +6,9 @@ import { serveMember } from '../../members/ledger'
 import { calls } from '../../platform/http/calls'
 import { id, money, text, wrongNumber } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
-import { returnNamed } from '../settle/charge'
 import { entries, writeRecord } from '../settle/write-record'
 import type { Pay } from '../types'
-import { sentPay } from './input'
+import { paidBill, sentPay } from './input'
 
 /** A member pays back what he owes. It is income of that day, since the sale left it out. */
 export async function repay(
@@ -26,8 +25,7 @@ export async function repay(
 
 export default calls<RepaymentCalls>({
   '/users/repayment': {
-    writes: true,
-    wasted: returnNamed,
+    ...paidBill,
     right: 'returnMoney',
     input: z.object({ users_id: id, money, remark: text(500), payment_method: sentPay }),
     run: (shop, { payment_method = [], ...sent }) => repay(shop, { ...sent, pay: payment_method }),

@@ -3,9 +3,8 @@ import { z } from 'zod'
 import { calls } from '../../platform/http/calls'
 import { flag, id, json, lines, money, optionalId } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
-import { returnNamed } from '../settle/charge'
 import { settle } from '../settle/settle'
-import { chosen, linesOf, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
+import { chosen, linesOf, paidBill, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
 
 /** A member pays from his balance, or from a card with its own discount. */
 async function payFromStoredValue(shop: Shop, sent: Sent<'/users/record/consume/money'>) {
@@ -24,8 +23,7 @@ async function payFromStoredValue(shop: Shop, sent: Sent<'/users/record/consume/
 
 export default calls<StoredValueCalls>({
   '/users/record/consume/money': {
-    writes: true,
-    wasted: returnNamed,
+    ...paidBill,
     right: 'deductCard',
     input: z.object({
       ...sentInfo,

@@ -4,14 +4,15 @@ import { calls } from '../../platform/http/calls'
 import { id, json, lines, money, optionalId } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
 import { sentChoice, want } from '../price/choice'
-import { returnNamed } from '../settle/charge'
 import { settle } from '../settle/settle'
-import { chosen, linesOf, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
+import { takeHeld } from './held'
+import { chosen, linesOf, paidBill, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
 
 type WalkIn = Sent<'/users/record/consume/fast'> & Partial<Sent<'/users/record/consume/all'>>
 
 /** A sale that no card pays. */
 async function sellForMoney(shop: Shop, sent: WalkIn) {
+  const held = sent.stash_id && (await takeHeld(shop, sent.stash_id))
   return settle(shop, {
     ...plain,
     ...payOf(shop, sent),
@@ -24,7 +25,7 @@ async function sellForMoney(shop: Shop, sent: WalkIn) {
     gift: want([sent.coupon_gift_ids], 'none'),
     special: want([sent.coupon_bargain_price_ids], 'none'),
     discount: sent.discount ?? '0',
-    sources: sent.stash_id ? [{ source: 'stash', id: sent.stash_id }] : [],
+    sources: held ? [{ source: 'stash', id: held }] : [],
   })
 }
 
@@ -41,15 +42,13 @@ const bill = {
 
 export default calls<WalkInCalls>({
   '/users/record/consume/fast': {
-    writes: true,
-    wasted: returnNamed,
+    ...paidBill,
     right: ['consume', 'cash'],
     input: z.object({ ...bill, full_minus_id: sentChoice }),
     run: sellForMoney,
   },
   '/users/record/consume/all': {
-    writes: true,
-    wasted: returnNamed,
+    ...paidBill,
     right: ['consume', 'cash'],
     input: z.object({ ...bill, ...sentChoices, users_id: id, coupon_gift_ids: sentChoice, coupon_bargain_price_ids: sentChoice }),
     run: sellForMoney,

@@ -22,7 +22,7 @@ const second = 1000
 const day = 86_400 * second
 
 /** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
-export async function charge(steps: Steps<Shop>, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
+export async function charge(steps: Steps, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
   if (!(Number(tradeAmt) > 0)) refuse(wrongNumber)
   const id = await steps.transact(async ({ tx, store, admin, now }) => {
     const key = steps.key || null
@@ -44,7 +44,7 @@ export async function charge(steps: Steps<Shop>, { authCode, tradeAmt }: { authC
   return { id }
 }
 
-export async function chargeStatus(steps: Steps<Shop>, { id }: { id: Id }): Promise<{ payment_status: Flag }> {
+export async function chargeStatus(steps: Steps, { id }: { id: Id }): Promise<{ payment_status: Flag }> {
   const known = await steps.transact(async ({ tx, store, admin, now }) => {
     const [row] = await tx
       .update(scan_payments)
@@ -64,7 +64,7 @@ export async function chargeStatus(steps: Steps<Shop>, { id }: { id: Id }): Prom
  * Notes the provider's answer. One that it was paid always counts, however late: a charge that was taken for refused is open again,
  * and one that has been given up goes back once more, since the provider may not have known it then.
  */
-function learn(steps: Steps<Shop>, id: Id, answer: ChargeStatus): Promise<number> {
+function learn(steps: Steps, id: Id, answer: ChargeStatus): Promise<number> {
   return steps.transact(async ({ tx, now }) => {
     const [row] = await tx.select().from(scan_payments).where(eq(scan_payments.id, id)).for('update')
     const { payment_status: known } = row!
@@ -86,7 +86,7 @@ export async function findCharge({ tx, store, admin }: Shop, { charge_id, money 
       and(
         charge_id ? eq(scan_payments.id, charge_id) : undefined,
         eq(scan_payments.store_id, store),
-        eq(scan_payments.admin_id, admin.id),
+        eq(scan_payments.admin_id, admin.id ?? 0),
         eq(scan_payments.tradeAmt, money),
         eq(scan_payments.payment_status, paid),
         isNull(scan_payments.done_at),

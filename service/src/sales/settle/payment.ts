@@ -13,6 +13,11 @@ export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([i
 
 export default calls<PaymentCalls>({
   '/payment/method': { run: () => ({ payment }) },
-  '/payment/scanPay': { writes: true, input: z.object({ authCode: text(100, 1, '请扫描付款码'), tradeAmt: money }), steps: charge },
-  '/payment/status': { writes: true, input: z.object({ id }), steps: chargeStatus },
+  '/payment/scanPay': {
+    writes: true,
+    anybody: 'the bill that it pays has a right; without a bill the customer gets his money back',
+    input: z.object({ authCode: text(100, 1, '请扫描付款码'), tradeAmt: money }),
+    steps: charge,
+  },
+  '/payment/status': { writes: true, anybody: 'belongs to the charge', input: z.object({ id }), steps: chargeStatus },
 })

@@ -13,13 +13,14 @@ import { lots, member_log } from '../../members/schema'
 import { countCardSale, setLastVisit, setStanding, standingOf } from '../../members/standing'
 import type { Tx } from '../../platform/database/database'
 import { isVisible } from '../../platform/database/visible'
+import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { Decimal } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
-import { record_pay, records } from '../schema'
+import { record_pay, record_source, records } from '../schema'
 import { returnCharge } from './charge'
 import type { RecordRow } from './write-record'
 
@@ -35,25 +36,32 @@ function rightsFor({ type, open_type }: RecordRow): Right[] {
   return type === paid ? ['consume', 'cash'] : ['deductCard']
 }
 
-export async function refund(here: Shop, id: Id): Promise<null> {
-  const { tx } = here
-  const [found] = await tx
-    .select({ users_id: records.users_id })
+/** At the counter, by whoever may. */
+export async function refund(shop: Shop, id: Id): Promise<null> {
+  const [found] = await shop.tx
+    .select()
     .from(records)
-    .where(and(eq(records.id, id), isVisible(here, 'users', records.store_id)))
+    .where(and(eq(records.id, id), isVisible(shop, 'users', records.store_id)))
   if (!found) refuse(unknown)
-  // Members are locked before anything else, as by every bill.
-  if (found.users_id) await lockMember(here, found.users_id)
-  const [record] = await tx.select().from(records).where(eq(records.id, id)).for('update')
-  const { store_id, type, refund, is_wx_order } = record!
-  if (refund) refuse('该记录已退单')
-  if (is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
-  if (!refundable.includes(type)) refuse('该记录不可退单')
-  need(here, ...rightsFor(record!))
-  // It is the selling store that gives back.
-  const shop = { ...here, store: store_id }
+  if (found.is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
+  need(shop, ...rightsFor(found))
+  return takeBack(shop, id)
+}
 
-  if (type === ConsumptionRecordType.cardSale) await checkUnused(shop, id)
+/** Undoes a bill. */
+export async function takeBack(here: Shop, id: Id): Promise<null> {
+  const { tx } = here
+  const [{ users_id } = refuse(unknown)] = await tx.select({ users_id: records.users_id }).from(records).where(eq(records.id, id))
+  // Members are locked before anything else, as by every bill.
+  if (users_id) await lockMember(here, users_id)
+  const [found] = await tx.select().from(records).where(eq(records.id, id)).for('update')
+  const record = found!
+  if (record.refund) refuse('该记录已退单')
+  if (!refundable.includes(record.type)) refuse('该记录不可退单')
+  // It is the selling store that gives back.
+  const shop = { ...here, store: record.store_id }
+
+  if (record.type === ConsumptionRecordType.cardSale) await checkUnused(shop, id)
   const moved = await tx
     .select()
     .from(member_log)
@@ -62,10 +70,11 @@ export async function refund(here: Shop, id: Id): Promise<null> {
   for (const row of moved) await undoMovement(shop, row)
 
   await tx.update(records).set({ refund: 1 }).where(eq(records.id, id))
+  await tx.update(record_source).set({ refund: 1 }).where(eq(record_source.record_id, id))
   const refunded = tx
     .select({ id: records.id })
     .from(records)
-    .where(and(eq(records.users_id, record!.users_id ?? 0), eq(records.refund, 1)))
+    .where(and(eq(records.users_id, users_id ?? 0), eq(records.refund, 1)))
   await returnCoupons(shop, id, inArray(users_coupon.source_id, refunded))
   const charges = await tx
     .select({ id: record_pay.scan_payments_id })
@@ -73,7 +82,8 @@ export async function refund(here: Shop, id: Id): Promise<null> {
     .where(and(eq(record_pay.record_id, id), isNotNull(record_pay.scan_payments_id)))
   for (const charge of charges) await returnCharge(tx, charge.id!)
 
-  if (record!.users_id) await forget(shop, record!)
+  if (users_id) await forget(shop, record)
+  await follow(shop, shop.together.afterRefund, record)
   await restock(shop, id)
   return null
 }
@@ -165,5 +175,10 @@ async function restoreBalanceEnd(tx: Tx, record: RecordRow) {
 }
 
 export default calls<RefundCalls>({
-  '/log/refund': { writes: true, input: z.object({ id }), run: (shop, { id }) => refund(shop, id) },
+  '/log/refund': {
+    writes: true,
+    anybody: 'what was sent says which right it takes',
+    input: z.object({ id }),
+    run: (shop, { id }) => refund(shop, id),
+  },
 })

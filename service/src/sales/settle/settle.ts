@@ -5,6 +5,7 @@ import { useCoupons } from '../../marketing/coupons'
 import { checkBalance, emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { paidForCounts } from '../../members/lots'
 import { addRows } from '../../platform/database/prepared'
+import { follow } from '../../platform/followers'
 import { setPassed } from '../../platform/http/session'
 import { asMoney, Decimal } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
@@ -14,7 +15,6 @@ import { rulesOf } from '../checkouts/rules'
 import { quote } from '../price/quote'
 import { record_product } from '../schema'
 import type { Bill, Pay, Quote, QuoteLine } from '../types'
-import { finishSale } from './after-sale'
 import { givePoints, raiseGrade } from './benefits'
 import { paidByCounts, cardsUsed, type CardsUsed } from './cards-used'
 import { bookCommissions, commissionsOf, workOf, type Served } from './commissions'
@@ -23,7 +23,7 @@ import { checkTime, claimSources, entries, writeRecord, type RecordRow } from '.
 export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } & CardsUsed> {
   const rules = rulesOf(bill)
   checkTime(shop, bill.created_at, rules.freelyDated)
-  const sources = await claimSources(shop, bill.sources)
+  await claimSources(shop.tx, bill.sources)
   const member = bill.users_id ? await serveMember(shop, bill.users_id) : undefined
   if (bill.use_balance) checkBalance(shop, member ?? refuse(unknown))
   const quoted = await quote(shop, bill)
@@ -40,11 +40,10 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   const type = rules.leaves
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card
-  const record = await writeRecord(shop, { ...bill, sources, prices: pricesOf(quoted) }, quoted.due, {
+  const record = await writeRecord(shop, { ...bill, prices: pricesOf(quoted) }, quoted.due, {
     type,
     type_name: !cash ? '扣卡结账' : Number(quoted.used) > 0 ? '储值卡' : '零散收银',
     users_card_id: cash || payer?.card_type === CardKind.value ? undefined : payer?.id,
-    car_order_id: sources.find(({ source }) => source === 'car_order')?.id,
     is_wx_order: rules.online ? 1 : 0,
     money: quoted.list,
     use_money: quoted.used,
@@ -61,7 +60,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   await useCoupons(shop, quoted.coupons, record.id)
   await chargeCards(shop, record, lines, quoted, bill.use_balance)
   if (member) await reward(shop, record, quoted, lines, bill.use_balance)
-  await finishSale(shop, record)
+  await follow(shop, shop.together.afterSale, record)
   // The password was typed for this bill.
   if (member?.password_open === 2 && shop.passed(member.id)) await setPassed(shop.tx, shop.session, member.id, false)
   const used = await cardsUsed(shop, lines, quoted)

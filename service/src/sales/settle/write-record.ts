@@ -4,10 +4,11 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { push } from '../../account/push'
 import { moveMember, type Movement } from '../../members/ledger'
+import type { Tx } from '../../platform/database/database'
 import { addRows } from '../../platform/database/prepared'
 import { asMoney, Decimal } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
-import { record_pay, record_source, records, stash } from '../schema'
+import { record_pay, record_source, records } from '../schema'
 import type { Pay } from '../types'
 import { takePayment } from './take-payment'
 
@@ -21,30 +22,24 @@ export function checkTime(shop: Shop, created_at: Date, free = false) {
   if (off > 12 * hours && !free && !shop.can('Ctime')) refuse('暂无权限')
 }
 
-/** Waits for whoever settles the same order, and refuses what has been settled. A held bill that was thrown away can still be paid. */
-export async function claimSources({ tx, store, now }: Shop, sources: Pay['sources']): Promise<Pay['sources']> {
-  const open = []
+/** Waits for whoever settles the same orders, and refuses what has been settled. What becomes of an order, its own checkout says. */
+export async function claimSources(tx: Tx, sources: Pay['sources']) {
   for (const { source, id } of [...sources].sort((a, b) => a.source.localeCompare(b.source) || a.id - b.id)) {
     await tx.execute(sql`select pg_advisory_xact_lock(hashtextextended(${`${source} ${id}`}, 0))`)
-    const [settled] = await tx
-      .select()
-      .from(record_source)
-      .where(and(eq(record_source.source, source), eq(record_source.source_id, id)))
-    if (settled) refuse('该订单已结账')
-    if (
-      source === 'stash' &&
-      !(
-        await tx
-          .update(stash)
-          .set({ deleted_at: now() })
-          .where(and(eq(stash.id, id), eq(stash.store_id, store)))
-          .returning()
-      ).length
-    )
-      continue
-    open.push({ source, id })
+    if (await isSettled(tx, source, id)) refuse('该订单已结账')
   }
-  return open
+}
+
+export const isSettled = async (tx: Tx, source: string, id: Id) =>
+  (await tx.$count(record_source, and(eq(record_source.source, source), eq(record_source.source_id, id), eq(record_source.refund, 0)))) > 0
+
+/** The orders of this kind that a bill settled: whoever hears of its refund opens them again. */
+export async function settledBy(tx: Tx, record_id: Id, source: string): Promise<Id[]> {
+  const rows = await tx
+    .select({ id: record_source.source_id })
+    .from(record_source)
+    .where(and(eq(record_source.record_id, record_id), eq(record_source.source, source)))
+  return rows.map(({ id }) => id)
 }
 
 /** Writes the record with its payments; what stays owed is added to the member's debts. */

@@ -3,8 +3,8 @@ import { AttendanceStatus } from '@velmora/contract/codes'
 import { and, asc, between, eq, isNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { text } from '../../platform/input'
-import { act, type Outsider } from '../../platform/outside/acts'
-import { refuse } from '../../platform/shop'
+import { act } from '../../platform/outside/acts'
+import { refuse, type Shop } from '../../platform/shop'
 import { attendance, staff } from '../schema'
 import { clockWindow, isThere, judge, minutesEarly, minutesLate } from './shift'
 
@@ -56,7 +56,7 @@ interface Clocked {
   photo: string
 }
 
-async function clock({ tx, store, now }: Outsider, side: 'start' | 'end', { openid, photo, ...here }: Clocked) {
+async function clock({ tx, store, now }: Shop, side: 'start' | 'end', { openid, photo, ...here }: Clocked) {
   const [person] = await tx
     .select({ id: staff.id })
     .from(staff)

@@ -5,12 +5,12 @@ import type { ProductRecord } from '@velmora/contract/items/products'
 import type { StaffRow } from '@velmora/contract/staff/staff'
 import { jsonText, type PagedList, type WholeList } from '@velmora/contract/wire'
 import { asc, isNotNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '.'
-import { book, endBookings, setStatus } from '../bookings/bookings'
-import { users } from '../members/schema'
-import { dateText } from '../platform/dates'
-import { at, day, daysAgo, minute } from './calendar'
-import { dice } from './dice'
+import type { DemoCall, DemoInside } from '..'
+import { book, endBookings, setStatus } from '../../bookings/bookings'
+import { users } from '../../members/schema'
+import { dateText } from '../../platform/dates'
+import { at, day, daysAgo, minute } from '../calendar'
+import { dice } from '../dice'
 
 const hours = { work_start: '10:00', work_end: '20:30', interval: '30' }
 /** What each job is booked for, by the categories of the services. */

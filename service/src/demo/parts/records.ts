@@ -1,14 +1,14 @@
 // What members did elsewhere: in the branch, and at the till that the shop had before.
 import { and, asc, eq, isNotNull, lt } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '.'
-import { product } from '../items/schema'
-import { users } from '../members/schema'
-import { store } from '../platform/schema'
-import type { Shop } from '../platform/shop'
-import { imported_records } from '../reports/schema'
-import { at, day, daysAgo, minute } from './calendar'
-import { pay, servedLine } from './counter'
-import { dice } from './dice'
+import type { DemoCall, DemoInside } from '..'
+import { product } from '../../items/schema'
+import { users } from '../../members/schema'
+import { store } from '../../platform/schema'
+import type { SignedIn } from '../../platform/shop'
+import { imported_records } from '../../reports/schema'
+import { at, day, daysAgo, minute } from '../calendar'
+import { pay, servedLine } from '../counter'
+import { dice } from '../dice'
 
 const services = ['洗剪吹', '肩颈舒缓', '补水护理', '美甲']
 
@@ -18,7 +18,7 @@ export async function fillRecords(_call: DemoCall, inside: DemoInside) {
 }
 
 /** Some who had not come for a week went to the branch. */
-async function atBranch(shop: Shop) {
+async function atBranch(shop: SignedIn) {
   const { tx, now } = shop
   const { upTo, one } = dice(21)
   const [branch] = await tx.select().from(store).where(eq(store.parent_id, shop.store))
@@ -38,7 +38,7 @@ async function atBranch(shop: Shop) {
 type Imported = typeof imported_records.$inferInsert
 
 /** The old till ran on beside the new one until all its cards were used up. */
-async function fillImported({ tx, store: store_id, now }: Shop) {
+async function fillImported({ tx, store: store_id, now }: SignedIn) {
   const { chance, upTo, one } = dice(109)
   const customers = await tx
     .select({ name: users.name, mobile: users.mobile, car_number: users.car_number })

@@ -2,8 +2,8 @@
 import type { ExpenseItem } from '@velmora/contract/finance/expense-items'
 import type { StaffRow } from '@velmora/contract/staff/staff'
 import type { Id, WholeList } from '@velmora/contract/wire'
-import type { DemoCall, DemoInside } from '.'
-import { dateText } from '../platform/dates'
+import type { DemoCall, DemoInside } from '..'
+import { dateText } from '../../platform/dates'
 
 const [wechat, alipay, card, cash] = [1, 2, 3, 4]
 

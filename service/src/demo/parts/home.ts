@@ -1,12 +1,12 @@
 // What whoever runs the service has put into it: notices, pictures, the supply mall. And what members told the demo shop.
 import { desc, isNotNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '.'
-import { home_banner, invite, news, tutorial } from '../home/schema'
-import { supply_category, supply_goods } from '../mall/schema'
-import { suggestion, users } from '../members/schema'
-import { store } from '../platform/schema'
-import { saveSetting } from '../platform/settings'
-import type { Shop } from '../platform/shop'
+import type { DemoCall, DemoInside } from '..'
+import { home_banner, invite, news, tutorial } from '../../home/schema'
+import { supply_category, supply_goods } from '../../mall/schema'
+import { suggestion, users } from '../../members/schema'
+import { store } from '../../platform/schema'
+import { saveSetting } from '../../platform/settings'
+import type { Shop } from '../../platform/shop'
 
 const day = 86_400_000
 

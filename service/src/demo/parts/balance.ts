@@ -1,9 +1,9 @@
 // The demo shop's online balance: where it is paid out to, what has been so far, and credit for its phones.
-import type { DemoCall, DemoInside } from '.'
-import { onlineBalance } from '../finance/balances'
-import { phone_credit, withdrawal } from '../finance/schema'
-import { asMoney, Decimal } from '../platform/money'
-import { daysAgo } from './calendar'
+import type { DemoCall, DemoInside } from '..'
+import { onlineBalance } from '../../finance/balances'
+import { phone_credit, withdrawal } from '../../finance/schema'
+import { asMoney, Decimal } from '../../platform/money'
+import { daysAgo } from '../calendar'
 
 const card = { bank_name: '林悦', bank_code: '0308', bank: '杭州滨江支行', bank_number: '6214830112345678' }
 

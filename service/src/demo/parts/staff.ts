@@ -2,9 +2,9 @@
 import { menuTree } from '@velmora/contract/rights'
 import type { JobRecord } from '@velmora/contract/staff/jobs'
 import { inArray } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '.'
-import { admin } from '../platform/schema'
-import { staff } from '../staff/schema'
+import type { DemoCall, DemoInside } from '..'
+import { admin } from '../../platform/schema'
+import { staff } from '../../staff/schema'
 
 /** Name, woman (2) or man (1), phone, birthday, with the shop since, base pay, what customers read. */
 const people: Record<string, [string, 1 | 2, string, string, string, number, string][]> = {

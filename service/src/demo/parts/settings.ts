@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { StoreRow } from '@velmora/contract/account/sign-in'
 import { menuTree } from '@velmora/contract/rights'
-import type { DemoCall } from '.'
+import type { DemoCall } from '..'
 
 export async function fillSettings(call: DemoCall) {
   await call('/setting/post', { key: 'integral', card_money: 100, use_card_money: 20, sell_money: 10, exchange_min: 200, expire_days: 730 })

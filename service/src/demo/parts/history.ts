@@ -1,19 +1,19 @@
 // Two months of business in the demo shop: who comes when.
 import { CardKind } from '@velmora/contract/codes'
 import { and, eq, gt, isNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '.'
-import { countCard } from '../built-in'
-import { card_items, card_types } from '../cards/schema'
-import { product, product_class } from '../items/schema'
-import { coupon } from '../marketing/schema'
-import { users, users_card, users_card_product } from '../members/schema'
-import { admin, store } from '../platform/schema'
-import type { Shop } from '../platform/shop'
-import { staff } from '../staff/schema'
-import { stock } from '../stock/schema'
-import { at, day, daysAgo, firstDay, minute, span } from './calendar'
-import { dice } from './dice'
-import { crafts, visits, type Customer, type Visit } from './visits'
+import type { DemoCall, DemoInside } from '..'
+import { countCard } from '../../built-in'
+import { card_items, card_types } from '../../cards/schema'
+import { product, product_class } from '../../items/schema'
+import { coupon } from '../../marketing/schema'
+import { users, users_card, users_card_product } from '../../members/schema'
+import { admin, store } from '../../platform/schema'
+import type { SignedIn } from '../../platform/shop'
+import { staff } from '../../staff/schema'
+import { stock } from '../../stock/schema'
+import { at, day, daysAgo, firstDay, minute, span } from '../calendar'
+import { dice } from '../dice'
+import { crafts, visits, type Customer, type Visit } from '../visits'
 
 /** How many come on each day of the week, from Sunday on, and at which hours. */
 const crowd = [15, 7, 8, 9, 9, 12, 17]
@@ -29,14 +29,14 @@ export async function fillHistory(_call: DemoCall, inside: DemoInside) {
   }
 }
 
-async function happen(shop: Shop, visit: Visit) {
+async function happen(shop: SignedIn, visit: Visit) {
   for (const { time, run } of visit) await run(at(shop, time))
 }
 
 export type Found = Awaited<ReturnType<typeof look>>
 
 /** What the shop has, and what its members hold. */
-export async function look({ tx, store: head, now }: Shop) {
+export async function look({ tx, store: head, now }: SignedIn) {
   const { id, name, type, price, integral } = product
   const [branch] = await tx.select({ id: store.id }).from(store).where(eq(store.parent_id, head))
   return {

@@ -1,0 +1,87 @@
+import { eq } from 'drizzle-orm'
+import { expect, test, vi } from 'vitest'
+import { moveMember } from '../../members/ledger'
+import { users } from '../../members/schema'
+import { follower } from '../../platform/followers'
+import { inStore } from '../../platform/open-shop'
+import { refuse, type Shop } from '../../platform/shop'
+import { sellCard } from '../checkouts/card-sale'
+import { plain } from '../checkouts/input'
+import { exampleShop } from '../testing'
+import type { Bill, Pay } from '../types'
+import { audit } from './audit'
+import { refund, takeBack } from './refund'
+import { settle } from './settle'
+import { settledBy } from './write-record'
+
+const { shop, db, T, X, member } = await exampleShop()
+const { together } = shop.service
+
+const bill = (users_id: number, more: Partial<Bill & Pay> = {}): Bill & Pay => ({
+  ...{ ...plain, from: 'walkin', users_id, pay: [], use_balance: false, sources: [], info: {}, created_at: new Date() },
+  lines: [{ product_id: T, number: '1', addons: [], staffs: [] }],
+  ...more,
+})
+const rewardOf = async (id: number) => (await db.select({ money: users.money_reward }).from(users).where(eq(users.id, id)))[0]!.money
+
+/** Gives the member 5.00 after each bill, and tells somebody; then it may think better of it. */
+const present = (told: () => Promise<unknown>, then = () => {}) =>
+  follower({
+    name: 'a present',
+    find: async (_, { users_id }) => users_id ?? undefined,
+    async run(shop, { id }, users_id) {
+      shop.after(told)
+      await moveMember(shop, { users_id, field: 'money_reward', value: 5, type_name: '赠送', record_id: id })
+      then()
+    },
+  })
+
+test('a present that is refused is undone alone: the sale, the card sale and the refund stand', async () => {
+  const told = vi.fn(async () => {})
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const id = await member('P')
+  together.afterSale = together.afterRefund = [present(told, () => refuse('活动已结束'))]
+  const sale = await shop.inside(shop => settle(shop, bill(id)))
+  const topUp = { real_collect: '100.00', money: '100.00', items: [], gifts: [], coupons: [] }
+  const { lines: _, ...paid } = bill(id)
+  await shop.inside(shop => sellCard(shop, { ...paid, users_id: id, staffs: [], sell: topUp }))
+  await shop.inside(shop => refund(shop, sale.id))
+  expect(await rewardOf(id)).toBe('0.00')
+  expect([told, log].map(spy => spy.mock.calls.length)).toEqual([0, 3])
+  log.mockRestore()
+
+  together.afterSale = [present(told)]
+  together.afterRefund = []
+  const next = await shop.inside(shop => settle(shop, bill(id)))
+  expect([await rewardOf(id), told.mock.calls.length]).toEqual(['5.00', 1])
+  await shop.inside(shop => refund(shop, next.id))
+  expect(await rewardOf(id)).toBe('0.00')
+  together.afterSale = []
+})
+
+test('a customer buys and gives back where nobody has signed in', async () => {
+  const here = <Result>(run: (shop: Shop) => Promise<Result>) => inStore(shop.service, shop.store, 'a customer', run)
+  const { id } = await here(shop => settle(shop, bill(X, { from: 'mall', pay: [{ id: 1, money: '80.00' }] })))
+  expect(await shop.call('/log/infoPc', { id })).toMatchObject({ real_collect: '80.00' })
+  expect((await shop.reply('/log/refund', { id })).msg).toContain('此订单为商城订单')
+  await here(shop => takeBack(shop, id))
+  expect(await db.transaction(audit)).toEqual([])
+})
+
+test('an order is paid once, and again after a refund, of which its area hears', async () => {
+  const sources = [{ source: 'order', id: 7 }]
+  const opened: number[] = []
+  together.afterRefund = [
+    follower({
+      name: 'orders',
+      find: ({ tx }, { id }) => settledBy(tx, id, 'order'),
+      run: async (_shop, _bill, ids) => void opened.push(...ids),
+    }),
+  ]
+  const { id } = await shop.inside(shop => settle(shop, bill(X, { sources })))
+  await expect(shop.inside(shop => settle(shop, bill(X, { sources })))).rejects.toThrow('该订单已结账')
+  await shop.inside(shop => refund(shop, id))
+  expect(opened).toEqual([7])
+  await shop.inside(shop => settle(shop, bill(X, { sources })))
+  await expect(shop.inside(shop => settle(shop, bill(X, { sources })))).rejects.toThrow('该订单已结账')
+})
