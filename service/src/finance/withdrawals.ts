@@ -84,7 +84,7 @@ const withdrawals =
     const own = and(eq(withdrawal.store_id, shop.store), eq(withdrawal.invite, invite))
     const rows = shop.tx.select({ id, status, type, money, bank_number, created_at, reason }).from(withdrawal)
     const { list, ...paging } = await pageOf(shop, withdrawal, own, sent, { rows })
-    return { ...paging, data: list.map(row => ({ ...row, type: row.type as WithdrawalType, created_at: timeText(row.created_at) })) }
+    return { ...paging, data: list.map(row => ({ ...row, created_at: timeText(row.created_at) })) }
   }
 
 const form = z.object({
