@@ -6,8 +6,8 @@ const shown = () => [...document.querySelectorAll<HTMLElement>('.van-toast')].so
 
 test('a message ends with the screen that the user leaves, and goes along where the screen goes by itself', async () => {
   relaunch('/pages/login/login')
-  toast('保存成功', 10_000)
-  await vi.waitFor(() => expect(shown()).toBe(true), 5000)
+  toast('保存成功')
+  await vi.waitFor(() => expect(shown()).toBe(true))
   open('/pages/login/forget')
   await new Promise(resolve => setTimeout(resolve))
   expect(shown()).toBe(true)
