@@ -38,6 +38,8 @@ export type RefusalReason =
   | 'captcha'
   /** The same form has booked something else before, which `earlier` says. */
   | 'booked'
+  /** The form was given up. */
+  | 'ended'
 
 /** What a form has booked already. */
 export interface Earlier<Data = unknown> {

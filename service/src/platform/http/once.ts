@@ -65,7 +65,7 @@ export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined
   if ((await take(tx, { ...own, body, money: Number(due ?? money) || null })).length) return
 
   const [found] = await find(tx, own)
-  if (!found!.body) refuse('本次操作已取消，请重新提交', about)
+  if (!found!.body) refuse('本次操作已取消，请重新提交', { ...about, reason: 'ended' })
   // Without a reply it was cut off, and runs again.
   if (found!.body === body) return (found!.reply as ApiResponse | null) ?? undefined
   if (!found!.reply) refuse('上次提交没有完成，请原样再提交一次', about)
