@@ -84,7 +84,7 @@ const withdrawals =
     const own = and(eq(withdrawal.store_id, store), eq(withdrawal.invite, invite))
     const rows = tx.select({ id, status, type, money, bank_number, created_at, reason }).from(withdrawal).where(own).$dynamic()
     const { list, ...paging } = await pageOf(rows, tx.$count(withdrawal, own), [desc(id)], sent)
-    return { ...paging, data: list.map(row => ({ ...row, type: row.type as WithdrawalType, created_at: timeText(row.created_at) })) }
+    return { ...paging, data: list.map(row => ({ ...row, created_at: timeText(row.created_at) })) }
   }
 
 const form = z.object({

@@ -1,5 +1,6 @@
 // The only code that changes what members own and owe.
 import { CardKind } from '@velmora/contract/codes'
+import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
@@ -49,7 +50,6 @@ const tooLittle: Record<Field, string> = {
 /** Fields of which a refund takes back only what is still there. */
 const forgiven = new Set<Field>(['money_reward', 'integral', 'arrears', 'consume'])
 
-const day = 86_400_000
 const above0 = (figure: Decimal) => Decimal.max(0, figure)
 
 /** Changes one figure, together with its lots and its row in the log; answers the row's id. */

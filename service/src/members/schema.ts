@@ -1,4 +1,5 @@
 import type { CardKind } from '@velmora/contract/codes'
+import type { ReminderKind } from '@velmora/contract/members/reminders'
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
@@ -329,7 +330,7 @@ export const users_warning = pgTable(
       .notNull()
       .references(() => users.id),
     /** 1 return visit, 2 next service, 3 birthday, 4 insurance, 6 maintenance, 8 compulsory and 9 commercial insurance of a vehicle, 10 its inspection. */
-    type: integer().notNull(),
+    type: integer().$type<ReminderKind>().notNull(),
     /** The vehicle or service that it is about, 0 for the member himself. */
     source_id: ref().notNull().default(0),
     product_id: ref().references(() => product.id),

@@ -1,4 +1,4 @@
-import type { CardSaleKind, ConsumptionRecordType, CouponType } from '@velmora/contract/codes'
+import type { CardSaleKind, ConsumptionRecordType, CouponType, PaymentMethodId } from '@velmora/contract/codes'
 import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
@@ -129,7 +129,7 @@ export const record_pay = pgTable(
     id: id(),
     store_id: storeId(),
     record_id: record_id(),
-    payment_id: integer().notNull(),
+    payment_id: integer().$type<PaymentMethodId>().notNull(),
     money: money(),
     /** The charge that it spends. */
     scan_payments_id: ref()

@@ -1,5 +1,6 @@
 // What a bill is, from the first quote to its settlement.
 import type { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
+import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
 import type { From } from './checkouts/rules'
 
@@ -93,7 +94,7 @@ export interface RecordInfo {
 }
 
 export interface Pay {
-  pay: { id: Id; money: Money; charge_id?: Id }[]
+  pay: PaymentLine[]
   /** The member's balance pays what is left, and may go below zero. */
   use_balance: boolean
   /** The amount due that the screen shows, and what it is told if that has changed. */

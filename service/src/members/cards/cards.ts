@@ -82,7 +82,7 @@ export async function findCard(shop: Shop, id: Id) {
 /** The same, of one of these kinds, for who changes it: until his call is done, nobody else changes what the member owns. */
 export async function lockCard(shop: Shop, id: Id, kinds?: CardKind[]) {
   const { users_id, card_type } = await findCard(shop, id)
-  if (kinds && !kinds.includes(card_type as CardKind)) refuse(unknown)
+  if (kinds && !kinds.includes(card_type)) refuse(unknown)
   await lockMember(shop, users_id)
   return findCard(shop, id)
 }
@@ -107,7 +107,7 @@ async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<
   const now = shop.now()
   return rows.map(({ card, type, level }) => {
     const { id, card_id, surplus_number, use_money, price, end_time, suspend_time } = card
-    const card_type = card.card_type as CardKind
+    const card_type = card.card_type
     // While its days do not run a card does not end.
     const clock = suspend_time ?? now
     return {

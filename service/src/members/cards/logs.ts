@@ -1,5 +1,4 @@
 // What happened to a member's points, balance, reward money and debts.
-import type { PaymentMethodId } from '@velmora/contract/codes'
 import type { LogCalls, MemberMoneyLogRow, PointsLogEntry } from '@velmora/contract/members/logs'
 import { methodNames } from '@velmora/contract/sales/payment'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
@@ -59,7 +58,7 @@ async function balanceLog(
       ...{ id, type_name, value, after, remark },
       refund: refund ? 1 : 0,
       created_at: timeText(created_at),
-      payment_method: methods(record_id).map(({ payment_id }) => ({ payment_method: methodNames[payment_id as PaymentMethodId] })),
+      payment_method: methods(record_id).map(({ payment_id }) => ({ payment_method: methodNames[payment_id] })),
     })),
   }
 }

@@ -169,7 +169,7 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
     ...found,
     list: found.list.map(({ warning, product, card, car }) => ({
       id: warning.id,
-      type: warning.type as ReminderKind,
+      type: warning.type,
       product,
       users: dates,
       car: warning.type === 4 ? insured : car && { license: car.license, end: car[endOf[warning.type as 8 | 9 | 10]] ?? '' },

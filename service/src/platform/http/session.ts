@@ -1,6 +1,7 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { menuTree, type Right } from '@velmora/contract/rights'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, isNull, ne, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
@@ -8,7 +9,6 @@ import { prepared } from '../database/prepared'
 import { admin, session, store } from '../schema'
 import type { Admin } from '../shop'
 
-const day = 86_400_000
 /** A sign-in ends after this time without use. */
 const lifetime = 30 * day
 

@@ -1,4 +1,5 @@
 import { CardKind } from '@velmora/contract/codes'
+import { day } from '@velmora/contract/time'
 import { and, eq, isNull } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { card_coupons, card_items, card_types } from '../../cards/schema'
@@ -13,7 +14,6 @@ import { exampleShop } from '../testing'
 const { shop, db, S, T, H, A, member, level } = await exampleShop()
 const store_id = shop.store
 const list = (...rows: object[]) => JSON.stringify(rows)
-const day = 86_400_000
 
 afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
 

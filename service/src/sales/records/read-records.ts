@@ -1,5 +1,5 @@
 // The records of settled bills, as lists, details and receipts read them: a few queries, however many are asked for.
-import { CardKind, cardKindNames, ConsumptionRecordType, CouponType, type PaymentMethodId } from '@velmora/contract/codes'
+import { CardKind, cardKindNames, ConsumptionRecordType, CouponType } from '@velmora/contract/codes'
 import { methodNames } from '@velmora/contract/sales/payment'
 import type { ConsumptionRecord, RecordCard, RecordCounts } from '@velmora/contract/sales/records'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
@@ -134,7 +134,7 @@ function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: F
     coupon_full_minus_id: used(CouponType.fullMinus),
     pay_method: parts.paid.map(({ payment_id, money }) => ({
       payment_id,
-      payment_method: methodNames[payment_id as PaymentMethodId],
+      payment_method: methodNames[payment_id],
       money,
     })),
     card: shown,
@@ -223,7 +223,7 @@ function cardOf(record: RecordRow, card: typeof users_card.$inferSelect, name: s
     card: {
       name: sold.name ?? name,
       type,
-      type_name: cardKindNames[type as CardKind] ?? '',
+      type_name: cardKindNames[type] ?? '',
       discount: sold.discount ?? 100,
       zk_num: sold.product_set?.length ?? 0,
       level: sold.level_name ? { name: sold.level_name } : null,

@@ -1,4 +1,5 @@
 // What a member gets for what he spends: points, and a better grade.
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, isNull, lte, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
@@ -10,8 +11,6 @@ import type { Shop } from '../../platform/shop'
 import { pointRules } from '../../settings/points'
 import { records } from '../schema'
 import { entries, type RecordRow } from './write-record'
-
-const day = 86_400_000
 
 /** `spent`: yuan by what they were spent on. */
 export async function givePoints(

@@ -1,4 +1,5 @@
 import type { Right } from '@velmora/contract/rights'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
@@ -61,7 +62,6 @@ test('a method and staff are asked for where the store wants them', async () => 
 })
 
 test('operators do only what they may', async () => {
-  const day = 86_400_000
   const yesterday = new Date(Date.now() - day).toISOString().slice(0, 19)
   const cases: [Right[], string, object, string][] = [
     [['addCard'], walkIn, { products: aT }, '您无此权限'],
