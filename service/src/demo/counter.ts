@@ -10,7 +10,8 @@ import { amountLine, plain } from '../sales/checkouts/input'
 import { quote } from '../sales/price/quote'
 import { charge } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
-import type { Bill, CardSale, Line, Pay, Staff } from '../sales/types'
+import type { Bill, CardSale, Line, Pay } from '../sales/types'
+import type { Staff } from '../staff/earnings'
 
 const { arrears, scanned } = PaymentMethodId
 

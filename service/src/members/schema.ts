@@ -9,6 +9,7 @@ import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeI
 import { searchable } from '../platform/database/search'
 import { admin } from '../platform/schema'
 import { records } from '../sales/schema'
+import type { Grade } from './standing'
 
 /** Stands for a count without limit. */
 export const unlimited = 99_999_999
@@ -46,6 +47,8 @@ export const users = pgTable(
     level_id: ref().references(() => levels.id),
     /** When the grade ends, null for never. */
     level_finishtime: time(),
+    /** What gave him his grade, and those before: each holds again once the later ones are taken back. */
+    grades: jsonb().$type<Grade[]>().notNull().default([]),
     parent_id: ref().references((): AnyPgColumn => users.id),
     /** Stored value; it may be overdrawn. */
     money: quantity(),

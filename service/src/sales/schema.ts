@@ -6,6 +6,7 @@ import type { SoldCard } from '../cards/sold-card'
 import { product } from '../items/schema'
 import { users_coupon } from '../marketing/schema'
 import { users, users_card } from '../members/schema'
+import type { BalanceEnd } from '../members/standing'
 import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
 import { admin } from '../platform/schema'
 
@@ -55,10 +56,8 @@ export const records = pgTable(
     coupons: jsonb().$type<{ id: number; name: string; type: CouponType; discount: string }[]>().notNull().default([]),
     /** The card type sold. */
     card: jsonb().$type<SoldCard>(),
-    /** A grade that came with the bill, and the one before. */
-    grade: jsonb().$type<{ given: number; before: number | null; level_finishtime: string | null }>(),
-    /** Until when stored value is good since this sale of it, and until when it was before. */
-    valid_date: jsonb().$type<{ given: string | null; before: string | null }>(),
+    /** Of a sale of stored value. */
+    valid_date: jsonb().$type<BalanceEnd>(),
     created_at: createdAt(),
     /** Only what was refunded can be removed from the lists. */
     deleted_at: time(),

@@ -2,20 +2,11 @@
 import type { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
+import type { Staff } from '../staff/earnings'
 import type { From } from './checkouts/rules'
 
 /** A choice among coupons or offers. */
 export type Want = 'best' | 'none' | Id[]
-
-export interface Staff {
-  staff_id: Id
-  /** The customer asked for him. */
-  is_zd: 0 | 1
-  /** He worked alone. */
-  self: 0 | 1
-  money?: Money
-  achievement?: Money
-}
 
 export interface Line {
   /** None: an amount that was typed. */

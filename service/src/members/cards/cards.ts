@@ -32,7 +32,7 @@ async function cardsOf(
 ): Promise<PagedList<MemberCard> & { user: MemberRecord }> {
   const user = await memberRecord(shop, users_id)
   const of = and(eq(users_card.users_id, users_id), isNull(users_card.deleted_at))
-  const found = await pageOf(held(shop).where(of).$dynamic(), shop.tx.$count(users_card, of), [asc(users_card.id)], page)
+  const found = await pageOf(shop, users_card, of, page, { order: [asc(users_card.id)], rows: held(shop) })
   return { ...found, list: await withItems(shop, found.list, user), user }
 }
 

@@ -9,9 +9,10 @@ import { readTime } from '../../platform/dates'
 import type { Read } from '../../platform/http/calls'
 import { code, flag, id, json, lines, maybe, moment, money, text, units, wrongNumber } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
+import type { Staff } from '../../staff/earnings'
 import { sentChoice, want } from '../price/choice'
 import { returnNamed } from '../settle/charge'
-import type { Bill, Line, Pay, Staff } from '../types'
+import type { Bill, Line, Pay } from '../types'
 
 /** What a checkout posts, with its JSON texts read. */
 export type Sent<Path extends keyof SalesCalls> = Read<SalesCalls[Path]['sent']>

@@ -98,7 +98,7 @@ type Found = Awaited<ReturnType<typeof found>>[number]
 type Parts = ReturnType<Awaited<ReturnType<typeof parts>>>
 
 function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: Found, parts: Parts): ConsumptionRecord {
-  const { id, type, users_id, deleted_at: _, grade: _grade, valid_date: _valid, goods_cost: _cost, coupons: spent, ...own } = record
+  const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, ...own } = record
   const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
   const points = gained('integral')
   const rebate = gained('money_reward')
