@@ -1,3 +1,5 @@
+import type { CouponCalls } from './coupons'
+import type { GrantCalls } from './grants'
 import type { LuckyDrawCalls } from './lucky-draw'
 
-export interface MarketingCalls extends LuckyDrawCalls {}
+export interface MarketingCalls extends CouponCalls, GrantCalls, LuckyDrawCalls {}

@@ -1,11 +1,15 @@
 import type { MarketingCalls } from '@velmora/contract/marketing/index'
 import type { Area } from '../platform/http/calls'
+import coupons from './coupons'
+import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
-import { users_coupon } from './schema'
 
 export default {
   calls: {
+    ...coupons,
+    ...grants,
     ...luckyDraw,
   },
-  purses: [users_coupon],
+  jobs: [creditIssues],
+  acts: [claimCoupons],
 } satisfies Area<MarketingCalls>

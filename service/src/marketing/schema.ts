@@ -1,10 +1,9 @@
 import type { CouponType } from '@velmora/contract/codes'
+import type { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
-import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
-import { records } from '../sales/schema'
 
 /** What coupons are made from. */
 export const coupon = pgTable(
@@ -46,41 +45,39 @@ export const coupon_product = pgTable(
   t => [primaryKey({ columns: [t.coupon_id, t.product_id] })],
 )
 
-/** The coupons that members hold. */
-export const users_coupon = pgTable(
-  'users_coupon',
+/** Coupons that were issued to many members at once. */
+export const coupon_grant = pgTable(
+  'coupon_grant',
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref()
-      .notNull()
-      .references(() => users.id),
     coupon_id: ref()
       .notNull()
       .references(() => coupon.id),
-    /** The sale, issue or draw that gave it. */
-    source: text().notNull(),
-    source_id: ref().notNull(),
-    start_time: time().notNull(),
-    expire_time: time().notNull(),
-    used_at: time(),
-    /** Written off by hand. */
-    admin_use: flag(),
-    /** The bill that it was spent on, and what it took off. */
-    record_id: ref().references(() => records.id),
-    discount: money(),
+    /** Of each member. */
+    number: count(),
+    receive_type: integer().$type<ReceiveType>().notNull(),
+    receive_range: integer().$type<ReceiveRange>().notNull(),
+    /** Who gets it, or in other ranges who does not. */
+    users_ids: ref().array().notNull().default([]),
+    /** While it can be claimed. */
+    start_time: time(),
+    end_time: time(),
+    sms_send: flag(),
+    /** How many members have got. */
+    recive_num: count(),
+    /** Members from this id on are still to be credited with it; nobody is when there is none. */
+    next_id: ref(),
+    /** 1: it was withdrawn. */
+    status: flag(),
     created_at: createdAt(),
-    /** Taken back with the sale that gave it. */
-    deleted_at: time(),
   },
   t => [
+    index().on(t.store_id, t.id),
     index()
-      .on(t.users_id)
-      .where(sql`used_at is null`),
-    index().on(t.source, t.source_id),
-    index().on(t.record_id),
-    check('users_coupon_spent', sql`${t.record_id} is null or ${t.used_at} is not null`),
-    neverNegative(t.discount),
+      .on(t.next_id)
+      .where(sql`next_id is not null`),
+    check('coupon_grant_number', sql`${t.number} > 0`),
   ],
 )
 

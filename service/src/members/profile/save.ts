@@ -20,7 +20,7 @@ import { need, refuse, unknown, type Shop, type Steps } from '../../platform/sho
 import { remindOf } from '../care/reminders'
 import { member_log, users, users_search } from '../schema'
 import { fieldValues, saveValues, valuesOf } from './fields'
-import { countAnew, listMembers, memberQuery } from './list'
+import { allMembers, countAnew, listMembers, memberQuery } from './list'
 import { findLevel, memberRecord, memberRecords, platesOf, readMember } from './record'
 import { saveVehicles, vehicle } from './vehicles'
 
@@ -126,7 +126,7 @@ async function write({ tx, store, now }: Shop, id: Id | undefined, changes: Part
 }
 
 /** The member with this number, in any store that shares its members. */
-async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise<Id | undefined> {
+export async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise<Id | undefined> {
   const [found] = await shop.tx
     .select({ id: users.id })
     .from(users)
@@ -230,6 +230,7 @@ const form = z
 
 export default calls<ProfileCalls>({
   '/users': { input: memberQuery, run: listMembers },
+  '/users/all/id': { run: allMembers },
   '/users/info': {
     input: z.object({ id }),
     run: async (shop, { id }) => ({ user: await memberRecord(shop, id), field: (await valuesOf(shop, 1, [id])).get(id)! }),
