@@ -48,7 +48,10 @@ export const workOf = (line: QuoteLine): Work => ({
 
 const value = (name: string) => sql.placeholder(name)
 
-/** Answers the staff of each work with `money` and `achievement`. To be asked before cards are charged: what is left on them counts. */
+/** Whoever is named twice for one work has done it once. */
+const once = (staffs: Staff[]) => [...new Map(staffs.map(person => [person.staff_id, person])).values()]
+
+/** Answers the staff of each work, everybody once, with `money` and `achievement`. To be asked before cards are charged: what is left on them counts. */
 export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff[][]> {
   const people = work.flatMap(one => one.staffs.map(({ staff_id }) => staff_id))
   if (!people.length) return work.map(() => [])
@@ -71,7 +74,7 @@ export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff
         cost: found?.cost ?? '0',
         number: one.number,
         cash: cash && one.card === undefined,
-        staffs: one.staffs.map(person => ({ ...person, job_id: jobs.get(person.staff_id)!, stage: stage(person.staff_id, one.kind) })),
+        staffs: once(one.staffs).map(person => ({ ...person, job_id: jobs.get(person.staff_id)!, stage: stage(person.staff_id, one.kind) })),
       },
       scope === null ? boxRule(card) : found,
       settings,

@@ -6,7 +6,6 @@ import type { Shop } from '../../platform/shop'
 import { reckonCommissions, type Work } from '../../staff/commission'
 import { commission } from '../../staff/schema'
 import { workKinds, type PaidBy } from '../../staff/work'
-import type { Staff } from '../types'
 import type { RecordRow } from './write-record'
 
 export type Served = Work & { paidBy: PaidBy; product_id?: Id }
@@ -14,9 +13,11 @@ export type Served = Work & { paidBy: PaidBy; product_id?: Id }
 /** Reckons what the staff earn, before the cards pay. An amount that was typed holds for those who may change it. */
 export async function commissionsOf(shop: Shop, work: Served[]): Promise<Served[]> {
   const free = shop.can('mCommission')
-  const typed = (one: Staff, { money, ...ours }: Staff) => ({ ...ours, money: (free && one.money) || money })
   const reckoned = await reckonCommissions(shop, work)
-  return work.map((one, place) => ({ ...one, staffs: one.staffs.map((person, who) => typed(person, reckoned[place]![who]!)) }))
+  return work.map((one, place) => {
+    const typed = new Map(one.staffs.map(({ staff_id, money }) => [staff_id, free && money]))
+    return { ...one, staffs: reckoned[place]!.map(ours => ({ ...ours, money: typed.get(ours.staff_id) || ours.money })) }
+  })
 }
 
 export async function bookCommissions({ tx }: Shop, { id: record_id, store_id, created_at }: RecordRow, work: Served[]) {
