@@ -38,7 +38,7 @@ function kindOf({ item, box, use_card }: QuoteLine): WorkKind {
 /** What those who served a line are rewarded for. */
 export const workOf = (line: QuoteLine): Work => ({
   kind: kindOf(line),
-  id: line.item?.id,
+  id: line.item?.id ?? line.use_card?.item,
   list: line.old_price,
   price: line.level_price,
   number: line.number,
@@ -60,7 +60,9 @@ export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff
   const rules = await findRewards(shop, work)
   const stage = await stagesOf(shop, people)
   const cards = await cardsOf(shop, work)
-  const paid = settings.royalty_method_cck && cards.size ? await pricesPaid(shop, [...cards.values()]) : () => undefined
+  // A service of a box set has no other worth.
+  const byPaid = [...cards.values()].filter(card => settings.royalty_method_cck || card.card_type === CardKind.boxSet)
+  const paid = byPaid.length ? await pricesPaid(shop, byPaid) : () => undefined
 
   return work.map(one => {
     const card = cards.get(one.card ?? 0)
@@ -70,11 +72,15 @@ export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff
     const found = rules.get(`${scope} ${one.id ?? 0}`)
     return earnings(
       {
-        base: (card && paid(one, card)) ?? new Decimal(byList ? one.list : one.price),
+        base: (card && byPaid.includes(card) && paid(one, card)) || new Decimal(byList ? one.list : one.price),
         cost: found?.cost ?? '0',
         number: one.number,
         cash: cash && one.card === undefined,
-        staffs: once(one.staffs).map(person => ({ ...person, job_id: jobs.get(person.staff_id)!, stage: stage(person.staff_id, one.kind) })),
+        staffs: once(one.staffs).map(person => ({
+          ...person,
+          job_id: jobs.get(person.staff_id)!,
+          stage: stage(person.staff_id, one.kind),
+        })),
       },
       scope === null ? boxRule(card) : found,
       settings,
