@@ -51,12 +51,15 @@ const value = (name: string) => sql.placeholder(name)
 /** Whoever is named twice for one work has done it once. */
 const once = (staffs: Staff[]) => [...new Map(staffs.map(person => [person.staff_id, person])).values()]
 
-/** Answers the staff of each work, everybody once, with `money` and `achievement`. To be asked before cards are charged: what is left on them counts. */
-export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff[][]> {
+/**
+ * Answers the staff of each work, everybody once, with `money` and `achievement`. To be asked before cards are charged: what is left on them counts.
+ * `booked`: they are about to earn it, which nobody can who has been deleted.
+ */
+export async function reckonCommissions(shop: Shop, work: Work[], booked = false): Promise<Staff[][]> {
   const people = work.flatMap(one => one.staffs.map(({ staff_id }) => staff_id))
   if (!people.length) return work.map(() => [])
   const settings = await commissionSettings(shop)
-  const jobs = await jobsOf(shop, people)
+  const jobs = await jobsOf(shop, people, booked)
   const rules = await findRewards(shop, work)
   const stage = await stagesOf(shop, people)
   const cards = await cardsOf(shop, work)
@@ -90,15 +93,17 @@ export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff
 
 const findStaff = prepared(tx =>
   tx
-    .select({ id: staff.id, job_id: staff.job_id })
+    .select({ id: staff.id, job_id: staff.job_id, name: staff.name, deleted_at: staff.deleted_at })
     .from(staff)
     .where(and(sql`${staff.id} = any(${value('ids')})`, isVisible({ tx, store: value('store') }, 'commission', staff.store_id)))
     .prepare('commission_staff'),
 )
 
-async function jobsOf({ tx, store }: Shop, ids: Id[]) {
+async function jobsOf({ tx, store }: Shop, ids: Id[], booked: boolean) {
   const found = await findStaff(tx, { store, ids })
   if (found.length < new Set(ids).size) refuse(unknown)
+  const gone = found.filter(({ deleted_at }) => booked && deleted_at)
+  if (gone.length) refuse(`员工${gone.map(({ name }) => name).join('、')}已删除，请重新选择`)
   return new Map(found.map(({ id, job_id }) => [id, job_id]))
 }
 

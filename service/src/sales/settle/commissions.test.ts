@@ -4,7 +4,7 @@ import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_types } from '../../cards/schema'
 import { users_card, users_card_product } from '../../members/schema'
-import { commission, commission_rule } from '../../staff/schema'
+import { commission, commission_rule, staff } from '../../staff/schema'
 import { saveCommissionSettings } from '../../staff/settings'
 import { exampleShop } from '../testing'
 
@@ -48,6 +48,13 @@ test('whoever serves a line earns with that line, and however often he is named,
   const users_id = await member('often')
   const topUp = await reply('/users/card/post1', { users_id, type: 3, money: '80', real_collect: '80', staff_arr: often })
   expect(await earned(topUp.data.id)).toEqual([{ money: '8.00' }])
+})
+
+test('whoever was deleted meanwhile is named, and earns nothing more', async () => {
+  const [left] = await db.insert(staff).values({ store_id: shop.store, name: '周敏', deleted_at: new Date() }).returning()
+  const staff_arr = JSON.stringify([{ staff_id: A }, { staff_id: left!.id }])
+  const sale = { users_id: await member('X'), type: 3, money: '80', real_collect: '80', staff_arr }
+  expect((await shop.reply('/users/card/post1', sale)).msg).toBe('员工周敏已删除，请重新选择')
 })
 
 test('counts for any item reward whoever served by the price that was named, other counts by the list price', async () => {

@@ -13,7 +13,7 @@ export type Served = Work & { paidBy: PaidBy; product_id?: Id }
 /** Reckons what the staff earn, before the cards pay. An amount that was typed holds for those who may change it. */
 export async function commissionsOf(shop: Shop, work: Served[]): Promise<Served[]> {
   const free = shop.can('mCommission')
-  const reckoned = await reckonCommissions(shop, work)
+  const reckoned = await reckonCommissions(shop, work, true)
   return work.map((one, place) => {
     const typed = new Map(one.staffs.map(({ staff_id, money }) => [staff_id, free && money]))
     return { ...one, staffs: reckoned[place]!.map(ours => ({ ...ours, money: typed.get(ours.staff_id) || ours.money })) }
