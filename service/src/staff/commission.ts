@@ -5,7 +5,7 @@ import { and, eq, gt, inArray, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
 import { prepared } from '../platform/database/prepared'
-import { isVisible } from '../platform/database/visible'
+import { isVisible, leading } from '../platform/database/visible'
 import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
@@ -195,7 +195,7 @@ const findLadder = prepared(tx =>
   tx
     .select()
     .from(ladder)
-    .where(eq(ladder.store_id, value('store')))
+    .where(eq(ladder.store_id, leading({ tx, store: value('store') }, 'commission')))
     .prepare('commission_ladder'),
 )
 
