@@ -8,7 +8,7 @@ import type { TestUser } from '../../platform/testing'
 import { exampleShop } from '../../sales/testing'
 import { commission_rule, job, staff } from '../schema'
 
-const { shop, db, S, T, G, H, A } = await exampleShop()
+const { shop, db, S, T, G, H, A, item } = await exampleShop()
 const [{ job_id }] = (await db.select({ job_id: staff.job_id }).from(staff).where(eq(staff.id, A))) as [{ job_id: number }]
 
 const earned = async (product_id: number, who: TestUser = shop) => {
@@ -25,7 +25,9 @@ await db
 
 test('a rule takes the place of the old one of each chosen item, and of nothing else', async () => {
   const list = (name = '') => shop.call('/productSet/list', { type: 2, type_data: 2, name })
-  expect((await list()).all_ids!.sort()).toEqual([S, T].sort())
+  const more = await item('没有提成', 2, '10.00')
+  const { all_ids, set_ids } = await list()
+  expect([all_ids!.sort(), set_ids!.sort()]).toEqual([[S, T, more].sort(), [S, T].sort()])
   expect(await list('S')).toMatchObject({ list: { total: 1, data: [{ id: S, set: true }] } })
   expect(await list('S')).not.toHaveProperty('all_ids')
 
