@@ -17,7 +17,7 @@ export interface Gift extends Pick<ProductRecord, 'id' | 'name' | 'image' | 'pri
 export const sellers = (staff: LineStaff[]) => ({
   staff,
   /** The same in words. */
-  stafff: staff.map(({ name, money }) => (money ? `${name}：${money}元，` : `${name}，`)).join(''),
+  stafff: staff.map(({ name, money }) => (money ? `${name}：${money}元，` : `${name} `)).join(''),
 })
 
 const common = (open_time: string, seller: LineStaff[]) => ({

@@ -30,7 +30,7 @@ function open() {
 test('whoever sells earns by the amount as it stands, and stays when it changes', async () => {
   storage.set('tokenInfoStaffId', { id: 1, name: '周敏', job_id: null })
   const { sale, says } = open()
-  await says('周敏，')
+  await says('周敏 ')
   sale.FollowCard.money = '100'
   await says('周敏：10.00元，')
   sale.FollowCard.staff = [
