@@ -114,13 +114,10 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     )
   // The sellers are rewarded once the amount stands.
   let typing: ReturnType<typeof after> | undefined
-  watch(
-    () => saleBasis(sale, sale.optIndex),
-    () => {
-      stop(typing)
-      typing = after(500, () => void getorderCard())
-    },
-  )
+  watch([() => sale.optIndex, () => saleBasis(sale, sale.optIndex)], () => {
+    stop(typing)
+    typing = after(500, () => void getorderCard())
+  })
 
   const print = cardOnly ? undefined : printReceipt()
   let paid: Pick<Parameters<typeof cardReceipt>[0], 'payment_method' | 'use_balance'>
