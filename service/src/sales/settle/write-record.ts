@@ -1,5 +1,6 @@
 // The record that every settled bill leaves.
 import type { ConsumptionRecordType } from '@velmora/contract/codes'
+import { hour } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { push } from '../../account/push'
@@ -14,12 +15,10 @@ import { takePayment } from './take-payment'
 
 export type RecordRow = typeof records.$inferSelect
 
-const hours = 3_600_000
-
 /** Another day than today takes the right to say so. */
 export function checkTime(shop: Shop, created_at: Date, free = false) {
   const off = Math.abs(shop.now().getTime() - created_at.getTime())
-  if (off > 12 * hours && !free && !shop.can('Ctime')) refuse('暂无权限')
+  if (off > 12 * hour && !free && !shop.can('Ctime')) refuse('暂无权限')
 }
 
 /** Waits for whoever settles the same orders, and refuses what has been settled. What becomes of an order, its own checkout says. */
