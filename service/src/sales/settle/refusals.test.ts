@@ -98,6 +98,20 @@ test('a bill is taken back by those who may make out such a bill; a phone number
   expect(seen!.user.mobile).toBe('13812345678')
 })
 
+test("of another store's bills an operator takes back a member's only, the administrator all", async () => {
+  const branch = await shop.branch()
+  const pay = { products: aT, payment_method: pays([4, 80]) }
+  const { id: others } = await branch.call(walkIn, pay)
+  const { id: members } = await branch.call('/users/record/consume/all', { ...pay, users_id: await member('X') })
+  const clerk = await shop.operator('consume', 'cash')
+  expect(await clerk.reply('/log/refund', { id: others })).toMatchObject({ code: -1, msg: '数据不存在' })
+  for (const [who, id] of [
+    [clerk, members],
+    [shop, others],
+  ] as const)
+    expect(await who.reply('/log/refund', { id })).toMatchObject({ code: 0 })
+})
+
 const byBalance = (users_id: Id, more = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...more })
 
 test("a member's cards ask for his password, which opens them for one bill in one sign-in", async () => {
