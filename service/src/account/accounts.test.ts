@@ -104,6 +104,30 @@ test('who guesses at a password locks out himself, not its owner, nor others bes
   expect([await script(colleague, 'flowers'), await from(22)(owner, 'flowers')]).toEqual(['', ''])
 })
 
+test('whoever goes through many accounts is stopped; an account still opens where it was last open', async () => {
+  const owner = '13900000017'
+  await register(owner)
+  const at = (place: string) => async (account: string, password: string) =>
+    (await shop.reply('/login/password', { account, password }, { ...asNobody, 'x-forwarded-for': place })).msg
+  const [home, script] = [at('203.0.113.40'), at('203.0.113.41')]
+  expect(await home(owner, 'flowers')).toBe('')
+  // Those who know their passwords do not count.
+  for (let n = 0; n < 3; n++) expect(await at('203.0.113.42')(owner, 'flowers')).toBe('')
+  expect(await home(owner, 'flowers')).toBe('')
+
+  for (const guess of [script, home]) await Promise.all(Array.from({ length: 30 }, (_, n) => guess(`shop-${n}`, 'flowers')))
+  const tooOften = '操作过于频繁，请稍后再试'
+  expect([await script(owner, 'flowers'), await home('13900000013', 'flowers')]).toEqual([tooOften, tooOften])
+  const strangers = Array.from({ length: 10 }, (_, n) => at(`203.0.113.${50 + n}`))
+  await Promise.all(strangers.flatMap(guess => Array.from({ length: 10 }, () => guess(owner, 'guess'))))
+  expect([await at('203.0.113.60')(owner, 'flowers'), await home(owner, 'flowers')]).toEqual([tooOften, ''])
+})
+
+test.each(['123456', '88888888', 'Abc123', '876543', '520520', 'flowers'])('%s as a password', async password => {
+  const { msg } = await shop.reply('/register', { ...form, password, mobile: '13900000018', code: '000000' }, asNobody)
+  expect(msg).toBe(password === 'flowers' ? '验证码错误或已过期' : '密码过于简单，请换一个')
+})
+
 test('signing out ends the token', async () => {
   const { token } = await register('13900000015')
   await shop.call('/login/out', undefined, { apitoken: token, storeid: '' })

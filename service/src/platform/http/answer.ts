@@ -83,7 +83,7 @@ export async function answer(
       return reply
     })
   }
-  if (signIn?.stale) await transact(service.db, tx => keepSession(tx, signIn.key, service.now()))
+  if (signIn?.stale) await transact(service.db, tx => keepSession(tx, signIn, service.now(), lineOf(request.ip)))
   return reply
 }
 

@@ -77,6 +77,20 @@ test('operators do only what they may', async () => {
   }
 })
 
+test.each([
+  // it is now     the bill says         without the right to change times
+  ['15:00', '2024-03-05 09:00', ''],
+  ['08:00', '2024-03-04 21:00', '暂无权限'],
+  ['00:10', '2024-03-04 23:50', ''],
+  ['23:50', '2024-03-06 00:05', ''],
+  ['01:00', '2024-03-04 23:50', '暂无权限'],
+])('at %s a bill of %s: %j', async (now, created_at, msg) => {
+  const clerk = await shop.operator('consume')
+  shop.setTime(`2024-03-05T${now}:00+08:00`)
+  expect((await clerk.reply(walkIn, { products: aT, created_at, payment_method: pays([4, 80]) })).msg).toBe(msg)
+  shop.setTime(new Date().toISOString())
+})
+
 test('a bill is taken back by those who may make out such a bill; a phone number shows in it to those who may see it', async () => {
   const users_id = await withMoney(500, { mobile: '13812345678' })
   const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 7, name: '任选卡', price: '50' }).returning()

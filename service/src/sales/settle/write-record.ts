@@ -6,6 +6,7 @@ import { push } from '../../account/push'
 import { moveMember, type Movement } from '../../members/ledger'
 import type { Tx } from '../../platform/database/database'
 import { addRows } from '../../platform/database/prepared'
+import { dateText } from '../../platform/dates'
 import { asMoney, Decimal } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
 import { record_pay, record_source, records } from '../schema'
@@ -14,12 +15,13 @@ import { takePayment } from './take-payment'
 
 export type RecordRow = typeof records.$inferSelect
 
-const hours = 3_600_000
+/** A bill may be under way at midnight. */
+const underWay = 30 * 60_000
 
 /** Another day than today takes the right to say so. */
 export function checkTime(shop: Shop, created_at: Date, free = false) {
-  const off = Math.abs(shop.now().getTime() - created_at.getTime())
-  if (off > 12 * hours && !free && !shop.can('Ctime')) refuse('暂无权限')
+  if (free || shop.can('Ctime') || dateText(created_at) === dateText(shop.now())) return
+  if (Math.abs(shop.now().getTime() - created_at.getTime()) > underWay) refuse('暂无权限')
 }
 
 /** Waits for whoever settles the same orders, and refuses what has been settled. What becomes of an order, its own checkout says. */
