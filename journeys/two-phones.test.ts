@@ -7,6 +7,7 @@ const field = (label: string) => screen.locator('.van-field', { hasText: label }
 /** Opens a form, lets another phone change the same record, then changes something else and saves. */
 async function edit(form: string, elsewhere: () => Promise<unknown>, label: string, text: string, button: string) {
   await page.goto(`${url}/#/pages/tabbar/home/Chainmanagement/${form}`)
+  await page.reload()
   await expect.poll(() => field(label).inputValue()).not.toBe('')
   await elsewhere()
   await enter(field(label), text)
