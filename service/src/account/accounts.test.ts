@@ -111,15 +111,15 @@ test('whoever goes through many accounts is stopped; an account still opens wher
     (await shop.reply('/login/password', { account, password }, { ...asNobody, 'x-forwarded-for': place })).msg
   const [home, script] = [at('203.0.113.40'), at('203.0.113.41')]
   expect(await home(owner, 'flowers')).toBe('')
-  // Those who know their passwords do not count.
-  for (let n = 0; n < 3; n++) expect(await at('203.0.113.42')(owner, 'flowers')).toBe('')
-  expect(await home(owner, 'flowers')).toBe('')
-
-  for (const guess of [script, home]) await Promise.all(Array.from({ length: 30 }, (_, n) => guess(`shop-${n}`, 'flowers')))
+  const guess = (from: typeof home, times: number) => Promise.all(Array.from({ length: times }, (_, n) => from(`shop-${n}`, 'flowers')))
+  await guess(script, 29)
+  // Who knows his password does not count.
+  for (const account of ['13900000013', '13900000014']) expect(await script(account, 'flowers')).toBe('')
+  await Promise.all([guess(script, 1), guess(home, 30)])
   const tooOften = '操作过于频繁，请稍后再试'
   expect([await script(owner, 'flowers'), await home('13900000013', 'flowers')]).toEqual([tooOften, tooOften])
   const strangers = Array.from({ length: 10 }, (_, n) => at(`203.0.113.${50 + n}`))
-  await Promise.all(strangers.flatMap(guess => Array.from({ length: 10 }, () => guess(owner, 'guess'))))
+  await Promise.all(strangers.flatMap(from => Array.from({ length: 10 }, () => from(owner, 'guess'))))
   expect([await at('203.0.113.60')(owner, 'flowers'), await home(owner, 'flowers')]).toEqual([tooOften, ''])
 })
 

@@ -13,11 +13,15 @@ import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
 
 export async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
   const found = await steps.transact(({ tx }) => findAccount(tx, sent.account))
-  const test = async () => (found ? testPassword(steps, found, sent.password) : refuse('用户不存在'))
-  // Whoever goes through many accounts is stopped, but not those who work on the same line.
-  await (found && isHome(steps, found) ? test() : amongFailures(steps, 'sign-in', 30, 10, test))
-  if (found!.status !== 1) refuse('该账号已停用，请联系管理员')
-  return steps.transact(({ tx, now }) => welcome(tx, found!.id, now(), steps.address))
+  const prove = async () => {
+    const account = found ?? refuse('用户不存在')
+    await testPassword(steps, account, sent.password)
+    return account
+  }
+  // Whoever goes through many accounts is stopped, but none that was last open on the same line.
+  const { id, status } = await (found && isHome(steps, found) ? prove() : amongFailures(steps, 'sign-in', 30, 10, prove))
+  if (status !== 1) refuse('该账号已停用，请联系管理员')
+  return steps.transact(({ tx, now }) => welcome(tx, id, now(), steps.address))
 }
 
 type Account = typeof admin.$inferSelect

@@ -71,7 +71,7 @@ async function saveLevel(
 }
 
 /** An override without a value would give the item away, so it is none. */
-async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverride[], others = false) {
+async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverride[], othersStay = false) {
   const { tx, store: store_id } = shop
   const named = inArray(
     level_items.product_id,
@@ -79,7 +79,7 @@ async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverrid
   )
   const before = await tx
     .delete(level_items)
-    .where(and(eq(level_items.level_id, level_id), others ? named : undefined))
+    .where(and(eq(level_items.level_id, level_id), othersStay ? named : undefined))
     .returning({ id: level_items.product_id })
   const known = new Set([
     ...(await soldHere(

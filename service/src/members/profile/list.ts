@@ -6,7 +6,7 @@ import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql, type SQ
 import { z } from 'zod'
 import { contains } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
-import { flag, id, maybe, page, text } from '../../platform/input'
+import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
 import { readSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
 import { levels, users, users_card, users_search } from '../schema'
@@ -59,7 +59,7 @@ export function knownBy(shop: Shop, wanted: string) {
 
 async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise<(SQL | undefined)[]> {
   const now = shop.now()
-  const ago = (days: number) => new Date(now.getTime() - days * day)
+  const ago = (days: number) => new Date(now.getTime() - Math.min(days, 36_500) * day)
   const notSince = (days: number) =>
     or(lt(users.dissipate_date, ago(days)), and(isNull(users.dissipate_date), lt(users.created_at, ago(days))))
   const {
@@ -186,7 +186,10 @@ async function besideList(shop: Shop, stores: Id[]): Promise<Beside> {
   return beside
 }
 
-const choice = text(50).optional()
+/** What a column of choices offered: a number, or several. */
+const choice = text(50)
+  .pipe(z.string().regex(/^(\d{1,9}(,\d{1,9})*)?$/, wrongNumber))
+  .optional()
 
 export const memberQuery = z.object({
   ...page,
