@@ -10,7 +10,7 @@ async function firstOfNextMonth() {
 }
 const slots = screen.locator('.slots button:enabled')
 
-test('books two services for a customer who calls, gives him another time, and notes that he has come', async () => {
+test('books two services for a customer who calls, gives him another time, and cancels it', async () => {
   await signIn()
   const { subscribe } = await ask('/subscribe')
   await screen.getByText('预约管理').tap()
@@ -59,6 +59,6 @@ test('books two services for a customer who calls, gives him another time, and n
   await firstOfNextMonth()
   await slots.last().tap()
   await screen.getByText(time!).waitFor({ state: 'detached' })
-  await screen.getByRole('button', { name: '确认到店' }).tap()
+  await screen.getByRole('button', { name: '取消预约' }).tap()
   await expect.poll(() => ask('/subscribe')).toMatchObject({ subscribe })
 })

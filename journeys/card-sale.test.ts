@@ -45,7 +45,7 @@ test('a new kind of card is made, and sold to somebody who becomes a member by i
   await tap(button('去扣卡'), page.locator('[data-path*="MemberConsumptiontwo"]'))
 }, 60_000)
 
-test('a member tops up his balance, owing a part, and pays counts from it', async () => {
+test('a member tops up his balance, owing a part, and pays counts from it with his password', async () => {
   await network(false)
   const { id } = (await ask('/users', { name: '13900001234' })).list[0]!
   const user = async () => (await ask('/users/info', { id })).user
@@ -70,6 +70,7 @@ test('a member tops up his balance, owing a part, and pays counts from it', asyn
   await screen.getByText('充值成功').waitFor()
   expect(await user()).toMatchObject({ money: '1088.00', arrears: '300.00' })
 
+  await ask('/users/password', { users_id: id, password: '135790', password_open: 2 })
   await topUp('充次数', '200')
   await field('充次项目:').tap()
   await enter(item('精剪设计').getByPlaceholder('请输入次数'), '3')
@@ -77,6 +78,8 @@ test('a member tops up his balance, owing a part, and pays counts from it', asyn
   await button(/^保存/).tap()
   await methods.getByRole('radio', { name: '余额' }).tap()
   await button('确定').tap()
+  await enter(screen.getByPlaceholder('请输入扣卡密码'), '135790')
+  await button('确认').tap()
   await screen.getByText('充值成功').waitFor()
   expect(await user()).toMatchObject({ money: '888.00' })
 }, 60_000)

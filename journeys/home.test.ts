@@ -23,6 +23,19 @@ test('sees the takings, opens and leaves every function, and signs out remembere
     await home.waitFor()
   }
 
+  // An address that is typed opens its screen above the others, and again after a reload.
+  const units = page.locator('[data-path="/pages/tabbar/home/additem/Company"]')
+  await page.goto(`${url}/#/pages/tabbar/home/additem/Company?type=1`)
+  await units.waitFor()
+  await page.reload()
+  await units.waitFor()
+  await page.goto(`${url}/#/pages/tabbar/home/personal/qrcode`)
+  await screen.getByText('本店专属二维码').waitFor()
+  await page.goBack()
+  await units.waitFor()
+  await page.goBack()
+  await home.waitFor()
+
   // With a mouse, as on a computer at the counter.
   await home.getByText('联系客服').click()
   await screen.getByText('复制微信号').waitFor()

@@ -30,6 +30,7 @@ const checks = {
   lint: run('node_modules/oxlint/bin/oxlint', '--deny-warnings'),
   'format (npm run format)': run('node_modules/oxfmt/bin/oxfmt', '--check'),
   tags: run('scripts/tags.mjs'),
+  directions: run('scripts/directions.mjs'),
 }
 
 process.env.APP_DIR = await buildApp()

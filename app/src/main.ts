@@ -9,10 +9,10 @@ import { allMenu, mobile } from './common/permission'
 import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './common/time'
 import { globalComponents } from './global'
 import { Toast } from './platform/feedback'
-import { followHistory } from './platform/history'
+import { followHistory, openAddress } from './platform/history'
 import { auora, setPushBadge } from './platform/phone/push'
 import { checkUpdate } from './platform/phone/update'
-import { openLink, relaunch, topScreen } from './platform/stack'
+import { relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
 import { guardScreens, spaced } from './platform/taps'
 import { helpTyping } from './platform/typing'
@@ -61,8 +61,7 @@ async function launch() {
   await pageOf(first).catch(() => {})
   app.mount('#app')
   relaunch(first)
-  // An address such as /#/pages/tabbar/home/stock/warehousing opens that screen.
-  if (signedIn && location.hash.startsWith('#/')) openLink(location.hash.slice(1))
+  openAddress()
   if (!Capacitor.isNativePlatform()) return
   void checkUpdate()
   await limitText().catch(() => {})

@@ -1,7 +1,6 @@
+import { day } from '@velmora/contract/time'
 import { momentOf, now } from '@/common/time'
 import { writeDate } from '@/components/dates/dateTimePicker/wheel'
-
-const day = 86_400_000
 
 /** So many days from today, as "2027-01-31". */
 export const dayAhead = (days: number) => writeDate(momentOf(now() + days * day).slice(0, 3))

@@ -1,4 +1,5 @@
 // Times as screens show and compare them: where the shop is and by its service's clock, whatever the phone's own say.
+import { day, second } from '@velmora/contract/time'
 import { storage } from '@/platform/storage'
 
 const two = (n: number) => String(n).padStart(2, '0')
@@ -19,7 +20,6 @@ function digitsIn(timeZone: string | undefined) {
 
 /** Takes over what a reply says of the service's clock: it was written after the question, or the phone's clock is wrong. */
 export function setClock(time: number, zone: string, asked: number) {
-  const second = 1000
   const right = time > asked + clock.ahead - 5 * second && time < Date.now() + clock.ahead + 5 * second
   if (right && zone === clock.zone) return
   try {
@@ -62,7 +62,8 @@ export function intervalTime(target: number | string, from?: number, numeric?: n
   const at = Number.isNaN(Number(text)) ? timeOf((text.match(/\d+/g) ?? []).map(Number)) / 1000 : Number(text)
   const left = at - (Number(from) || Math.floor(now() / 1000))
   if (left <= 0) return 0
-  if (left >= 86_400) return numeric === 1 ? Math.floor(left / 86_400) : `${Math.floor(left / 86_400)}天`
+  const days = Math.floor(left / (day / second))
+  if (days) return numeric === 1 ? days : `${days}天`
   if (!(left >= 180)) return undefined
   if (numeric === 1) return 0
   return left < 3600 ? `${Math.floor(left / 60)}分钟` : `${Math.floor(left / 3600)}小时`

@@ -2,13 +2,16 @@
 import { App } from '@capacitor/app'
 import { Capacitor } from '@capacitor/core'
 import { userActs } from './feedback'
-import { back, onStackChange, screens } from './stack'
+import { back, onStackChange, openLink, screens } from './stack'
+import { storage } from './storage'
 import { dismiss, topPopup } from './topPopup'
 
 /** How far the browser's history stands above its first entry; it follows the number of screens. */
 let position = 0
 /** A step back in the history has been asked for and has not happened yet. */
 let moving = false
+/** The address that was asked for last: after a reload its screen opens again. */
+let address = ''
 
 const height = () => Math.max(screens.length - 1, 0)
 
@@ -18,12 +21,18 @@ function follow() {
     moving = true
     history.go(height() - position)
   }
-  while (!moving && position < height()) history.pushState({ position: ++position }, '')
+  while (!moving && position < height()) history.pushState({ position: ++position }, '', address)
 }
 
 function goBack(steps = 1) {
   userActs()
   back(steps)
+}
+
+/** An address such as /#/pages/tabbar/home/stock/warehousing opens that screen, for whoever has signed in. */
+export function openAddress() {
+  address = location.hash
+  if (storage.get('user_token') && address.startsWith('#/')) openLink(address.slice(1))
 }
 
 export function followHistory() {
@@ -37,8 +46,15 @@ export function followHistory() {
   }
   // After a reload the entries of before are still there.
   position = history.state?.position ?? 0
+  history.replaceState({ position }, '')
   window.addEventListener('popstate', event => {
-    position = event.state?.position ?? 0
+    // Only an address that was typed has no state yet.
+    if (!event.state) {
+      history.replaceState({ position: ++position }, '')
+      openAddress()
+      return follow()
+    }
+    position = event.state.position
     if (moving) {
       moving = false
       return follow()

@@ -21,6 +21,7 @@ test('an amount of zero is nothing; the screen shows what was saved', () => {
     expire_days: '365',
     card_integral: 1,
   })
+  expect(pointsSetting({ ...pointsForm(saved), card_money: '10元' }).card_money).toBe('10元')
   expect(pointsForm(saved)).toMatchObject({ card_money: '100', forever: false, days: '365' })
   expect(pointsSetting({ ...pointsForm(saved), forever: true, is_open: false })).toMatchObject({ expire_days: 0, is_open: 2 })
 })

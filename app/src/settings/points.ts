@@ -11,7 +11,8 @@ export interface PointsForm {
   days: string
 }
 
-const typed = (amount: string | number) => (Number(amount) ? String(amount) : '')
+/** Zero is nothing. What is no number is for the service to refuse. */
+const typed = (amount: string | number) => (Number(amount) === 0 ? '' : String(amount))
 
 export function pointsForm(setting: PointsSetting): PointsForm {
   return {

@@ -1,3 +1,4 @@
+import type { PaymentMethodId } from '../codes'
 import type { Call, Id, Money } from '../wire'
 import type { DeductionQuery, DeductionReports } from './deductions'
 import type { IncomeReports } from './income'
@@ -46,7 +47,7 @@ export interface Statistics extends IncomeReports, PaymentReports, DeductionRepo
 export interface StatisticsQuery extends ReportQuery, DeductionQuery, PerformanceQuery {
   type: keyof Statistics
   search?: string
-  payment_id?: Id
+  payment_id?: PaymentMethodId
 }
 
 export interface StatisticsCalls {

@@ -1,5 +1,5 @@
 // What settled bills left, as lists, details and receipts read it.
-import type { CardKind, CardSaleKind, ConsumptionRecordType } from '../codes'
+import type { CardKind, CardSaleKind, ConsumptionRecordType, PaymentMethodId } from '../codes'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 /** Counts of one item that a bill took or gave. Without limit, `after` is 99999999. */
@@ -91,7 +91,7 @@ export interface ConsumptionRecord {
   coupon: { users_coupon_name: string; discount: Money }[]
   coupon_discount_id: Id
   coupon_full_minus_id: Id
-  pay_method: { payment_id: Id; payment_method: string; money: Money }[]
+  pay_method: { payment_id: PaymentMethodId; payment_method: string; money: Money }[]
   /** None: the balance, or no card at all. */
   card: RecordCard | null
   card_type: CardKind | 0

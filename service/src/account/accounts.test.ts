@@ -1,4 +1,5 @@
 import type { SmsEvent } from '@velmora/contract/account/sms-code'
+import { day } from '@velmora/contract/time'
 import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { sandbox_message } from '../platform/outside/schema'
@@ -87,7 +88,7 @@ test('a number gets only so many SMS in ten minutes, and in a day', async () => 
     expect(await ask(`203.0.113.${place}`)).toBe('操作过于频繁，请稍后再试')
   }
   expect(await ask('203.0.113.9')).toBe('今天获取验证码的次数过多，请明天再试')
-  shop.setTime(new Date(Date.now() + 86_400_000).toISOString())
+  shop.setTime(new Date(Date.now() + day).toISOString())
   expect(await ask('203.0.113.9')).toBe('')
   shop.setTime(new Date().toISOString())
 })

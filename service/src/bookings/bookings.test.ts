@@ -92,6 +92,13 @@ test('where services take their time, a booking has to fit before the next one',
   // It does not stand in its own way, and needs as long as before.
   expect(await free({ staff_id: he, id })).toEqual(['11:00', '11:30'])
   await set()
+  // One that was given a slot lasts as long as its service from then on.
+  expect(await book('9:00', fang, [dye])).toBe('')
+  expect(await free({ staff_id: fang })).toContain('9:30')
+  await set({ time_slot_type: '1' })
+  expect(await free({ staff_id: fang, products: JSON.stringify([{ product_id: cut, number: 1 }]) })).toEqual(['10:30', '11:00', '11:30'])
+  await shop.call('/subscribe/status', { id: (await last()).id, status: 3 })
+  await set()
 })
 
 test('who is offered does all of the services, and so does who is booked', async () => {
@@ -182,6 +189,7 @@ test('the list begins with the next to come; the board has a place for every boo
     ['11:00', 2],
     ['09:00', 4],
     ['09:00', 4],
+    ['09:00', 3],
   ])
   const waiting = { subscribe: 2, subscribe_today: 2 }
   expect(await shop.call('/subscribe')).toEqual(waiting)
@@ -236,6 +244,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
 
   const { id } = await last()
   expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '20.00' }])
+  expect((await shop.reply('/subscribe/status', { id, status: 2 })).msg).toBe('还没到预约的日期，不能确认到店')
   expect((await shop.reply('/subscribe/status', { id, status: 3 })).msg).toBe('预约已取消，定金20.00元将退回顾客')
   await followPayments.run(shop.service)
   expect(await charges()).toMatchObject([{ status: 'returned' }])

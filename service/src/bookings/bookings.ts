@@ -1,10 +1,11 @@
 // Making a booking, moving it, and what becomes of it.
 import { BookingStatus, type BookedService, type BookingCalls, type BookingPostBody } from '@velmora/contract/bookings/bookings'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, inArray, lt, lte } from 'drizzle-orm'
+import { and, eq, gte, inArray, lt, lte } from 'drizzle-orm'
 import { z } from 'zod'
 import { readMember } from '../members/profile/record'
 import { transact, type Tx } from '../platform/database/database'
+import { dateText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { count, day, id, json, lines, maybe, moment, page, text, wrongNumber } from '../platform/input'
 import type { Job } from '../platform/schedule'
@@ -14,7 +15,7 @@ import { bookingCounts, bookingInfo, bookingLists } from './lists'
 import { bookableServices, idsOf, joinedIds, staffFor } from './offers'
 import { booking_product, booking_staff, bookings, unpaid } from './schema'
 import { bookingSettings } from './settings'
-import { slotsOf, takeSlot } from './slots'
+import { slotsOf, takeSlot, timeOn } from './slots'
 
 type Form = Read<BookingPostBody>
 
@@ -103,14 +104,17 @@ async function freeSlots(
 export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 | 3 }) {
   if (status === cancelled) need(shop, 'cancelReservation')
   const own = and(eq(bookings.id, id), eq(bookings.store_id, shop.store))
+  const tomorrow = timeOn(dateText(shop.now()), 24 * 60)
+  if (status === arrived && (await shop.tx.$count(bookings, and(own, gte(bookings.start_at, tomorrow)))))
+    refuse('还没到预约的日期，不能确认到店')
   const [changed] = await shop.tx
     .update(bookings)
     .set({ status, [status === arrived ? 'real_arrival_time' : 'cancel_time']: shop.now() })
     .where(and(own, open))
     .returning()
   if (!changed) refuse((await shop.tx.$count(bookings, own)) ? '该预约已到店或已取消' : unknown)
-  const deposit = status === cancelled ? changed.deposit : '0.00'
-  if (Number(deposit)) await returnDeposit(shop, id)
+  const { deposit } = changed
+  if (status === cancelled && Number(deposit)) await returnDeposit(shop, id)
   return { status, deposit }
 }
 
@@ -169,8 +173,11 @@ export default calls<BookingCalls>({
   '/subscribe/status': {
     writes: true,
     anybody: 'what was sent says which right it takes',
-    done: ({ status, deposit }) =>
-      status === arrived ? '已确认到店' : Number(deposit) ? `预约已取消，定金${deposit}元将退回顾客` : '预约已取消',
+    done({ status, deposit }) {
+      const [done, paid] =
+        status === arrived ? ['已确认到店', `顾客已付定金${deposit}元，结账时请扣除`] : ['预约已取消', `定金${deposit}元将退回顾客`]
+      return Number(deposit) ? `${done}，${paid}` : done
+    },
     input: z.object({ id, status: z.coerce.number().pipe(z.literal([2, 3])) }),
     run: setStatus,
   },

@@ -32,13 +32,11 @@ export const bookingCounts = async (shop: Shop) => ({
   subscribe_today: await awaited(shop, within(dateText(shop.now()))),
 })
 
-const rowsOf = (shop: Shop, which?: SQL) =>
-  shop.tx
+const rowsOf = ({ tx }: Shop) =>
+  tx
     .select({ booking: bookings, user: { id: users.id, avatar: users.avatar, name: users.name, mobile: users.mobile } })
     .from(bookings)
     .leftJoin(users, eq(users.id, bookings.users_id))
-    .where(which)
-    .$dynamic()
 
 async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof rowsOf>>): Promise<BookingRecord[]> {
   const ids = rows.map(({ booking }) => booking.id)
@@ -79,7 +77,7 @@ const own = (shop: Shop) => and(eq(bookings.store_id, shop.store), ne(bookings.s
 
 /** In the order in which they were asked for. */
 export async function bookingInfo(shop: Shop, ids: Id[]): Promise<BookingRecord[]> {
-  const records = await withLines(shop, await rowsOf(shop, and(own(shop), inArray(bookings.id, ids))))
+  const records = await withLines(shop, await rowsOf(shop).where(and(own(shop), inArray(bookings.id, ids))))
   return records.toSorted((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id))
 }
 
@@ -92,7 +90,7 @@ const order = [sql`(status <> 1)`, sql`(case when status = 1 then start_at end)`
 
 async function list(shop: Shop, date: string | undefined, page: PageQuery): Promise<PagedList<BookingRecord>> {
   const which = and(own(shop), date ? within(date) : undefined)
-  const { list, ...paging } = await pageOf(rowsOf(shop, which), shop.tx.$count(bookings, which), order, page)
+  const { list, ...paging } = await pageOf(shop, bookings, which, page, { order, rows: rowsOf(shop) })
   return { ...paging, list: await withLines(shop, list) }
 }
 

@@ -10,7 +10,7 @@ import {
 } from '@velmora/contract/cards/types'
 import { CardKind } from '@velmora/contract/codes'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, asc, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
@@ -29,12 +29,11 @@ import { card_coupons, card_items, card_jobs, card_prices, card_types } from './
 const inCatalogue = (shop: Shop) =>
   and(ne(card_types.store_id, 0), isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id))
 
-const rowsOf = (shop: Shop, where?: SQL) =>
-  shop.tx
+const rowsOf = ({ tx }: Shop) =>
+  tx
     .select({ card: card_types, level: { id: levels.id, name: levels.name } })
     .from(card_types)
     .leftJoin(levels, and(eq(levels.id, card_types.level_id), isNull(levels.deleted_at)))
-    .where(where)
 
 function recordOf({ card, level }: Awaited<ReturnType<typeof rowsOf>>[number]) {
   const { store_id: _, created_at: __, deleted_at: ___, ...plain } = card
@@ -73,7 +72,7 @@ async function listCards(
     name ? sql`strpos(lower(${card_types.name}), ${name.toLowerCase()}) > 0` : undefined,
   )
   const order = [asc(card_types.sort), asc(card_types.id)]
-  const { list, ...found } = await pageOf(rowsOf(shop, where).$dynamic(), shop.tx.$count(card_types, where), order, page)
+  const { list, ...found } = await pageOf(shop, card_types, where, page, { order, rows: rowsOf(shop) })
   const items = await itemsOf(
     shop,
     list.map(({ card }) => card.id),
@@ -83,7 +82,7 @@ async function listCards(
 
 async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<CardTypeDetail> {
   const { tx } = shop
-  const [row] = await rowsOf(shop, and(inCatalogue(shop), eq(card_types.id, id)))
+  const [row] = await rowsOf(shop).where(and(inCatalogue(shop), eq(card_types.id, id)))
   if (!row) refuse('该卡项已删除')
   const { compute_mode } = recordOf(row)
   const { product_id, type, radio, price } = card_prices

@@ -1,9 +1,6 @@
 // The days of the demo shop's books: two months, up to this very moment.
 import type { SignedIn } from '../platform/shop'
 
-export const minute = 60_000
-export const day = 24 * 60 * minute
-
 /** So many days before today, as many minutes after midnight. */
 export const daysAgo = (now: Date, days: number, minutes = 0) =>
   new Date(now.getFullYear(), now.getMonth(), now.getDate() - days, 0, minutes)

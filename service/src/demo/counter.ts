@@ -1,5 +1,5 @@
 // What happens at the demo shop's counter, settled as the checkouts do.
-import type { CardKind } from '@velmora/contract/codes'
+import { PaymentMethodId, type CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq } from 'drizzle-orm'
 import { users_card } from '../members/schema'
@@ -10,10 +10,10 @@ import { amountLine, plain } from '../sales/checkouts/input'
 import { quote } from '../sales/price/quote'
 import { charge } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
-import type { Bill, CardSale, Line, Pay, Staff } from '../sales/types'
+import type { Bill, CardSale, Line, Pay } from '../sales/types'
+import type { Staff } from '../staff/earnings'
 
-const scanned = 10
-const arrears = 5
+const { arrears, scanned } = PaymentMethodId
 
 export const servedLine = (product_id: Id, staffs: Staff[], number = 1): Line => ({
   product_id,
@@ -28,7 +28,7 @@ const info = (shop: SignedIn, remark?: string) => ({ use_balance: false, created
 
 /** How a bill is paid: with one method or with two, and what stays owed. */
 export interface Purse {
-  methods: Id[]
+  methods: PaymentMethodId[]
   owes?: number
 }
 

@@ -1,13 +1,13 @@
 // What customers of the demo shop do when they come. Decided beforehand, so that each start of a day finds the same shop.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, type PaymentMethodId } from '@velmora/contract/codes'
+import { minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import type { SignedIn } from '../platform/shop'
 import { exchange } from '../sales/checkouts/exchange'
 import { repay } from '../sales/checkouts/repayment'
 import { refund } from '../sales/settle/refund'
-import type { Staff } from '../sales/types'
+import type { Staff } from '../staff/earnings'
 import { moveStock } from '../stock/ledger'
-import { minute } from './calendar'
 import { servedLine, pay, sell, spend, typedLine, useCount, type Purse } from './counter'
 import type { Dice } from './dice'
 import type { Found } from './parts/history'
@@ -23,7 +23,7 @@ const desk = ['程蕾', '许念']
 const valueCards = ['充1000送100', '充1000送100', '充1000送100', '充3000送500', '充3000送500', '充5000送1000']
 
 /** WeChat, Alipay, a card terminal, cash, others, two platforms, the code on a phone. */
-const methods = [1, 1, 1, 1, 1, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 4, 4, 4, 6, 7, 8, 8, 10]
+const methods: PaymentMethodId[] = [1, 1, 1, 1, 1, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 4, 4, 4, 6, 7, 8, 8, 10]
 const remarks = ['赶时间，护手下次补做', '朋友一起来的', '下次想试试烫发', '力度偏重一点', '店庆老客']
 
 export interface Customer {

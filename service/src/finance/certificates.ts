@@ -3,6 +3,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { createReadStream, mkdirSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { day, hour } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, isNotNull, isNull, lt, or } from 'drizzle-orm'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
@@ -15,8 +16,6 @@ import { store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { certificate, merchant_account } from './schema'
 
-const hour = 3_600_000
-const day = 24 * hour
 /** More than all forms of an application ask for, several times over. */
 const mostOfDay = 100
 

@@ -10,9 +10,9 @@ import type { Shop } from '../platform/shop'
 import { expend_project } from './schema'
 
 function itemsOf(shop: Shop, { page }: { page?: number }) {
-  const own = ownRows(shop, expend_project)
-  const items = shop.tx.select({ id: expend_project.id, name: expend_project.name }).from(expend_project).where(own).$dynamic()
-  return pageOf(items, shop.tx.$count(expend_project, own), [asc(expend_project.id)], { page, limit: 10 })
+  const { id, name } = expend_project
+  const rows = shop.tx.select({ id, name }).from(expend_project)
+  return pageOf(shop, expend_project, ownRows(shop, expend_project), { page, limit: 10 }, { order: [asc(id)], rows })
 }
 
 export default calls<ExpenseItemCalls>({

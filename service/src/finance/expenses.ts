@@ -2,7 +2,7 @@
 import type { ExpenseBook, ExpenseCalls, ExpenseForm, ExpenseQuery, ExpenseRecord } from '@velmora/contract/finance/expenses'
 import { methodNames } from '@velmora/contract/sales/payment'
 import type { Id } from '@velmora/contract/wire'
-import { and, count, desc, eq, gte, inArray, lt, lte, type SQL } from 'drizzle-orm'
+import { and, desc, eq, gte, inArray, lt, lte } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
@@ -16,8 +16,8 @@ import { staff } from '../staff/schema'
 import { expend, expend_project } from './schema'
 
 /** An item or an employee that is gone still names what was spent. */
-const expensesOf = (shop: Shop, which?: SQL) =>
-  shop.tx
+const expenses = ({ tx }: Shop) =>
+  tx
     .select({
       id: expend.id,
       project: { id: expend_project.id, name: expend_project.name },
@@ -32,10 +32,8 @@ const expensesOf = (shop: Shop, which?: SQL) =>
     .from(expend)
     .leftJoin(expend_project, eq(expend_project.id, expend.project_id))
     .leftJoin(staff, eq(staff.id, expend.staff_id))
-    .where(and(ownRows(shop, expend), which))
-    .$dynamic()
 
-const asRecord = ({ pay_id, ...expense }: Awaited<ReturnType<typeof expensesOf>>[number]) =>
+const asRecord = ({ pay_id, ...expense }: Awaited<ReturnType<typeof expenses>>[number]) =>
   ({ ...expense, pay_name: methodNames[pay_id as keyof typeof methodNames] ?? '' }) as ExpenseRecord
 
 const periods = { 1: 'tody', 2: 'yesterday', 3: 'week', 4: 'month' } as const
@@ -63,17 +61,18 @@ const handledBy = (shop: Shop, name: string) =>
   )
 
 async function expenseBook(shop: Shop, sent: ExpenseQuery): Promise<ExpenseBook> {
-  const which = and(chosen(shop, sent), sent.staff ? handledBy(shop, sent.staff) : undefined)
-  const [all] = await shop.tx
-    .select({ total: count(), total_money: sumOf(expend.money) })
+  const which = and(ownRows(shop, expend), chosen(shop, sent), sent.staff ? handledBy(shop, sent.staff) : undefined)
+  const [sum] = await shop.tx
+    .select({ total_money: sumOf(expend.money) })
     .from(expend)
-    .where(and(ownRows(shop, expend), which))
-  const { list, ...paging } = await pageOf(expensesOf(shop, which), all!.total, [desc(expend.time_date), desc(expend.id)], sent)
-  return { ...paging, list: list.map(asRecord), total_money: all!.total_money }
+    .where(which)
+  const order = [desc(expend.time_date), desc(expend.id)]
+  const { list, ...paging } = await pageOf(shop, expend, which, sent, { order, rows: expenses(shop) })
+  return { ...paging, list: list.map(asRecord), ...sum! }
 }
 
 async function expenseInfo(shop: Shop, sent: { id: Id }) {
-  const [found] = await expensesOf(shop, eq(expend.id, sent.id))
+  const [found] = await expenses(shop).where(and(ownRows(shop, expend), eq(expend.id, sent.id)))
   return { info: asRecord(found ?? refuse(unknown)) }
 }
 

@@ -1,6 +1,6 @@
 // The online balance, and the payments that make it up.
 import type { LedgerPage, MoneyLogRow, OnlineBalanceCalls } from '@velmora/contract/finance/online-balance'
-import { desc, eq } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
 import { timeText } from '../platform/dates'
@@ -10,10 +10,8 @@ import type { Shop } from '../platform/shop'
 import { onlineBalance } from './balances'
 import { online_ledger } from './schema'
 
-async function moneyLog({ tx, store }: Shop, sent: { page: number; limit: number }): Promise<LedgerPage<MoneyLogRow>> {
-  const own = eq(online_ledger.store_id, store)
-  const rows = tx.select().from(online_ledger).where(own).$dynamic()
-  const { list, ...paging } = await pageOf(rows, tx.$count(online_ledger, own), [desc(online_ledger.id)], sent)
+async function moneyLog(shop: Shop, sent: { page: number; limit: number }): Promise<LedgerPage<MoneyLogRow>> {
+  const { list, ...paging } = await pageOf(shop, online_ledger, eq(online_ledger.store_id, shop.store), sent)
   return {
     ...paging,
     data: list.map(({ id, status, type, order_type, order_status, created_at, value, commission }) => ({

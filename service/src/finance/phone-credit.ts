@@ -1,7 +1,7 @@
 // Credit for mobile phones: ordered, paid in a provider's app, and delivered within days or paid back.
 import type { PhoneCreditCalls, TopUpDenomination, TopUpRecord } from '@velmora/contract/finance/phone-credit'
 import type { Money, PagedList } from '@velmora/contract/wire'
-import { and, desc, eq, ne, sql } from 'drizzle-orm'
+import { and, eq, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
 import { timeText } from '../platform/dates'
@@ -59,9 +59,7 @@ const toppedUp = (shop: SignedIn) =>
     .limit(50)
 
 async function orders(shop: SignedIn, sent: { page: number; limit: number }): Promise<PagedList<TopUpRecord>> {
-  const { tx } = shop
-  const rows = tx.select().from(phone_credit).where(own(shop)).$dynamic()
-  const { list, ...paging } = await pageOf(rows, tx.$count(phone_credit, own(shop)), [desc(phone_credit.id)], sent)
+  const { list, ...paging } = await pageOf(shop, phone_credit, own(shop), sent)
   return {
     ...paging,
     list: list.map(({ id, mobile, money, pay_price, status, created_at }) => ({

@@ -1,4 +1,5 @@
 import type { MerchantApplicationForm } from '@velmora/contract/finance/merchant-account'
+import type { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import { date, index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 import { staff } from '../staff/schema'
@@ -81,8 +82,7 @@ export const withdrawal = pgTable(
     admin_id: ref().notNull(),
     /** Of the reward for bringing other merchants, in place of the online balance. */
     invite: flag(),
-    /** 1 to WeChat, 2 to the bank card. */
-    type: integer().notNull(),
+    type: integer().$type<WithdrawalType>().notNull(),
     money: money(),
     /** 0 waits for review, 1 paid out, 2 refused. */
     status: count(),

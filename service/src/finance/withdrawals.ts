@@ -2,7 +2,7 @@
 import type { LedgerPage } from '@velmora/contract/finance/online-balance'
 import { leastToBank, WithdrawalType, type WithdrawalCalls, type WithdrawalRow } from '@velmora/contract/finance/withdrawals'
 import type { Flag, Money } from '@velmora/contract/wire'
-import { and, desc, eq, gte, ne } from 'drizzle-orm'
+import { and, eq, gte, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
@@ -79,12 +79,12 @@ async function sentToday({ tx, store, now }: SignedIn): Promise<Money> {
 
 const withdrawals =
   (invite: Flag) =>
-  async ({ tx, store }: SignedIn, sent: { page: number; limit: number }): Promise<LedgerPage<WithdrawalRow>> => {
+  async (shop: SignedIn, sent: { page: number; limit: number }): Promise<LedgerPage<WithdrawalRow>> => {
     const { id, status, type, money, bank_number, created_at, reason } = withdrawal
-    const own = and(eq(withdrawal.store_id, store), eq(withdrawal.invite, invite))
-    const rows = tx.select({ id, status, type, money, bank_number, created_at, reason }).from(withdrawal).where(own).$dynamic()
-    const { list, ...paging } = await pageOf(rows, tx.$count(withdrawal, own), [desc(id)], sent)
-    return { ...paging, data: list.map(row => ({ ...row, type: row.type as WithdrawalType, created_at: timeText(row.created_at) })) }
+    const own = and(eq(withdrawal.store_id, shop.store), eq(withdrawal.invite, invite))
+    const rows = shop.tx.select({ id, status, type, money, bank_number, created_at, reason }).from(withdrawal)
+    const { list, ...paging } = await pageOf(shop, withdrawal, own, sent, { rows })
+    return { ...paging, data: list.map(row => ({ ...row, created_at: timeText(row.created_at) })) }
   }
 
 const form = z.object({

@@ -1,3 +1,4 @@
+import { day } from '@velmora/contract/time'
 import { eq } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { suggestion } from '../members/schema'
@@ -41,7 +42,7 @@ test('only a store on its first day gets the guide, until somebody has seen it',
   await shop.call('/setting/post', { key: 'guide', seen: 0 })
   await db
     .update(store)
-    .set({ created_at: new Date(Date.now() - 86_400_000) })
+    .set({ created_at: new Date(Date.now() - day) })
     .where(eq(store.id, shop.store))
   expect((await info()).first).toBe(0)
 })

@@ -1,7 +1,7 @@
 // Merchants who came by another merchant's poster, and the reward for them.
 import type { InviteCalls, InvitedMerchant } from '@velmora/contract/home/invites'
 import type { Flag, Money, PagedList } from '@velmora/contract/wire'
-import { desc, eq, sql } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { inviteBalance } from '../finance/balances'
 import { pageOf } from '../platform/database/lists'
@@ -18,24 +18,17 @@ export async function inviteReward(shop: Shop): Promise<{ invite_status: Flag; i
   return { invite_status: Number(price) > 0 ? 1 : 0, invite_price: price, invite_money: await inviteBalance(shop) }
 }
 
-async function invitedMerchants({ tx, store: store_id }: Shop, page: { page: number; limit: number }): Promise<PagedList<InvitedMerchant>> {
-  const mine = eq(invite.store_id, store_id)
-  return pageOf(
-    tx
-      .select({
-        id: invite.id,
-        store: { avatar: store.avatar, nickname: store.nickname, mobile: store.mobile },
-        successful: sql<Flag>`(${invite.successful} is not null)::int`,
-        bonus: invite.bonus,
-      })
-      .from(invite)
-      .innerJoin(store, eq(store.id, invite.invited_id))
-      .where(mine)
-      .$dynamic(),
-    tx.$count(invite, mine),
-    [desc(invite.id)],
-    page,
-  )
+async function invitedMerchants(shop: Shop, page: { page: number; limit: number }): Promise<PagedList<InvitedMerchant>> {
+  const rows = shop.tx
+    .select({
+      id: invite.id,
+      store: { avatar: store.avatar, nickname: store.nickname, mobile: store.mobile },
+      successful: sql<Flag>`(${invite.successful} is not null)::int`,
+      bonus: invite.bonus,
+    })
+    .from(invite)
+    .innerJoin(store, eq(store.id, invite.invited_id))
+  return pageOf(shop, invite, eq(invite.store_id, shop.store), page, { rows })
 }
 
 export default calls<InviteCalls>({

@@ -1,6 +1,7 @@
 import { edition } from '@velmora/contract/edition'
 import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home/store'
 import { menuTree } from '@velmora/contract/rights'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
@@ -19,8 +20,6 @@ import { staff } from '../staff/schema'
 import { lowStock } from '../stock/warnings'
 import { inviteReward } from './invites'
 import { unreadNotices } from './notices'
-
-const day = 86_400_000
 
 /** The text of the code by which customers join the store. */
 export const joinCode = (store: Id) => `store/${store}`

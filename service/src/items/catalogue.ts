@@ -18,7 +18,7 @@ const order = [sql`${product.sort} asc nulls last`, desc(created_at), asc(produc
 export const onSale = async (shop: Pick<Shop, 'tx' | 'store'>): Promise<SQL> =>
   and(isNull(deleted_at), inArray(store_id, await visible(shop, 'product')))!
 
-function recordsOf(shop: Shop, where?: SQL) {
+function recordsOf(shop: Shop) {
   return shop.tx
     .select({
       ...fields,
@@ -34,8 +34,6 @@ function recordsOf(shop: Shop, where?: SQL) {
     .leftJoin(stock, and(eq(stock.product_id, product.id), eq(stock.store_id, shop.store)))
     .leftJoin(product_class, and(eq(product_class.id, product.class_id), isNull(product_class.deleted_at)))
     .leftJoin(product_unit, and(eq(product_unit.id, product.unit_id), isNull(product_unit.deleted_at)))
-    .where(where)
-    .$dynamic()
 }
 
 async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop, rows: Row[]) {
@@ -59,7 +57,7 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
       : undefined,
     name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
   )
-  const { list, ...page } = await pageOf(recordsOf(shop, where), shop.tx.$count(product, where), order, query)
+  const { list, ...page } = await pageOf(shop, product, where, query, { order, rows: recordsOf(shop) })
   const lowest = mergeAttrs
     ? await lowestPrices(
         shop,
@@ -95,13 +93,16 @@ async function lowestPrices(shop: Shop, uuids: string[]) {
 }
 
 export async function productInfo(shop: Shop, { uuid }: { uuid: string }): Promise<SkuRow[]> {
-  const rows = await recordsOf(shop, and(await onSale(shop), eq(product.uuid, uuid))).orderBy(place)
+  const rows = await recordsOf(shop)
+    .where(and(await onSale(shop), eq(product.uuid, uuid)))
+    .orderBy(place)
   return rows.length ? withLabels(shop, rows) : refuse('该项目商品已删除')
 }
 
 export async function productByCode(shop: Shop, { code }: { code: string }): Promise<{ product: SkuRow | null }> {
   const rows = code
-    ? await recordsOf(shop, and(await onSale(shop), eq(product.bar_code, code)))
+    ? await recordsOf(shop)
+        .where(and(await onSale(shop), eq(product.bar_code, code)))
         .orderBy(...order)
         .limit(1)
     : []

@@ -19,7 +19,7 @@ async function unitsOf(shop: Shop, { type }: { type?: ProductKind }) {
     .from(product_unit)
     .where(and(ownRows(shop, product_unit, 'product'), type && or(eq(product_unit.type, type), isNull(product_unit.type))))
     .orderBy(product_unit.id)
-  return { all: rows.map(row => ({ ...row, type: (row.type ?? '') as ProductKind | '' })) }
+  return { all: rows.map(row => ({ ...row, type: row.type ?? ('' as const) })) }
 }
 
 /** A new unit keeps the kind for which it was made; without one it measures both. */

@@ -25,7 +25,7 @@ interface GoodsSearch {
   page?: number
 }
 
-export async function supplyGoods({ tx }: Shop, { category_id, keyword = '', page = 1 }: GoodsSearch): Promise<SupplyGoodsPage> {
+export async function supplyGoods(shop: Shop, { category_id, keyword = '', page = 1 }: GoodsSearch): Promise<SupplyGoodsPage> {
   const { id, name, title, image, price, code, sort } = supply_goods
   const wanted = and(
     onSale,
@@ -33,10 +33,11 @@ export async function supplyGoods({ tx }: Shop, { category_id, keyword = '', pag
     keyword ? sql`strpos(lower(${name} || ' ' || ${code}), ${keyword.toLowerCase()}) > 0` : undefined,
   )
   const { list, ...rest } = await pageOf(
-    tx.select({ id, name, title, image, price }).from(supply_goods).where(wanted).$dynamic(),
-    tx.$count(supply_goods, wanted),
-    [asc(sort), desc(id)],
+    shop,
+    supply_goods,
+    wanted,
     { page, limit: 10 },
+    { order: [asc(sort), desc(id)], rows: shop.tx.select({ id, name, title, image, price }).from(supply_goods) },
   )
   return { ...rest, data: list }
 }

@@ -1,12 +1,11 @@
 // Coupons that members hold: how they get them and how they spend them.
+import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, isNull, type SQL } from 'drizzle-orm'
 import { isVisible, visible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { coupon, users_coupon } from './schema'
-
-const day = 86_400_000
 
 export async function giveCoupons(
   shop: Shop,

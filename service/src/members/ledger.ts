@@ -1,5 +1,6 @@
 // The only code that changes what members own and owe.
 import { CardKind } from '@velmora/contract/codes'
+import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
@@ -9,7 +10,7 @@ import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Books, type Shop } from '../platform/shop'
-import { closeLot, countsLeft, endless, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
+import { closeLot, countsLeft, endless, expiredOf, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
 export interface Movement {
@@ -49,7 +50,6 @@ const tooLittle: Record<Field, string> = {
 /** Fields of which a refund takes back only what is still there. */
 const forgiven = new Set<Field>(['money_reward', 'integral', 'arrears', 'consume'])
 
-const day = 86_400_000
 const above0 = (figure: Decimal) => Decimal.max(0, figure)
 
 /** Changes one figure, together with its lots and its row in the log; answers the row's id. */
@@ -100,7 +100,8 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
     await write(shop, purse, { ...about, value: left.minus(before), after: left, total: new Decimal(0) })
     return
   }
-  const missing = above0(after.neg())
+  // What has expired is not taken again, from others.
+  const missing = Decimal.max(0, after.neg(), await expiredOf(shop.tx, row.id))
   if (missing.gt(0) && !forgiven.has(field)) refuse(tooLittle[field])
   const there = value.plus(missing)
   const closed = await closeLot(shop.tx, row.id)
@@ -290,6 +291,15 @@ export async function serveMember({ tx, store }: Shop, id: Id) {
 /** Refuses a balance whose time is over. */
 export function checkBalance({ now }: Shop, { valid_date }: Pick<typeof users.$inferSelect, 'valid_date'>) {
   if (valid_date && valid_date <= now()) refuse('卡项已过期')
+}
+
+/** A member's cards may want his password. It was typed for this bill, however that is paid in the end. */
+export async function checkConsent(
+  shop: Shop,
+  { id, password_open }: Pick<typeof users.$inferSelect, 'id' | 'password_open'>,
+  pays: boolean,
+) {
+  if (password_open === 2 && !(await shop.passed(id)) && pays) refuse('请先验证扣卡密码', { reason: 'password' })
 }
 
 /** The card on which a member's single counts, or his stored value, stand. */

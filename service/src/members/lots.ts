@@ -1,6 +1,6 @@
 // Each credit of counts, stored value or points is a lot: what expires first is spent first, and what it cost stays known.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, gt, isNull, lt, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, gt, isNull, lt, ne, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import { cents, Decimal } from '../platform/money'
@@ -81,6 +81,36 @@ export async function paidForCounts(tx: Tx, record_id: Id): Promise<Decimal> {
     from ${member_log} as log, jsonb_array_elements(log.lots) as taken, ${lots} as lot
     where log.record_id = ${record_id} and log.field = 'number' and lot.id = (taken ->> 'id')::bigint`)
   return cents(rows[0]!.paid)
+}
+
+/** How much of a lot such changes took. */
+const takenFrom = (changes: SQL) => sql`(
+  select coalesce(sum((taken ->> 'qty')::numeric), 0)
+  from ${member_log} as change, jsonb_array_elements(change.lots) as taken
+  where change.users_id = ${lots.users_id} and change.field = ${lots.field} and (taken ->> 'id')::bigint = ${lots.id} and ${changes})`
+
+/** Whether other bills live on what this one credited. What was corrected by hand is no use, nor are points. */
+export async function isUsed(tx: Tx, record_id: Id): Promise<boolean> {
+  const byHand = takenFrom(sql`change.record_id is null`)
+  const used = await tx
+    .select({ id: lots.id })
+    .from(lots)
+    .innerJoin(member_log, eq(member_log.id, lots.member_log_id))
+    .where(and(eq(member_log.record_id, record_id), ne(lots.field, 'integral'), sql`${lots.qty} - ${lots.left} > ${byHand}`))
+    .limit(1)
+  return used.length > 0
+}
+
+/** How the log names points that have expired. */
+export const expired = '积分过期'
+
+/** What has expired of a credit. */
+export async function expiredOf(tx: Tx, member_log_id: Id): Promise<Decimal> {
+  const [lot] = await tx
+    .select({ gone: sql<string>`${takenFrom(sql`change.type_name = ${expired}`)}` })
+    .from(lots)
+    .where(eq(lots.member_log_id, member_log_id))
+  return new Decimal(lot?.gone ?? 0)
 }
 
 /** Puts a debit back where it came from, then wherever there is room; answers what found none. */

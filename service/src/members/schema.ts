@@ -1,4 +1,5 @@
 import type { CardKind } from '@velmora/contract/codes'
+import type { ReminderKind } from '@velmora/contract/members/reminders'
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
@@ -8,6 +9,7 @@ import { count, createdAt, flag, id, money, neverNegative, quantity, ref, secret
 import { searchable } from '../platform/database/search'
 import { admin } from '../platform/schema'
 import { records } from '../sales/schema'
+import type { Grade } from './standing'
 
 /** Stands for a count without limit. */
 export const unlimited = 99_999_999
@@ -46,6 +48,8 @@ export const users = pgTable(
     level_id: ref().references(() => levels.id),
     /** When the grade ends, null for never. */
     level_finishtime: time(),
+    /** What gave him his grade, and those before: each holds again once the later ones are taken back. */
+    grades: jsonb().$type<Grade[]>().notNull().default([]),
     parent_id: ref().references((): AnyPgColumn => users.id),
     /** Stored value; it may be overdrawn. */
     money: quantity(),
@@ -330,7 +334,7 @@ export const users_warning = pgTable(
       .notNull()
       .references(() => users.id),
     /** 1 return visit, 2 next service, 3 birthday, 4 insurance, 6 maintenance, 8 compulsory and 9 commercial insurance of a vehicle, 10 its inspection. */
-    type: integer().notNull(),
+    type: integer().$type<ReminderKind>().notNull(),
     /** The vehicle or service that it is about, 0 for the member himself. */
     source_id: ref().notNull().default(0),
     product_id: ref().references(() => product.id),

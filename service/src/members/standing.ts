@@ -1,19 +1,11 @@
 // What sales leave on the member himself: his grade, until when his balance is good, and when he was here.
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { eq, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { users } from './schema'
 
-type Standing = Pick<typeof users.$inferSelect, 'level_id' | 'level_finishtime' | 'valid_date'>
-
-export async function standingOf(tx: Tx, users_id: Id): Promise<Standing> {
-  const { level_id, level_finishtime, valid_date } = users
-  const [found] = await tx.select({ level_id, level_finishtime, valid_date }).from(users).where(eq(users.id, users_id))
-  return found!
-}
-
-export async function setStanding(tx: Tx, users_id: Id, standing: Partial<Standing>) {
-  await tx.update(users).set(standing).where(eq(users.id, users_id))
+export async function setLastVisit(tx: Tx, users_id: Id, dissipate_date: SQL) {
+  await tx.update(users).set({ dissipate_date }).where(eq(users.id, users_id))
 }
 
 /** A card was sold to him, or its sale was taken back. */
@@ -24,6 +16,47 @@ export async function countCardSale(tx: Tx, users_id: Id, by: 1 | -1) {
     .where(eq(users.id, users_id))
 }
 
-export async function setLastVisit(tx: Tx, users_id: Id, dissipate_date: SQL) {
-  await tx.update(users).set({ dissipate_date }).where(eq(users.id, users_id))
+/** A grade, and whence he has it: from a bill, from a card, or for what he has consumed. One given by hand names nothing. */
+export interface Grade {
+  level_id: Id
+  until: string | null
+  record?: Id
+  card?: Id
+  reached?: Money
+}
+
+/** More than anybody takes back. */
+const most = 20
+
+/** His grades, the one that holds last. One that was given by hand since then has replaced all of them. */
+export async function gradesOf(tx: Tx, users_id: Id): Promise<Grade[]> {
+  const { grades, level_id, level_finishtime } = users
+  const [found] = await tx.select({ grades, level_id, level_finishtime }).from(users).where(eq(users.id, users_id))
+  const own = found!
+  if ((own.grades.at(-1)?.level_id ?? null) === own.level_id) return own.grades
+  return own.level_id ? [{ level_id: own.level_id, until: own.level_finishtime?.toJSON() ?? null }] : []
+}
+
+export async function setGrades(tx: Tx, users_id: Id, grades: Grade[]) {
+  const { level_id = null, until = null } = grades.at(-1) ?? {}
+  await tx
+    .update(users)
+    .set({ grades: grades.slice(-most), level_id, level_finishtime: until ? new Date(until) : null })
+    .where(eq(users.id, users_id))
+}
+
+/** Until when stored value is good, with a sale of it and before. */
+export interface BalanceEnd {
+  given: string | null
+  before: string | null
+  /** There was some already. */
+  joins?: boolean
+}
+
+/** A sale never ends sooner what is there: the later end holds. */
+export const endOf = ({ given, before, joins }: BalanceEnd) => (joins ? given && before && (given > before ? given : before) : given)
+
+export async function setBalanceEnd(tx: Tx, users_id: Id, end: string | null) {
+  const valid_date = end ? new Date(end) : null
+  await tx.update(users).set({ valid_date }).where(eq(users.id, users_id))
 }

@@ -8,7 +8,7 @@ export const openShop = ({ now, outside, together }: Service, store: Id, tx: Tx,
   ...{ tx, after, now, outside, together, store },
   admin: { id: null },
   can: () => true,
-  passed: () => true,
+  passed: async () => true,
   session: '',
 })
 

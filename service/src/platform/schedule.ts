@@ -1,4 +1,5 @@
 // Whatever happens by the clock, run by one of the services that share a database.
+import { hour } from '@velmora/contract/time'
 import { and, eq, isNull, lt, lte, or } from 'drizzle-orm'
 import { transact, type Database } from './database/database'
 import type { Service } from './http/http'
@@ -23,8 +24,6 @@ export const inEveryStore = (name: string, run: (shop: Shop) => Promise<unknown>
     for (const { id } of stores) await inStore(service, id, name, run).catch(error => logError(`${name} of store ${id}`, error))
   },
 })
-
-const hour = 3_600_000
 
 /** Runs what is due; answers the names. */
 export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> {

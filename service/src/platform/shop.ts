@@ -35,8 +35,8 @@ export interface Shop extends Desk {
   store: Id
   admin: { id: Id | null }
   can(right: Right): boolean
-  /** Whether this member's deduction password was accepted during this sign-in. */
-  passed(users_id: Id): boolean
+  /** Whether this member's deduction password was accepted in this sign-in. That opens one bill: asking uses it up. */
+  passed(users_id: Id): Promise<boolean>
   /** Identifies the sign-in; empty without one. */
   session: string
   /** What the areas do about each other's work. */

@@ -1,8 +1,7 @@
+import { day } from '@velmora/contract/time'
 import { lt } from 'drizzle-orm'
 import type { Job } from './schedule'
 import { attempts, request_keys, session } from './schema'
-
-const day = 86_400_000
 
 /** Removes what has served its time. */
 export const tidy: Job = {

@@ -103,7 +103,7 @@ async function rowsOf(shop: Shop, ids: Id[]): Promise<Deduction[]> {
     return {
       ...{ id, store_id, type, user, refund, product, created_at },
       user_store: { number },
-      card: card && { card: { name: card.card.name ?? sold!.name, type_name: cardKindNames[card_type as CardKind] } },
+      card: card && { card: { name: card.card.name ?? sold!.name, type_name: cardKindNames[card_type] } },
       card_type,
       use_money: sum(money.map(({ log }) => log.value))
         .neg()

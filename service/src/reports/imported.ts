@@ -31,10 +31,7 @@ const byTab: (SQL | undefined)[] = [eq(imported.kind, opening), eq(imported.kind
 
 async function listImported(shop: Shop, sent: LegacyActions['getLog']['sent']): Promise<LegacyActions['getLog']['data']> {
   const which = and(ofStore(shop, sent.id), byTab[sent.status])
-  const { list, ...rest } = await pageOf(shop.tx.select().from(imported).where(which).$dynamic(), shop.tx.$count(imported, which), newest, {
-    page: sent.page,
-    limit: sent.count,
-  })
+  const { list, ...rest } = await pageOf(shop, imported, which, { page: sent.page, limit: sent.count }, { order: newest })
   const rows = list.map(({ id, kind, name, money, created_at }) => ({
     ...{ id, money },
     account_info: { name },

@@ -21,8 +21,8 @@ export const newMembers = (shop: Shop, period: Period) => shop.tx.$count(users, 
 async function members(shop: Shop, query: StatisticsQuery): Promise<MemberReports['xzhy']> {
   const which = joined(shop, periodAsked(query, shop.now()))
   const { id, name, mobile, created_at } = users
-  const rows = shop.tx.select({ id, name, mobile, created_at }).from(users).where(which).$dynamic()
-  const { list, total, current_page } = await pageOf(rows, shop.tx.$count(users, which), [desc(created_at), desc(id)], query)
+  const rows = shop.tx.select({ id, name, mobile, created_at }).from(users)
+  const { list, total, current_page } = await pageOf(shop, users, which, query, { order: [desc(created_at), desc(id)], rows })
   const data = list.map(row => ({ ...row, mobile: shownMobile(shop, row.mobile), created_at: timeText(row.created_at) }))
   return { total, result: { data, total, current_page } }
 }
@@ -54,15 +54,13 @@ const movements =
       .select({ id, type_name, user: { name: users.name }, value, refund, created_at, remark })
       .from(member_log)
       .innerJoin(users, eq(users.id, member_log.users_id))
-      .where(which)
-      .$dynamic()
     const [figures, [held], { list, total, current_page }] = await Promise.all([
       givenAndTaken(shop, field, period),
       shop.tx
         .select({ surplus: sumOf(users[field]) })
         .from(users)
         .where(ofStore(shop)),
-      pageOf(rows, shop.tx.$count(member_log, which), [desc(created_at), desc(id)], query),
+      pageOf(shop, member_log, which, query, { order: [desc(created_at), desc(id)], rows }),
     ])
     const data = list.map((row): GivenRow => ({ ...row, refund: row.refund ? 1 : 0, created_at: timeText(row.created_at) }))
     return { ...figures, ...held!, result: { data, total, current_page } }

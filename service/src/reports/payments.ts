@@ -39,14 +39,10 @@ async function paidWith(shop: Shop, query: StatisticsQuery): Promise<PaymentRepo
   const method = eq(record_pay.payment_id, payment_id)
   const which = and(booked(shop, record_pay, period, removed), method)
   const { id, record_id, money, created_at } = record_pay
+  const rows = shop.tx.select({ id, record_id, money }).from(record_pay)
   const [[sum], { list, total, current_page }] = await Promise.all([
     paidBy(shop, period, method),
-    pageOf(
-      shop.tx.select({ id, record_id, money }).from(record_pay).where(which).$dynamic(),
-      shop.tx.$count(record_pay, which),
-      [desc(created_at), desc(id)],
-      { page, limit },
-    ),
+    pageOf(shop, record_pay, which, { page, limit }, { order: [desc(created_at), desc(id)], rows }),
   ])
   const found = await inOrder(
     shop,

@@ -4,6 +4,7 @@ import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Id, PageQuery } from '@velmora/contract/wire'
 import { desc, inArray, type SQL } from 'drizzle-orm'
+import { pageOf } from '../platform/database/lists'
 import type { Shop } from '../platform/shop'
 import { recordsOf } from '../sales/records/read-records'
 import { records } from '../sales/schema'
@@ -12,19 +13,11 @@ import { records } from '../sales/schema'
 export type Reports<Of> = { [Type in keyof Of]: (shop: Shop, query: StatisticsQuery) => Promise<Of[Type]> }
 
 /** One page of the records for which this holds, the latest bills first. */
-export async function recordRows(shop: Shop, which: SQL, { page = 1, limit = 30 }: PageQuery): Promise<ReportRows<ConsumptionRecord>> {
-  const [rows, total] = await Promise.all([
-    shop.tx
-      .select({ id: records.id })
-      .from(records)
-      .where(which)
-      .orderBy(desc(records.created_at), desc(records.id))
-      .limit(limit)
-      .offset((page - 1) * limit),
-    shop.tx.$count(records, which),
-  ])
-  const ids = rows.map(({ id }) => id)
-  return { data: await inOrder(shop, ids), total, current_page: page }
+export async function recordRows(shop: Shop, which: SQL, page: PageQuery): Promise<ReportRows<ConsumptionRecord>> {
+  const order = [desc(records.created_at), desc(records.id)]
+  const { list, ...paging } = await pageOf(shop, records, which, page, { order, rows: shop.tx.select({ id: records.id }).from(records) })
+  const ids = list.map(({ id }) => id)
+  return { ...paging, data: await inOrder(shop, ids) }
 }
 
 /** These records, in this order. A signature weighs more than all the rest, and no list shows it. */

@@ -1,4 +1,4 @@
-import type { ConsumptionRecordType } from '@velmora/contract/codes'
+import type { ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import { beforeAll, expect, test } from 'vitest'
 import { expend } from '../finance/schema'
 import { record_pay, record_product, records } from '../sales/schema'
@@ -32,7 +32,8 @@ async function bill(
     })
     .returning()
   const own = { store_id: made!.store_id, record_id: made!.id, created_at: made!.created_at }
-  for (const [method, money] of Object.entries(pay)) await db.insert(record_pay).values({ ...own, payment_id: Number(method), money })
+  for (const [method, money] of Object.entries(pay))
+    await db.insert(record_pay).values({ ...own, payment_id: Number(method) as PaymentMethodId, money })
   return own
 }
 

@@ -1,8 +1,9 @@
 // The figures of the home screen's tabs, and every report that is asked by its `type`.
+import { PaymentMethodId } from '@velmora/contract/codes'
 import type { Statistics, StatisticsCalls, StatisticsQuery } from '@velmora/contract/reports/statistics'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
-import { flag, id, maybe, optionalId, page, text } from '../platform/input'
+import { code, flag, maybe, optionalId, page, text } from '../platform/input'
 import { asMoney, Decimal } from '../platform/money'
 import { periodAsked, periodInput, periodOf, type PeriodName } from '../platform/period'
 import { need, type Shop } from '../platform/shop'
@@ -79,7 +80,7 @@ const query = z.object({
   ...periodInput,
   type: z.enum(reportNames),
   search: text(50),
-  payment_id: maybe(id),
+  payment_id: maybe(code(PaymentMethodId)),
   is_third_consume: flag,
   consume_type: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
   third_store_id: optionalId,

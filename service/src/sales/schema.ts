@@ -1,4 +1,4 @@
-import type { CardSaleKind, ConsumptionRecordType, CouponType } from '@velmora/contract/codes'
+import type { CardSaleKind, ConsumptionRecordType, CouponType, PaymentMethodId } from '@velmora/contract/codes'
 import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
@@ -6,6 +6,7 @@ import type { SoldCard } from '../cards/sold-card'
 import { product } from '../items/schema'
 import { users_coupon } from '../marketing/schema'
 import { users, users_card } from '../members/schema'
+import type { BalanceEnd } from '../members/standing'
 import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
 import { admin } from '../platform/schema'
 
@@ -55,10 +56,8 @@ export const records = pgTable(
     coupons: jsonb().$type<{ id: number; name: string; type: CouponType; discount: string }[]>().notNull().default([]),
     /** The card type sold. */
     card: jsonb().$type<SoldCard>(),
-    /** A grade that came with the bill, and the one before. */
-    grade: jsonb().$type<{ given: number; before: number | null; level_finishtime: string | null }>(),
-    /** Until when stored value is good since this sale of it, and until when it was before. */
-    valid_date: jsonb().$type<{ given: string | null; before: string | null }>(),
+    /** Of a sale of stored value. */
+    valid_date: jsonb().$type<BalanceEnd>(),
     created_at: createdAt(),
     /** Only what was refunded can be removed from the lists. */
     deleted_at: time(),
@@ -129,7 +128,7 @@ export const record_pay = pgTable(
     id: id(),
     store_id: storeId(),
     record_id: record_id(),
-    payment_id: integer().notNull(),
+    payment_id: integer().$type<PaymentMethodId>().notNull(),
     money: money(),
     /** The charge that it spends. */
     scan_payments_id: ref()

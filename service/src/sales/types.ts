@@ -1,20 +1,12 @@
 // What a bill is, from the first quote to its settlement.
 import type { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
+import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
+import type { Staff } from '../staff/earnings'
 import type { From } from './checkouts/rules'
 
 /** A choice among coupons or offers. */
 export type Want = 'best' | 'none' | Id[]
-
-export interface Staff {
-  staff_id: Id
-  /** The customer asked for him. */
-  is_zd: 0 | 1
-  /** He worked alone. */
-  self: 0 | 1
-  money?: Money
-  achievement?: Money
-}
 
 export interface Line {
   /** None: an amount that was typed. */
@@ -93,7 +85,7 @@ export interface RecordInfo {
 }
 
 export interface Pay {
-  pay: { id: Id; money: Money; charge_id?: Id }[]
+  pay: PaymentLine[]
   /** The member's balance pays what is left, and may go below zero. */
   use_balance: boolean
   /** The amount due that the screen shows, and what it is told if that has changed. */

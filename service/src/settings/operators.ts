@@ -35,12 +35,8 @@ const at = { id: store.id, nickname: store.nickname }
 
 async function listOperators(shop: Shop, sent: { page?: number; limit?: number }) {
   const { id, name, username, status, is_admin } = admin
-  const rows = shop.tx
-    .select({ id, name, username, status, is_admin, store: at })
-    .from(admin)
-    .leftJoin(store, workplace)
-    .where(ofChain(shop))
-  const list = await pageOf(rows.$dynamic(), shop.tx.$count(admin, ofChain(shop)), [desc(is_admin), asc(id)], sent)
+  const rows = shop.tx.select({ id, name, username, status, is_admin, store: at }).from(admin).leftJoin(store, workplace)
+  const list = await pageOf(shop, admin, ofChain(shop), sent, { order: [desc(is_admin), asc(id)], rows })
   return list as PagedList<OperatorRow>
 }
 

@@ -1,5 +1,5 @@
 // What those who served a bill earn, by the rules of their jobs, by what the customer paid for his cards, and by their month so far.
-import { CardKind, CommissionScope, LadderKind, ProductKind } from '@velmora/contract/codes'
+import { CardKind, CommissionScope, LadderKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
@@ -9,8 +9,7 @@ import { isVisible } from '../platform/database/visible'
 import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
-import type { QuoteLine, Staff } from '../sales/types'
-import { earnings, type Rule } from './earnings'
+import { earnings, type Rule, type Staff } from './earnings'
 import { commission, commission_rule, commission_rule_job, ladder, staff } from './schema'
 import { commissionSettings } from './settings'
 import { scenesOf, workKinds, type WorkKind } from './work'
@@ -28,23 +27,6 @@ export interface Work {
   card?: Id
   staffs: Staff[]
 }
-
-function kindOf({ item, box, use_card }: QuoteLine): WorkKind {
-  if (box || use_card?.card_type === CardKind.boxSet) return 'boxSetService'
-  if (!item) return 'typedAmount'
-  return item.type === ProductKind.goods ? 'goods' : 'service'
-}
-
-/** What those who served a line are rewarded for. */
-export const workOf = (line: QuoteLine): Work => ({
-  kind: kindOf(line),
-  id: line.item?.id,
-  list: line.old_price,
-  price: line.level_price,
-  number: line.number,
-  card: line.use_card?.id,
-  staffs: line.staffs,
-})
 
 const value = (name: string) => sql.placeholder(name)
 

@@ -1,8 +1,18 @@
 // What those who served a line of a bill, or sold a card, earn with it.
 import type { Id, Money } from '@velmora/contract/wire'
 import { asMoney, Decimal } from '../platform/money'
-import type { Staff } from '../sales/types'
 import type { CommissionSettings } from './settings'
+
+/** Who did something, and what he earns with it. */
+export interface Staff {
+  staff_id: Id
+  /** The customer asked for him. */
+  is_zd: 0 | 1
+  /** He worked alone. */
+  self: 0 | 1
+  money?: Money
+  achievement?: Money
+}
 
 type Part = '' | 'zd_' | 'self_' | 'fkk_' | 'fkk_zd_' | 'fkk_self_'
 

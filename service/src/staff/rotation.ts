@@ -1,5 +1,6 @@
 // In a store of two shifts, whoever works early and whoever works late change places every so many days.
 import type { RotationCalls, ShiftRotation } from '@velmora/contract/staff/rotation'
+import { daysBetween } from '@velmora/contract/time'
 import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { dateText } from '../platform/dates'
@@ -12,9 +13,6 @@ import { staff } from './schema'
 
 const key = 'rotation'
 const none = { start_time: '', cycle: 0, status: 1, /** The last day that was looked at. */ seen: '' } as ShiftRotation & { seen: string }
-
-/** How many days lie between two days, whatever clocks do in between. */
-const daysBetween = (from: string, to: string) => Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000)
 
 /** How often the shifts have changed from the first day up to this one. */
 export const changesUntil = ({ start_time, cycle }: Pick<ShiftRotation, 'start_time' | 'cycle'>, day: string) =>

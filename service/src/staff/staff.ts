@@ -22,8 +22,7 @@ const held = { id: job.id, name: job.name }
 /** Pay, identity cards and the like are for the employee's own page. */
 const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid, job: held }
 
-const rowsOf = (shop: Shop) =>
-  shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff)).$dynamic()
+const rowsOf = (shop: Shop) => shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff))
 
 const bookable = {
   ...row,
@@ -37,8 +36,8 @@ const bookable = {
 /** The employees, or those who can be booked (1) or cannot (0). */
 export async function staffList(shop: Pick<Shop, 'tx' | 'store'>, { is_subscribe, ...page }: PageQuery & { is_subscribe?: Flag }) {
   const which = and(ownRows(shop, staff), is_subscribe === undefined ? undefined : eq(staff.is_subscribe, is_subscribe))
-  const rows = shop.tx.select(bookable).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(which).$dynamic()
-  return (await pageOf(rows, shop.tx.$count(staff, which), [asc(staff.id)], page)) as PagedList<BookableStaff>
+  const rows = shop.tx.select(bookable).from(staff).leftJoin(job, eq(job.id, staff.job_id))
+  return (await pageOf(shop, staff, which, page, { order: [asc(staff.id)], rows })) as PagedList<BookableStaff>
 }
 
 /** Says who can be booked, and whether for every service. */

@@ -1,9 +1,8 @@
-import { reactive } from 'vue'
 import type { Reply } from '@/api/http'
-import { getListLoadingTime, loadFailed } from '@/components/lists/useList'
 import { toast } from '@/platform/feedback'
-import { thisScreen, useAsk, useBackAfter, useTimers } from '@/platform/screen'
+import { thisScreen, useAsk, useBackAfter } from '@/platform/screen'
 import { back, screens } from '@/platform/stack'
+import { useLoading } from './useLoaded'
 
 /**
  * The way of a record through its form: loaded, changed, sent, and back to where the user came from.
@@ -13,43 +12,21 @@ export function useRecordForm() {
   const ask = useAsk()
   const screen = thisScreen()
   const backAfter = useBackAfter()
-  const { after, stop } = useTimers()
-  const state = reactive({
+  const loading = useLoading()
+  const state = Object.assign(loading.state, {
     /** Whether the fields can be changed and saved now. */
     open: true,
-    /** Nothing is known of the record yet. */
-    waiting: false,
-    /** The record is long in coming. */
-    loading: false,
-    /** Why it did not come; `again` asks for it once more. */
-    failed: '',
-    again: () => {},
     /** It is being sent. */
     busy: false,
   })
-  let latest = 0
-  let known = false
 
   /** Fills the fields with what the service holds. While that fails, the user can only try again or leave. */
-  async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
-    const asked = ++latest
-    state.again = () => void load(question, fill)
+  function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
     state.open = false
-    state.failed = ''
-    state.waiting = !known
-    const slow = after(getListLoadingTime, () => (state.loading = true))
-    const { code, msg, data } = await ask(question())
-    stop(slow)
-    if (asked !== latest) return
-    state.loading = state.waiting = false
-    if (code < 0) {
-      state.failed = msg || loadFailed
-      return
-    }
-    state.open = true
-    // It may go on to load more.
-    fill(data)
-    known ||= state.open
+    return loading.load(question, data => {
+      state.open = true
+      fill(data)
+    })
   }
 
   /** Sends the record; the answer is whether that worked. The user reads `done`, or what the service says. */

@@ -76,11 +76,11 @@ test('labels that are chosen for a scanned item are charged', () => {
   expect([cart.lines.length, cart.total]).toEqual([2, '32.00'])
 })
 
-test('a line of several goes out as several, a part of a unit as a whole one', () => {
+test('a line of several goes out as several, a part of a unit as the last', () => {
   const lines = unitByUnit([
     { number: '2.5', price: '4.00' },
     { number: 1, price: '1.00' },
   ])
-  expect(lines.map(line => line.number)).toEqual([1, 1, 1, 1])
-  expect(totalOf(lines)).toBe('13.00')
+  expect(lines.map(line => line.number)).toEqual([1, 1, 0.5, 1])
+  expect(totalOf(lines)).toBe('11.00')
 })

@@ -14,9 +14,11 @@ export const countOf = (lines: Pick<CartLine, 'number'>[]): number => sum(lines.
 export const totalOf = (lines: { price: Money | number; number: number | string }[]): Money =>
   asMoney(sum(lines.map(line => sum([line.price || 0]).times(numberOf(line)))))
 
-/** Lines of one unit each, for stores that serve and reward them one by one. */
+/** Lines of one unit each and what is left of it, for stores that serve and reward them one by one. */
 export const unitByUnit = <Line extends Pick<CartLine, 'number'>>(lines: Line[]): Line[] =>
-  lines.flatMap(line => Array.from({ length: Math.ceil(numberOf(line)) }, () => ({ ...line, number: 1 })))
+  lines.flatMap(line =>
+    Array.from({ length: Math.ceil(numberOf(line)) }, (_, place) => ({ ...line, number: Math.min(1, numberOf(line) - place) })),
+  )
 
 /** What is to be sold. There is one line for each variant. */
 export function useCart() {

@@ -1,6 +1,7 @@
 // What is left on a card, and whether it still serves.
 import { CardKind } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
+import { day, second } from '@velmora/contract/time'
 import type { Money } from '@velmora/contract/wire'
 import { now } from '@/common/time'
 
@@ -57,7 +58,7 @@ export const isShown = ({ card_type, card_id }: MemberCard) =>
 
 /** Whole days that a card has left; while they do not run, none goes. */
 export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time' | 'suspend_time'>, from = now() / 1000): number {
-  return Math.max(0, Math.floor((end_time - (suspend_time || from)) / 86_400))
+  return Math.max(0, Math.floor((end_time - (suspend_time || from)) / (day / second)))
 }
 
 const cardKind = (type: number) => ({ 1: '次卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type] ?? '储值卡'

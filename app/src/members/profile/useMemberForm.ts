@@ -51,8 +51,7 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
     onKnown(found: (user: MemberRecord) => void, once = false) {
       let over = false
       async function look(mobile: string) {
-        // Whoever was added by his name alone may still turn out to be somebody else.
-        if (mobile.length !== 11 || member || (id.value && before?.user.mobile !== '') || over) return
+        if (mobile.length !== 11 || id.value || over) return
         const { code, data } = await ask(ApiCatalogue.usersexist({ mobile }))
         over = once && code >= 0
         if (code >= 0 && data.is_exist === 1 && page.user.mobile === mobile) found(data.user!)

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import { useMemberForm, type MemberForm } from './useMemberForm'
@@ -36,8 +37,10 @@ function counter() {
 test('leaving a field and saving at once add one member; later only changes are sent', async () => {
   const { member, newcomer, added } = counter()
   member.user.name = '王芳'
-  const left = newcomer.left('name')
+  await newcomer.left()
+  expect(posts).toEqual([])
   member.user.mobile = '13800001111'
+  const left = newcomer.left()
   expect([await newcomer.save(), await left]).toEqual([true, undefined])
   expect(await newcomer.save()).toBe(true)
   expect(posts.filter(({ body }) => !body.id)).toHaveLength(1)
@@ -51,9 +54,9 @@ test('leaving a field and saving at once add one member; later only changes are 
 test('a lost reply takes nothing back, and the same post comes again', async () => {
   answers = [{ code: 0, lost: true }]
   const { member, newcomer } = counter()
-  member.user.name = '王芳'
-  await newcomer.left('name')
-  expect(member.user.name).toBe('王芳')
+  Object.assign(member.user, { name: '王芳', mobile: '13800001111' })
+  await newcomer.left()
+  expect(member.user.mobile).toBe('13800001111')
   member.user.name = '王芳芳'
   expect(await newcomer.save()).toBe(true)
   expect(posts.map(({ body }) => [body.id, body.name])).toEqual([
@@ -67,17 +70,18 @@ test('a lost reply takes nothing back, and the same post comes again', async () 
 test('a refusal takes back what was typed', async () => {
   answers = [{ code: -1, msg: '该手机号已是会员' }]
   const { member, newcomer } = counter()
-  Object.assign(member.user, { name: '王芳', mobile: '138' })
-  await newcomer.left('mobile')
+  Object.assign(member.user, { name: '王芳', mobile: '13800001111' })
+  await newcomer.left()
   expect([member.user.name, member.user.mobile, member.id]).toEqual(['王芳', '', undefined])
 })
 
-test('a known number is told of, also after the name alone has added a member', async () => {
+test('whoever has a known number is told of, not added', async () => {
   const { member, newcomer } = counter()
   const found = vi.fn()
-  member.onKnown(found, true)
-  member.user.name = '王芳'
-  await newcomer.left('name')
-  member.user.mobile = known
-  await vi.waitFor(() => expect(found).toHaveBeenCalledWith({ id: 3 }))
+  member.onKnown(user => (found(user), (member.user.mobile = '')), true)
+  Object.assign(member.user, { name: '王芳', mobile: known })
+  await nextTick()
+  await newcomer.left()
+  expect(found).toHaveBeenCalledWith({ id: 3 })
+  expect(posts).toEqual([])
 })

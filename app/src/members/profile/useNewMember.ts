@@ -1,7 +1,6 @@
 import { isLost, type ApiResponse, type Id } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
 import { newKey, sendAgain, type Reply } from '@/api/http'
-import { may } from '@/common/permission'
 import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
 import { wrongPlate } from './draft'
@@ -11,7 +10,7 @@ type Added = ApiResponse<{ users_id: Id }>
 
 const refused = ({ code }: Added) => code < 0 && !isLost(code)
 
-/** Adds a member while his form is still being filled in, as soon as he has a name or a number: once, whatever replies are lost. */
+/** Adds a member while his form is still being filled in, as soon as he has a number that is nobody else's: once, whatever replies are lost. */
 export function useNewMember(member: MemberForm, added: (id: Id) => void) {
   const ask = useAsk()
   const { user } = member
@@ -34,20 +33,20 @@ export function useNewMember(member: MemberForm, added: (id: Id) => void) {
   /** Whoever asks meanwhile joins the request that is under way. */
   const addOnce = () => (running ??= add())
 
-  /** Only a refusal takes back what was typed. */
-  function say(reply: Added, field: 'name' | 'mobile') {
+  /** Only a refusal takes back the number. */
+  function say(reply: Added) {
     toast(reply.msg, 4000)
-    if (refused(reply)) user[field] = ''
+    if (refused(reply)) user.mobile = ''
     return false
   }
 
   return {
-    /** The user has left this field. Who may not change members adds him when he is complete. */
-    async left(field: 'name' | 'mobile') {
+    /** The user has left his name or number. Whoever has another kind of number is added when the form is saved. */
+    async left() {
       await member.looked()
-      if (!user[field].trim() || member.id || running || !may('editMember')) return
+      if (user.mobile.length !== 11 || member.id || running) return
       const reply = await addOnce()
-      if (reply.code < 0) say(reply, field)
+      if (reply.code < 0) say(reply)
     },
     /** Answers whether the service has him as he stands in the form. */
     async save(more: object = {}): Promise<boolean> {
@@ -56,13 +55,13 @@ export function useNewMember(member: MemberForm, added: (id: Id) => void) {
       if (user.password_open === 2 && user.password.length !== 6) return (toast('扣卡密码应是六位'), false)
       if (!member.id) {
         const reply = await addOnce()
-        if (reply.code < 0) return say(reply, 'mobile')
+        if (reply.code < 0) return say(reply)
       }
       const changes = { ...member.changes(), ...more }
       if (!Object.keys(changes).length) return true
       const now = member.snapshot()
       const reply = await ask(ApiCatalogue.userspost({ id: member.id!, ...changes }))
-      if (reply.code < 0) return say(reply, 'mobile')
+      if (reply.code < 0) return say(reply)
       member.saved(member.id!, now)
       return true
     },

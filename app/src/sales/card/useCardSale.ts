@@ -14,6 +14,7 @@ import { back, relaunch, replace } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { printReceipt } from '@/printing/printReceipt'
 import { PrintKind } from '@/printing/receipt/data'
+import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
 import { sentStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
@@ -123,11 +124,16 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
   }
 
   const print = cardOnly ? undefined : printReceipt()
+  const consent = useConsent(
+    () => sale.users_id!,
+    () => ({ password_open: sale.Memberinformation.password_open }),
+  )
   let paid: Pick<Parameters<typeof cardReceipt>[0], 'payment_method' | 'use_balance'>
   const collect = useCollect({
     print,
     due: () => asMoney(Number(form.value.real_collect) || 0),
     balance: () => takesBalance(sale, sale.optIndex),
+    consent: consent.given,
     asks: owing => cardOnly || (owing && sale.optIndex !== CardSaleKind.storedValue),
     prepare: async () => (!save || (await save())) && (await fields.filled()),
     ready: () => {
@@ -139,11 +145,12 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       paid = { payment_method: JSON.parse(payment.payment_method), use_balance: payment.use_balance ?? 0 }
       const { users_id, mobile, swictch } = sale
       const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
-      if (sale.optIndex === CardSaleKind.counts) return ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options)
+      if (sale.optIndex === CardSaleKind.counts)
+        return consent.heard(ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options))
       if (sale.optIndex === CardSaleKind.storedValue)
         return ApiCatalogue.usersCardPost1({ ...body, ...valueBody(sale.FollowCard) }, options)
       const { level_type, info } = sale
-      return ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options)
+      return consent.heard(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
     },
     booked() {
       if (print?.print_ticket) {
@@ -203,6 +210,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     modes,
     form,
     collect,
+    consent,
     fields,
     details,
     loginOutConfirm,

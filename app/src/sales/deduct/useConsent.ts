@@ -1,6 +1,6 @@
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { Id, RefusalReason } from '@velmora/contract/wire'
-import { reactive } from 'vue'
+import { reactive, toValue, type MaybeRefOrGetter } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
@@ -9,7 +9,7 @@ import { useAsk } from '@/platform/screen'
 type Member = Pick<MemberRecord, 'password_open' | 'is_autograph'>
 
 /** What a member gives before his cards pay: his password, and his name under the bill. Goes with `MemberConsent`. */
-export function useConsent(users_id: Id, member: () => Partial<Member>) {
+export function useConsent(users_id: MaybeRefOrGetter<Id>, member: () => Partial<Member>) {
   const ask = useAsk()
   /** It was right; or it is wanted although this screen does not know of it yet. */
   let passed = false
@@ -35,7 +35,7 @@ export function useConsent(users_id: Id, member: () => Partial<Member>) {
     },
     async check(password: string) {
       consent.checking = true
-      const { code, msg } = await ask.patiently(() => ApiCatalogue.userscheckpassword({ users_id, password }))
+      const { code, msg } = await ask.patiently(() => ApiCatalogue.userscheckpassword({ users_id: toValue(users_id), password }))
       consent.checking = false
       passed = code >= 0
       if (passed) consent.close()

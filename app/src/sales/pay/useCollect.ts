@@ -28,6 +28,8 @@ interface Checkout<Booked> {
   prepare?: () => Promise<boolean>
   /** Whether the member's stored value may pay all of it. */
   balance?: () => boolean
+  /** What the member gives before it does; whether he did. */
+  consent?: () => Promise<boolean>
   /** Whether the cashier is asked for the method where none is required, too; he may then go on without. */
   asks?: (owing: boolean) => boolean
   /** The methods stand on the bill itself, so that nobody is asked. */
@@ -58,6 +60,7 @@ export function useCollect<Booked>({
   holds = () => '',
   prepare,
   balance = () => false,
+  consent,
   asks = () => false,
   onBill = false,
   named = false,
@@ -216,9 +219,13 @@ export function useCollect<Booked>({
     return false
   }
 
+  async function payFromBalance() {
+    if (!consent || (await consent())) await settle([], { use_balance: 1 })
+  }
+
   function pay() {
     if (!method.value) return required.value ? toast('请选择支付方式') : void settle(withDebt([]))
-    if (method.value === balanceEntry.id) return void settle([], { use_balance: 1 })
+    if (method.value === balanceEntry.id) return void payFromBalance()
     if (method.value === scanned) return void scanAndSettle()
     void settle(withDebt([{ id: method.value, money: rest.value }]))
   }

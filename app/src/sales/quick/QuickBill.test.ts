@@ -48,30 +48,31 @@ async function counter(props: object = {}) {
 
 const said = () => toast.mock.calls.map(([text]) => text).filter(Boolean)
 
-test('an amount comes with the offer of the store, and whatever else is taken off stays when there is another one', async () => {
+test('an amount comes with the offer of the store, and whatever else is taken off stays until there is another one', async () => {
   const bill = await counter()
   await bill.open('100.00')
   expect([bill.due(), bill.text().includes('满100减10')]).toEqual(['90.00', true])
   await bill.type('请输入优惠金额', '95')
   expect([said(), bill.discount(), bill.due()]).toEqual([['优惠金额不可大于账单金额'], '', '90.00'])
   await bill.type('请输入优惠金额', '5')
+  await bill.open('100.00')
   expect(bill.due()).toBe('85.00')
 
   Object.assign(topScreen()!.state!, { PerformanceList: [{ id: 5, name: '高远', money: '10.00', typed: 0 }] })
   await bill.open('60.00')
-  expect([bill.due(), bill.text().includes('店铺满减')]).toEqual(['55.00', false])
+  expect([bill.due(), bill.text().includes('店铺满减')]).toEqual(['60.00', false])
   await bill.type('请输入消费备注', '老客户')
   bill.tap('保存')
   await vi.waitFor(() => expect(walkIn).toHaveBeenCalledOnce())
   const { staff_arr_all, ...sent } = walkIn.mock.calls[0]![0]!
   expect(sent).toEqual({
     money: '60.00',
-    discount: '5',
+    discount: '',
     full_minus_id: '',
     remark: '老客户',
     is_print: 0,
     payment_method: '[]',
-    due: '55.00',
+    due: '60.00',
   })
   expect(JSON.parse(staff_arr_all!)).toMatchObject([{ staff_id: 5, money: '6.00' }])
 })

@@ -16,7 +16,7 @@ export function soldName({ open_type, card }: ConsumptionRecord): string {
   if (Number(open_type) === storedValue) return '快速充值'
   if (!card) return ''
   const { name, type } = card.card
-  return type === choice ? `${name} 共计：${card.number}次` : `${name}（${cardKindNames[type as CardKind]}）`
+  return type === choice ? `${name} 共计：${card.number}次` : `${name}（${cardKindNames[type]}）`
 }
 
 const endless = ({ value, after }: RecordCounts) => !value || value === '0.00' || after > 999_999

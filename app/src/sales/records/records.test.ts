@@ -1,3 +1,4 @@
+import { PaymentMethodId } from '@velmora/contract/codes'
 import type { ConsumptionRecord, RecordCard } from '@velmora/contract/sales/records'
 import { expect, test } from 'vitest'
 import * as sale from './cardSale'
@@ -70,7 +71,7 @@ test.each<[string, ConsumptionRecord, string, string]>([
 
 test('what lowered a bill and what paid it stand in order; nothing stands for nothing', () => {
   const offer = { full_minus_info: { id: 1, full: '100.00', minus: '10.00' }, full_minus_discount: '10.00', money_reward: '3.00' }
-  const pay_method = [{ payment_id: 1, payment_method: '微信', money: '50.00' }]
+  const pay_method = [{ payment_id: PaymentMethodId.wechat, payment_method: '微信', money: '50.00' }]
   const coupon = [{ users_coupon_name: '8折券', discount: '20.00' }]
   const stored = record(3, { ...offer, coupon, pay_method, log: { after: '9.00' }, use_money: '100.00', real_collect: '50.00' })
   expect(figures(deduction.paymentOf(stored))).toEqual([
@@ -100,7 +101,7 @@ test.each<[string, ConsumptionRecord, string, string, string[]]>([
 })
 
 test('a top-up shows what came on top, and how it was paid', () => {
-  const pay_method = ['微信', '现金'].map(payment_method => ({ payment_id: 1, payment_method, money: '50.00' }))
+  const pay_method = ['微信', '现金'].map(payment_method => ({ payment_id: PaymentMethodId.wechat, payment_method, money: '50.00' }))
   const topUp = sold(2, { open_type: 3, money: '100.00', use_money: '120.00', real_collect: '100.00', pay_method })
   expect(figures(sale.paymentOf(topUp))).toEqual(['充值金额: 100.00', '赠送金额: 20.00', '实收金额: 100.00', '支付方式: 微信、现金、'])
   const counted = sold(1, { open_type: 2, money: '100.00', use_balance: 1 })

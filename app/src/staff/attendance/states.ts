@@ -1,6 +1,7 @@
 // What became of a working day, as the attendance record says it and lets it be corrected.
 import { AttendanceStatus } from '@velmora/contract/codes'
 import type { AttendanceDay, LeaveHalf } from '@velmora/contract/staff/attendance'
+import { daysBetween } from '@velmora/contract/time'
 
 const { waiting, normal, late, leave, absent } = AttendanceStatus
 
@@ -32,6 +33,6 @@ interface Halves {
 /** How many days a leave takes, in halves; nothing while a date is missing. */
 export function leaveDays({ date_start, date_end, type_start, type_end }: Halves): number | undefined {
   if (!date_start || !date_end) return
-  const days = Math.abs(Date.parse(date_end) - Date.parse(date_start)) / 86_400_000
+  const days = Math.abs(daysBetween(date_start, date_end))
   return days + 1 - (type_start === 2 ? 0.5 : 0) - (type_end === 1 ? 0.5 : 0)
 }

@@ -1,4 +1,5 @@
 // The demo shop's online balance: where it is paid out to, what has been so far, and credit for its phones.
+import { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import type { DemoCall, DemoInside } from '..'
 import { onlineBalance } from '../../finance/balances'
 import { phone_credit, withdrawal } from '../../finance/schema'
@@ -24,7 +25,16 @@ export async function fillBalance(call: DemoCall, inside: DemoInside) {
       const drawn = new Decimal(money).times(part).div(100).floor().times(100)
       if (drawn.lt(200)) continue
       const created_at = daysAgo(now(), days, 11 * 60)
-      const row = { ...card, store_id, admin_id: admin.id, type: 2, money: asMoney(drawn), status: 1, created_at, decided_at: created_at }
+      const row = {
+        ...card,
+        store_id,
+        admin_id: admin.id,
+        type: WithdrawalType.bank,
+        money: asMoney(drawn),
+        status: 1,
+        created_at,
+        decided_at: created_at,
+      }
       await tx.insert(withdrawal).values(row)
     }
     const order = { store_id, admin_id: admin.id, mobile: '13800000001', status: 'success' as const }

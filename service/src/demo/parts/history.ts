@@ -1,5 +1,6 @@
 // Two months of business in the demo shop: who comes when.
 import { CardKind } from '@velmora/contract/codes'
+import { day, minute } from '@velmora/contract/time'
 import { and, eq, gt, isNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { countCard } from '../../built-in'
@@ -11,7 +12,7 @@ import { admin, store } from '../../platform/schema'
 import type { SignedIn } from '../../platform/shop'
 import { staff } from '../../staff/schema'
 import { stock } from '../../stock/schema'
-import { at, day, daysAgo, firstDay, minute, span } from '../calendar'
+import { at, daysAgo, firstDay, span } from '../calendar'
 import { dice } from '../dice'
 import { crafts, visits, type Customer, type Visit } from '../visits'
 

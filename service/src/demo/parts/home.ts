@@ -1,4 +1,5 @@
 // What whoever runs the service has put into it: notices, pictures, the supply mall. And what members told the demo shop.
+import { day } from '@velmora/contract/time'
 import { desc, isNotNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { home_banner, invite, news, tutorial } from '../../home/schema'
@@ -7,8 +8,6 @@ import { suggestion, users } from '../../members/schema'
 import { store } from '../../platform/schema'
 import { saveSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
-
-const day = 86_400_000
 
 /** How many days ago, what about, and the text. */
 const notices: [number, string, string][] = [

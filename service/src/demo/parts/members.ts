@@ -1,4 +1,5 @@
 // Who comes to the demo shop. What they had before the shop kept its books here is their opening balance.
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { eq, inArray, sql } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
@@ -8,7 +9,7 @@ import { moveMember, sharedCard, type Movement } from '../../members/ledger'
 import { saveMember } from '../../members/profile/save'
 import { levels, users } from '../../members/schema'
 import { dateText } from '../../platform/dates'
-import { at, day, daysAgo, firstDay, span } from '../calendar'
+import { at, daysAgo, firstDay, span } from '../calendar'
 import { dice } from '../dice'
 
 const surnames =

@@ -2,7 +2,7 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { AdjustmentCalls } from '@velmora/contract/members/adjustments'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
@@ -12,6 +12,7 @@ import { need, refuse, type Shop } from '../../platform/shop'
 import { daysLeft, moveMember, type Movement } from '../ledger'
 import { findLevel, readMember } from '../profile/record'
 import { users, users_card, users_card_product } from '../schema'
+import { gradesOf, setGrades } from '../standing'
 import { findCard, lockCard } from './cards'
 
 const byHand = '手动调整'
@@ -141,10 +142,13 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Gr
     await tx.update(users_card).set({ duration_type }).where(eq(users_card.id, id))
   }
   const after = await findCard(shop, id)
-  await tx
-    .update(users)
-    .set({ level_id: after.level_id, level_finishtime: after.end_time })
-    .where(and(eq(users.id, card.users_id), eq(users.level_id, card.level_id ?? 0)))
+  const now_given = { level_id: after.level_id!, until: after.end_time?.toJSON() ?? null }
+  const grades = await gradesOf(tx, card.users_id)
+  await setGrades(
+    tx,
+    card.users_id,
+    grades.map(grade => (grade.card === id ? { ...grade, ...now_given } : grade)),
+  )
   return null
 }
 

@@ -32,7 +32,7 @@ async function cardsOf(
 ): Promise<PagedList<MemberCard> & { user: MemberRecord }> {
   const user = await memberRecord(shop, users_id)
   const of = and(eq(users_card.users_id, users_id), isNull(users_card.deleted_at))
-  const found = await pageOf(held(shop).where(of).$dynamic(), shop.tx.$count(users_card, of), [asc(users_card.id)], page)
+  const found = await pageOf(shop, users_card, of, page, { order: [asc(users_card.id)], rows: held(shop) })
   return { ...found, list: await withItems(shop, found.list, user), user }
 }
 
@@ -82,7 +82,7 @@ export async function findCard(shop: Shop, id: Id) {
 /** The same, of one of these kinds, for who changes it: until his call is done, nobody else changes what the member owns. */
 export async function lockCard(shop: Shop, id: Id, kinds?: CardKind[]) {
   const { users_id, card_type } = await findCard(shop, id)
-  if (kinds && !kinds.includes(card_type as CardKind)) refuse(unknown)
+  if (kinds && !kinds.includes(card_type)) refuse(unknown)
   await lockMember(shop, users_id)
   return findCard(shop, id)
 }
@@ -107,7 +107,7 @@ async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<
   const now = shop.now()
   return rows.map(({ card, type, level }) => {
     const { id, card_id, surplus_number, use_money, price, end_time, suspend_time } = card
-    const card_type = card.card_type as CardKind
+    const card_type = card.card_type
     // While its days do not run a card does not end.
     const clock = suspend_time ?? now
     return {

@@ -29,19 +29,10 @@ async function couponsOf(
     status ? over : and(isNull(users_coupon.used_at), gt(users_coupon.expire_time, now)),
     type ? inArray(users_coupon.coupon_id, tx.select({ id: coupon.id }).from(coupon).where(eq(coupon.type, type))) : undefined,
   )
-  const rows = tx
-    .select({ held: users_coupon, coupon })
-    .from(users_coupon)
-    .innerJoin(coupon, eq(coupon.id, users_coupon.coupon_id))
-    .where(of)
-    .$dynamic()
+  const rows = tx.select({ held: users_coupon, coupon }).from(users_coupon).innerJoin(coupon, eq(coupon.id, users_coupon.coupon_id))
   const ended = sql`least(${users_coupon.used_at}, ${users_coupon.expire_time})`
-  const found = await pageOf(
-    rows,
-    tx.$count(users_coupon, of),
-    [status ? desc(ended) : desc(users_coupon.start_time), desc(users_coupon.id)],
-    page,
-  )
+  const order = [desc(status ? ended : users_coupon.start_time), desc(users_coupon.id)]
+  const found = await pageOf(shop, users_coupon, of, page, { order, rows })
 
   const kinds = [...new Set(found.list.map(({ coupon }) => coupon.id))]
   const items = kinds.length

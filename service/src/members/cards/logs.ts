@@ -1,9 +1,8 @@
 // What happened to a member's points, balance, reward money and debts.
-import type { PaymentMethodId } from '@velmora/contract/codes'
 import type { LogCalls, MemberMoneyLogRow, PointsLogEntry } from '@velmora/contract/members/logs'
 import { methodNames } from '@velmora/contract/sales/payment'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, desc, eq, inArray } from 'drizzle-orm'
+import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
 import { seconds, timeText } from '../../platform/dates'
@@ -22,9 +21,7 @@ async function logOf(shop: Shop, users_id: Id, field: Field, page: PageQuery) {
     .select({ log: member_log, admin: { name: admin.name, is_admin: admin.is_admin } })
     .from(member_log)
     .leftJoin(admin, eq(admin.id, member_log.admin_id))
-    .where(of)
-    .$dynamic()
-  return pageOf(rows, shop.tx.$count(member_log, of), [desc(member_log.id)], page)
+  return pageOf(shop, member_log, of, page, { rows })
 }
 
 async function pointsLog(shop: Shop, { user_id, ...page }: PageQuery & { user_id: Id }): Promise<PagedList<PointsLogEntry>> {
@@ -59,7 +56,7 @@ async function balanceLog(
       ...{ id, type_name, value, after, remark },
       refund: refund ? 1 : 0,
       created_at: timeText(created_at),
-      payment_method: methods(record_id).map(({ payment_id }) => ({ payment_method: methodNames[payment_id as PaymentMethodId] })),
+      payment_method: methods(record_id).map(({ payment_id }) => ({ payment_method: methodNames[payment_id] })),
     })),
   }
 }

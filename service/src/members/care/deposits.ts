@@ -2,7 +2,7 @@
 import { ProductKind } from '@velmora/contract/codes'
 import type { DepositBalance, DepositCalls, DepositHistoryEntry } from '@velmora/contract/members/deposits'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, desc, eq, gt, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { pageOf } from '../../platform/database/lists'
@@ -79,14 +79,11 @@ export async function bookDeposit(shop: Shop, { user_id, type, products, remark 
 
 async function depositHistory(shop: Shop, { user_id, ...page }: PageQuery & { user_id: Id }): Promise<PagedList<DepositHistoryEntry>> {
   await readMember(shop, user_id)
-  const of = eq(deposit_log.users_id, user_id)
   const rows = shop.tx
     .select({ log: deposit_log, product: { name: product.name, attr_name: product.attr_name } })
     .from(deposit_log)
     .innerJoin(product, eq(product.id, deposit_log.product_id))
-    .where(of)
-    .$dynamic()
-  const found = await pageOf(rows, shop.tx.$count(deposit_log, of), [desc(deposit_log.id)], page)
+  const found = await pageOf(shop, deposit_log, eq(deposit_log.users_id, user_id), page, { rows })
   return {
     ...found,
     list: found.list.map(({ log, product }) => ({

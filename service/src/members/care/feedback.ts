@@ -1,8 +1,9 @@
 // What members tell their store.
 import type { MemberFeedback, MemberFeedbackCalls } from '@velmora/contract/members/feedback'
 import type { Id, PagedList } from '@velmora/contract/wire'
-import { and, desc, eq, isNull, type SQL } from 'drizzle-orm'
+import { and, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
+import { pageOf } from '../../platform/database/lists'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { count, id, page, text } from '../../platform/input'
@@ -18,42 +19,30 @@ const mine = ({ store }: Shop, status?: number) => and(eq(suggestion.store_id, s
 
 export const openFeedback = (shop: Shop) => shop.tx.$count(suggestion, mine(shop, open))
 
-async function messages({ tx }: Shop, of: SQL | undefined, { page, limit }: { page: number; limit: number }): Promise<MemberFeedback[]> {
-  const rows = await tx
+const messages = ({ tx }: Shop) =>
+  tx
     .select({ row: suggestion, user: { avatar: users.avatar, name: users.name, mobile: users.mobile } })
     .from(suggestion)
     .innerJoin(users, eq(users.id, suggestion.users_id))
-    .where(of)
-    .orderBy(desc(suggestion.id))
-    .limit(limit)
-    .offset((page - 1) * limit)
-  return rows.map(({ row: { id, status, content, remark, img, created_at }, user }) => ({
-    id,
-    status,
-    user,
-    created_at: timeText(created_at),
-    content,
-    remark,
-    img,
-  }))
+
+function asRecord({ row, user }: Awaited<ReturnType<typeof messages>>[number]): MemberFeedback {
+  const { id, status, content, remark, img, created_at } = row
+  return { id, status, user, created_at: timeText(created_at), content, remark, img }
 }
 
 async function feedbackList(
   shop: Shop,
   { status, ...page }: { status: number; page: number; limit: number },
 ): Promise<PagedList<MemberFeedback>> {
-  const list = await messages(shop, mine(shop, status), page)
-  return {
-    list: list.map(row => ({ ...row, user: { ...row.user, mobile: shownMobile(shop, row.user.mobile) } })),
-    total: await shop.tx.$count(suggestion, mine(shop, status)),
-    current_page: page.page,
-  }
+  const { list, ...paging } = await pageOf(shop, suggestion, mine(shop, status), page, { rows: messages(shop) })
+  const shown = ({ user, ...row }: MemberFeedback) => ({ ...row, user: { ...user, mobile: shownMobile(shop, user.mobile) } })
+  return { ...paging, list: list.map(row => shown(asRecord(row))) }
 }
 
 /** Whoever answers a member may call him. */
 async function feedback(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberFeedback }> {
-  const [info] = await messages(shop, and(mine(shop), eq(suggestion.id, id)), { page: 1, limit: 1 })
-  return { info: info ?? refuse(unknown) }
+  const [found] = await messages(shop).where(and(mine(shop), eq(suggestion.id, id)))
+  return { info: asRecord(found ?? refuse(unknown)) }
 }
 
 export async function settleFeedback(shop: Shop, { id, remark = '' }: { id: Id; remark?: string }) {

@@ -115,11 +115,14 @@ export async function countWarnings(shop: Shop): Promise<{ count: number }> {
 }
 
 /** Members with something to be done, or with something that was done; the latest first. */
-async function listWarnings(shop: Shop, { status, ...page }: PageQuery & { status?: 0 | 1 }): Promise<PagedList<MemberReminderRow>> {
+async function listWarnings(
+  shop: Shop,
+  { status, page, limit }: { status?: 0 | 1; page: number; limit: number },
+): Promise<PagedList<MemberReminderRow>> {
   const { tx } = shop
   const of = and(await shown(shop), status ? isNotNull(users_warning.done_at) : isNull(users_warning.done_at))
   const latest = status ? users_warning.done_at : users_warning.warning_time
-  const rows = tx
+  const rows = await tx
     .select({
       users: { id: users.id, avatar: users.avatar, name: users.name, mobile: users.mobile },
       dissipate_date: users.dissipate_date,
@@ -131,17 +134,18 @@ async function listWarnings(shop: Shop, { status, ...page }: PageQuery & { statu
     .innerJoin(users, eq(users.id, users_warning.users_id))
     .where(of)
     .groupBy(users.id, users_warning.type)
-    .$dynamic()
-  const total = tx
+    .orderBy(desc(max(latest)), desc(users.id))
+    .limit(limit)
+    .offset((page - 1) * limit)
+  const [all] = await tx
     .select({ total: sql<number>`count(distinct (${users_warning.users_id}, ${users_warning.type}))` })
     .from(users_warning)
     .innerJoin(users, eq(users.id, users_warning.users_id))
     .where(of)
-    .then(([row]) => row!.total)
-  const found = await pageOf(rows, total, [desc(max(latest)), desc(users.id)], page)
   return {
-    ...found,
-    list: found.list.map(row => ({
+    ...all!,
+    current_page: page,
+    list: rows.map(row => ({
       ...row,
       users: { ...row.users, mobile: shownMobile(shop, row.users.mobile) },
       dissipate_date: dateText(row.dissipate_date),
@@ -165,16 +169,15 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
     .leftJoin(product, eq(product.id, users_warning.product_id))
     .leftJoin(users_card, eq(users_card.id, users_warning.users_card_id))
     .leftJoin(users_cars, and(eq(users_cars.id, users_warning.source_id), inArray(users_warning.type, [8, 9, 10])))
-    .where(of)
-    .$dynamic()
-  const found = await pageOf(rows, tx.$count(users_warning, of), [asc(users_warning.warning_time), asc(users_warning.id)], page)
+  const order = [asc(users_warning.warning_time), asc(users_warning.id)]
+  const found = await pageOf(shop, users_warning, of, page, { order, rows })
   const insured = { license: member.car_number, end: dateText(member.insure_expire) }
   const dates = { birthday: seconds(readTime(member.birthday) ?? null), insure_expire: seconds(member.insure_expire) }
   return {
     ...found,
     list: found.list.map(({ warning, product, card, car }) => ({
       id: warning.id,
-      type: warning.type as ReminderKind,
+      type: warning.type,
       product,
       users: dates,
       car: warning.type === 4 ? insured : car && { license: car.license, end: car[endOf[warning.type as 8 | 9 | 10]] ?? '' },

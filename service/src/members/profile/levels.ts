@@ -103,14 +103,14 @@ async function giveLevel(shop: Shop, level_id: Id, people: Id[]) {
   need(shop, 'mydiscount')
   await shop.tx
     .update(users)
-    .set({ level_id, level_finishtime: null })
+    .set({ level_id, level_finishtime: null, grades: [] })
     .where(and(inArray(users.id, people), ownRows(shop, users, 'users')))
 }
 
 /** Its members have no grade then. */
 async function deleteLevel(shop: Shop, { id }: { id: Id }): Promise<null> {
   await saveRow(shop, levels, id, { deleted_at: shop.now() }, 'users')
-  await shop.tx.update(users).set({ level_id: null, level_finishtime: null }).where(eq(users.level_id, id))
+  await shop.tx.update(users).set({ level_id: null, level_finishtime: null, grades: [] }).where(eq(users.level_id, id))
   countAnew(shop)
   return null
 }

@@ -1,6 +1,7 @@
 // Finding members: by a part of what they are known by, by quick filters and by columns of choices.
 import { cardKindNames, type CardKind } from '@velmora/contract/codes'
 import type { MemberFilterColumn, MemberList, MemberQuery } from '@velmora/contract/members/profile'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
@@ -12,8 +13,6 @@ import type { Shop } from '../../platform/shop'
 import { levels, users, users_card, users_search } from '../schema'
 import { bornWithin } from './birthdays'
 import { memberRecords } from './record'
-
-const day = 86_400_000
 
 export async function listMembers(shop: Shop, query: MemberQuery): Promise<MemberList> {
   const { page = 1, limit = 30 } = query

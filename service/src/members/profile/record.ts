@@ -1,5 +1,6 @@
 // A member as phones see him.
 import { hideMobile, type MemberRecord } from '@velmora/contract/members/profile'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
@@ -30,8 +31,6 @@ export async function findLevel(shop: Shop, id: Id) {
 
 /** The number as this account may see it. */
 export const shownMobile = (shop: Shop, mobile: string) => (shop.can('mobile') ? mobile : hideMobile(mobile))
-
-const day = 86_400_000
 
 /** What is left until a moment, in words. */
 export function remaining(end: Date | null, now: Date): string {

@@ -13,12 +13,12 @@ import { isVisible } from '../../platform/database/visible'
 import { readTime } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { guarded } from '../../platform/http/limits'
-import { hashPassword, samePassword, setPassed } from '../../platform/http/session'
+import { hashPassword, pass, samePassword } from '../../platform/http/session'
 import { day, days, flag, id, json, lines, moment, onOff, optionalId, password, text } from '../../platform/input'
 import { codePicture } from '../../platform/qr'
 import { need, refuse, unknown, type Shop, type Steps } from '../../platform/shop'
 import { remindOf } from '../care/reminders'
-import { users, users_search } from '../schema'
+import { member_log, users, users_search } from '../schema'
 import { fieldValues, saveValues, valuesOf } from './fields'
 import { countAnew, listMembers, memberQuery } from './list'
 import { findLevel, memberRecord, memberRecords, platesOf, readMember } from './record'
@@ -32,7 +32,10 @@ const taken = '该手机号已是会员'
 export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id }> {
   const before = form.id ? await readMember(shop, form.id) : undefined
   const changes = await changesOf(shop, form, before)
-  if (before) allow(shop, before, changes, form)
+  const changed = before ? changedIn(before, changes) : []
+  if (before) await allow(shop, before, changed, form)
+  // A grade given by hand does not depend on what gave him others.
+  if (changed.some(key => key.startsWith('level_'))) changes.grades = []
   const users_id = await write(shop, before?.id, changes).catch(error =>
     databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error),
   )
@@ -84,15 +87,17 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   }
 }
 
+const changedIn = (before: Member, changes: Partial<Member>) =>
+  Object.entries(changes).flatMap(([key, value]) => (String(before[key as keyof Member] ?? '') === String(value ?? '') ? [] : key))
+
 /** A grade and a referrer are changed from the member's page, everything else in the form: each has its own right. */
-function allow(shop: Shop, before: Member, changes: Partial<Member>, form: Form) {
-  const changed = Object.entries(changes).filter(([key, value]) => String(before[key as keyof Member] ?? '') !== String(value ?? ''))
+async function allow(shop: Shop, { id }: Member, changed: string[], form: Form) {
   const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id: null }
-  for (const [key] of changed) {
-    const right = key in rights ? rights[key] : 'editMember'
-    if (right) need(shop, right)
-  }
-  if (form.field || form.cars?.length) need(shop, 'editMember')
+  const wanted = new Set(changed.map(key => (key in rights ? rights[key] : 'editMember')))
+  if (form.field || form.cars?.length) wanted.add('editMember')
+  // Whoever sells a newcomer his first card completes him, too.
+  if (shop.can('addCard') && !(await shop.tx.$count(member_log, eq(member_log.users_id, id)))) wanted.delete('editMember')
+  for (const right of wanted) if (right) need(shop, right)
 }
 
 /** Notes what a search finds the member by. Whatever changes his plates calls it too. */
@@ -166,7 +171,7 @@ async function checkPassword(steps: Steps, { users_id, password }: { users_id: I
   await guarded(steps, `cards of ${users_id} by ${account}`, { each: 5, all: 5, minutes: 10 }, async () => {
     if (!(await samePassword(password, hash))) refuse('密码错误')
   })
-  await steps.transact(shop => setPassed(shop.tx, shop.session, users_id, true))
+  await steps.transact(shop => pass(shop.tx, shop.session, users_id))
   return null
 }
 

@@ -10,7 +10,7 @@ import type { AnyHandler } from './calls'
 import type { Service } from './http'
 import { limit, lineOf } from './limits'
 import { claim, keepReply, onceInSteps, type Post } from './once'
-import { digest, findSession, keepSession, type SignIn } from './session'
+import { digest, findSession, keepSession, usePass, type SignIn } from './session'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -98,13 +98,13 @@ async function within<T>(service: Service, request: FastifyRequest, handler: Any
 
 function shopOf(service: Service, { signIn }: FastifyRequest, tx: Tx, after: Desk['after']): Desk | SignedIn {
   if (!signIn) return { tx, after, now: service.now, outside: service.outside }
-  const { store, admin, rights, passed, key } = signIn
+  const { store, admin, rights, key } = signIn
   return {
     ...openShop(service, store, tx, after),
     admin,
     session: key,
     can: right => admin.is_admin === 1 || rights.has(right),
-    passed: users_id => passed.includes(users_id),
+    passed: users_id => usePass(tx, key, users_id),
   }
 }
 

@@ -1,6 +1,7 @@
 import cors from '@fastify/cors'
 import multipart from '@fastify/multipart'
 import files from '@fastify/static'
+import { day, second } from '@velmora/contract/time'
 import { ApiResultCode } from '@velmora/contract/wire'
 import Fastify, { type FastifyInstance } from 'fastify'
 import type { Database } from '../database/database'
@@ -56,7 +57,7 @@ export function openHttp(
     origin: phoneOrigins,
     allowedHeaders: ['ApiToken', 'StoreId', 'client', 'Request-Key', 'Content-Type'],
     exposedHeaders: ['Clock'],
-    maxAge: 86_400,
+    maxAge: day / second,
   })
   http.register(multipart, { limits: { fileSize: 10 * 2 ** 20, files: 1 } })
   http.decorateRequest('signIn', null)

@@ -1,9 +1,8 @@
+import { minute } from '@velmora/contract/time'
 import { eq, inArray, like, or, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
 import { attempts } from '../schema'
 import { refuse, type Desk, type Steps } from '../shop'
-
-const minute = 60_000
 
 /** Counts a try, in a transaction of its own so that a refusal keeps it, and refuses the one too many. */
 export async function limit(steps: Steps<Desk>, key: string, most: number, minutes: number, refusal = '操作过于频繁，请稍后再试') {

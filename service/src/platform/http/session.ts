@@ -1,6 +1,7 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { menuTree, type Right } from '@velmora/contract/rights'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, isNull, ne, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
@@ -8,7 +9,6 @@ import { prepared } from '../database/prepared'
 import { admin, session, store } from '../schema'
 import type { Admin } from '../shop'
 
-const day = 86_400_000
 /** A sign-in ends after this time without use. */
 const lifetime = 30 * day
 
@@ -52,7 +52,6 @@ export interface SignIn {
   /** The store that he works in; none where he may not. */
   store: Id | undefined
   rights: Set<Right>
-  passed: Id[]
   /** Whether it is time to note that the sign-in is still in use. */
   stale: boolean
 }
@@ -86,19 +85,30 @@ export async function findSession(tx: Tx, token: string, store: Id | null, now: 
     admin,
     store: may ? at?.id : undefined,
     rights: new Set(admin.menus.flatMap(id => routes.get(id) ?? [])),
-    passed: session.passed,
     stale: now.getTime() - session.seen_at.getTime() > day,
   }
 }
 
-/** Notes whether a member's cards may pay in this sign-in. */
-export async function setPassed(tx: Tx, key: string, users_id: Id, passed: boolean) {
-  const member = sql`to_jsonb(${users_id}::bigint)`
-  const others = sql`(select coalesce(jsonb_agg(one), '[]') from jsonb_array_elements(${session.passed}) as one where one <> ${member})`
+const asJson = (users_id: Id) => sql`to_jsonb(${users_id}::bigint)`
+const others = (users_id: Id) =>
+  sql`(select coalesce(jsonb_agg(one), '[]') from jsonb_array_elements(${session.passed}) as one where one <> ${asJson(users_id)})`
+
+/** Lets a member's cards pay one bill in this sign-in. */
+export async function pass(tx: Tx, key: string, users_id: Id) {
   await tx
     .update(session)
-    .set({ passed: passed ? sql`${others} || ${member}` : others })
+    .set({ passed: sql`${others(users_id)} || ${asJson(users_id)}` })
     .where(eq(session.token_hash, key))
+}
+
+/** Takes that back; answers whether it was there. Of several bills at once, one finds it. */
+export async function usePass(tx: Tx, key: string, users_id: Id): Promise<boolean> {
+  const used = await tx
+    .update(session)
+    .set({ passed: others(users_id) })
+    .where(and(eq(session.token_hash, key), sql`${session.passed} @> ${asJson(users_id)}`))
+    .returning({ admin_id: session.admin_id })
+  return used.length > 0
 }
 
 export async function keepSession(tx: Tx, { key, admin: { id } }: SignIn, now: Date, last_line: string) {

@@ -4,6 +4,7 @@ import { mkdirSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MultipartFile } from '@fastify/multipart'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm'
 import { fileTypeFromBuffer } from 'file-type'
@@ -46,7 +47,7 @@ export async function saveUpload(service: Service, by: { store: Id; admin: { id:
 }
 
 async function checkRoom({ db, now }: Service, { store, admin }: { store: Id; admin: { id: Id } }) {
-  const since = new Date(now().getTime() - 86_400_000)
+  const since = new Date(now().getTime() - day)
   if ((await db.$count(upload, and(eq(upload.admin_id, admin.id), gt(upload.created_at, since)))) >= mostOfDay)
     refuse('今天上传的图片过多，请明天再试')
   const [kept] = await db

@@ -1,5 +1,6 @@
 // What a store itself buys, and what customers pay it in advance, is paid in a provider's app. The phone hears first, but only
 // the provider's own word counts: it comes as a notice, late or twice, or not at all, and then it is asked for.
+import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
 import { transactThen } from '../database/database'
@@ -96,8 +97,6 @@ export async function returnPayment({ tx }: Pick<Books, 'tx'>, kind: string, sou
     .set({ status: 'returned', done_at: null })
     .where(and(of(kind, source_id), eq(in_app_payment.status, 'paid')))
 }
-
-const day = 86_400_000
 
 /** Asks for what no notice told, for three days, and gives back what cannot be delivered. */
 export const followPayments: Job = {

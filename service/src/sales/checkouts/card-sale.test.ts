@@ -1,9 +1,12 @@
 import { CardKind } from '@velmora/contract/codes'
-import { and, eq, isNull } from 'drizzle-orm'
+import { day } from '@velmora/contract/time'
+import { and, eq, isNull, ne } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { card_coupons, card_items, card_types } from '../../cards/schema'
 import { coupon, users_coupon } from '../../marketing/schema'
+import { expirePoints } from '../../members/cards/expiry'
 import { levels, unlimited, users, users_card, users_card_product } from '../../members/schema'
+import { store } from '../../platform/schema'
 import { saveSetting } from '../../platform/settings'
 import { commission } from '../../staff/schema'
 import { stock } from '../../stock/schema'
@@ -13,7 +16,6 @@ import { exampleShop } from '../testing'
 const { shop, db, S, T, H, A, member, level } = await exampleShop()
 const store_id = shop.store
 const list = (...rows: object[]) => JSON.stringify(rows)
-const day = 86_400_000
 
 afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
 
@@ -126,9 +128,9 @@ test('a refunded top-up leaves neither its end nor its coupons to the member, ev
   const users_id = await member('X')
   const [voucher] = await db.insert(coupon).values({ store_id, type: 1, name: '券', full: '50', reduce: '5', validity: 5 }).returning()
   const topUp = (more: object) => shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, ...more })
-  await topUp({})
+  await topUp({ valid_date: '2039-01-01 00:00:00' })
   const { id } = await topUp({ valid_date: '2040-01-01 00:00:00', coupons: list({ id: voucher!.id, number: 2 }) })
-  expect((await figures(users_id)).valid_date).not.toBeNull()
+  expect((await figures(users_id)).valid_date!.getFullYear()).toBe(2040)
   const [spent] = await coupons(users_id)
   const bill = await shop.call('/users/record/consume/all', {
     users_id,
@@ -136,7 +138,7 @@ test('a refunded top-up leaves neither its end nor its coupons to the member, ev
     coupon_full_minus_id: spent!.id,
   })
   await shop.call('/log/refund', { id })
-  expect(await figures(users_id)).toMatchObject({ money: '100.00', valid_date: null })
+  expect(await figures(users_id)).toMatchObject({ money: '100.00', valid_date: new Date('2039-01-01T00:00:00+08:00') })
   expect(await coupons(users_id)).toMatchObject([{ id: spent!.id, record_id: bill.id }])
   await shop.call('/log/refund', { id: bill.id })
   expect(await coupons(users_id)).toEqual([])
@@ -155,8 +157,8 @@ test('refunded in whatever order, the latest sale that stands says which grade t
     const users_id = await member('X')
     const sales: number[][] = []
     for (const [place, { id: card_id }] of kinds.entries()) {
-      const card = await shop.call('/users/card/post', { users_id, card_id, real_collect: 100, level_type: 2 })
       const valid_date = `204${place}-01-01 00:00:00`
+      const card = await shop.call('/users/card/post', { users_id, card_id, real_collect: 100, level_type: 2, valid_date })
       const topUp = await shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, valid_date })
       sales.push([card.id, topUp.id])
     }
@@ -170,6 +172,33 @@ test('refunded in whatever order, the latest sale that stands says which grade t
     for (const id of sales[order[1]!]!) await shop.call('/log/refund', { id })
     expect(await standing()).toEqual([null, undefined])
   }
+})
+
+test('a top-up never ends sooner what is there', async () => {
+  const users_id = await member('X')
+  const topUp = async (money: number, year?: number) =>
+    (
+      await shop.call('/users/card/post1', {
+        users_id,
+        type: 3,
+        money,
+        real_collect: money,
+        valid_date: year ? `${year}-02-28 23:59:59` : '',
+      })
+    ).id
+  const end = async () => (await figures(users_id)).valid_date?.getFullYear()
+  const endless = await topUp(5000)
+  const dated = await topUp(100, 2041)
+  expect(await end()).toBeUndefined()
+  await topUp(100, 2040)
+  await shop.call('/log/refund', { id: endless })
+  expect(await end()).toBe(2041)
+  await shop.call('/log/refund', { id: dated })
+  expect(await end()).toBe(2040)
+  // Once it is used up, there is nothing to be kept.
+  await shop.call('/users/adjust', { users_id, field: 'money', reduce: 100 })
+  await topUp(100, 2039)
+  expect(await end()).toBe(2039)
 })
 
 test('a box leaves the shelf when it is sold, not with each of its services', async () => {
@@ -257,4 +286,100 @@ test('what a member spends earns him points that end, and the grade that it reac
   expect(await figures(users_id)).toMatchObject({ integral: 10, level_id: gold!.id })
   await shop.call('/log/refund', { id: second })
   expect(await figures(users_id)).toMatchObject({ integral: 4, level_id: silver!.id, consume: '100.00' })
+})
+
+test('after a refund a member has the grade that he would have without that bill', async () => {
+  const [reached] = await db.insert(levels).values({ store_id, name: '满500', self_advance: 1, money: '500' }).returning()
+  await db.update(levels).set({ self_advance: 0 }).where(ne(levels.id, reached!.id))
+  const [byHand] = await db.insert(levels).values({ store_id, name: '手动' }).returning()
+  const [rights] = await db
+    .insert(card_types)
+    .values({ store_id, type: CardKind.equity, name: '权益卡', price: '9', level_id: level })
+    .returning()
+  const grade = async (of: number) => (await figures(of)).level_id
+  const refund = (id: number) => shop.call('/log/refund', { id })
+  const buys = async (users_id: number, number: number) =>
+    (await shop.call('/users/record/consume/all', { users_id, products: list({ id: S, number }) })).id
+  const topUp = async (users_id: number) =>
+    (await shop.call('/users/card/post1', { users_id, type: 3, money: 9, real_collect: 9, level_id: level })).id
+
+  // Each of two equal sales gives it.
+  const [twice, spender, holder] = [await member('X'), await member('X'), await member('X')]
+  const [first, second] = [await topUp(twice), await topUp(twice)]
+  await refund(first)
+  expect(await grade(twice)).toBe(level)
+  await refund(second)
+  expect(await grade(twice)).toBeNull()
+
+  // Without the first, the second does not reach it; the third does.
+  const large = await buys(spender, 4)
+  await buys(spender, 2)
+  expect(await grade(spender)).toBe(reached!.id)
+  await refund(large)
+  expect(await grade(spender)).toBeNull()
+  const third = await buys(spender, 5)
+  expect(await grade(spender)).toBe(reached!.id)
+  await refund(third)
+
+  // What was changed on a card goes with it; what was given to the member himself stays.
+  const sold = await shop.call('/users/card/post', { users_id: holder, card_id: rights!.id, real_collect: 9 })
+  const [card] = await cards(holder)
+  await shop.call('/users/card/adjust/level', { id: card!.id, level_id: byHand!.id, duration_type: 1 })
+  expect(await grade(holder)).toBe(byHand!.id)
+  await refund(sold.id)
+  expect(await grade(holder)).toBeNull()
+  const given = await topUp(holder)
+  for (const level_id of ['', level]) await shop.call('/users/post', { id: holder, level_id })
+  await refund(given)
+  expect(await grade(holder)).toBe(level)
+})
+
+test("a branch's members rise to the grades of the chain", async () => {
+  const branch = await shop.branch()
+  const { users_id } = await branch.call('/users/post', { name: '分店会员' })
+  const money = async (amount: number) => branch.call('/users/record/consume/all', { users_id, products: list({ id: S, number: amount }) })
+  await money(5)
+  expect((await branch.call('/users/info', { id: users_id })).user.level).toMatchObject({ name: '满500' })
+})
+
+test('counts are redeemed where they were sold, though the stores no longer share their items', async () => {
+  const branch = await shop.branch()
+  const { users_id } = await branch.call('/users/post', { name: '分店会员' })
+  await branch.call('/users/card/post1', { users_id, type: 2, money: 80, real_collect: 80, product: list({ id: T, number: 2 }) })
+  await db.update(store).set({ product_switch: 0 }).where(eq(store.id, branch.store))
+  const [card] = await cards(users_id)
+  const [held] = await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, card!.id))
+  const served = { users_id, users_card_id: card!.id, users_product: list({ id: held!.id, number: 1 }) }
+  const products = list({ id: T, number: 1, staff: [] })
+  expect(await branch.call('/productSet/goodsInfo', { type: 'consume', event: 1, users_id, products })).toMatchObject([
+    { product: { id: T } },
+  ])
+  await branch.call('/users/record/consume', served)
+  expect(await items(card!.id)).toEqual([1])
+  expect((await branch.reply('/users/record/consume/all', { users_id, products: list({ id: T, number: 1 }) })).msg).toBe('数据不存在')
+})
+
+test('what was corrected by hand and back is no use; of points that have expired none are taken', async () => {
+  await shop.inside(shop =>
+    saveSetting(shop, 'integral', { is_open: 1, card_money: '1', use_card_money: '', sell_money: '', expire_days: 9 }),
+  )
+  const users_id = await member('X')
+  const bill = { users_id, money: 80, real_collect: 80 }
+  const { id } = await shop.call('/users/card/post1', { ...bill, type: 3 })
+  const counts = await shop.call('/users/card/post1', { ...bill, type: 2, product: list({ id: T, number: 3 }) })
+  const correct = (change: object) => shop.call('/users/adjust', { users_id, field: 'money', ...change })
+  await correct({ reduce: 10 })
+  await correct({ add: 10 })
+  const [held] = (await shop.call('/users/card', { users_id })).list.flatMap(({ products }) => products)
+  for (const number of [1, 3]) await shop.call('/users/product/adjust', { id: held!.id, number })
+
+  shop.setTime(new Date(Date.now() + 10 * day).toISOString())
+  await expirePoints.run(shop.service)
+  await shop.call('/users/integral/modify', { user_id: users_id, add: 5 })
+  await shop.call('/log/refund', { id: counts.id })
+  const deducted = await shop.call('/users/record/consume/money', { users_id, products: list({ id: T, number: 1 }) })
+  expect((await shop.reply('/log/refund', { id })).msg).toBe('该卡已有扣卡记录，请先退扣卡单')
+  await shop.call('/log/refund', { id: deducted.id })
+  await shop.call('/log/refund', { id })
+  expect(await figures(users_id)).toMatchObject({ money: '0.00', integral: 5, total_integral: 5 })
 })

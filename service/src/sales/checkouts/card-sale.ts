@@ -9,16 +9,17 @@ import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
 import { product } from '../../items/schema'
 import { giveCoupons } from '../../marketing/coupons'
 import { cardFor } from '../../members/cards/new-card'
-import { checkBalance, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
+import { checkBalance, checkConsent, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
 import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
-import { countCardSale, setStanding } from '../../members/standing'
+import { countCardSale, endOf, setBalanceEnd, type BalanceEnd } from '../../members/standing'
 import { isVisible } from '../../platform/database/visible'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { code, count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import type { Staff } from '../../staff/earnings'
 import { commissionSettings } from '../../staff/settings'
 import { cardSales } from '../../staff/work'
 import { moveStock } from '../../stock/ledger'
@@ -26,7 +27,7 @@ import { records } from '../schema'
 import { currentGrade, giveGrade, givePoints } from '../settle/benefits'
 import { bookCommissions, commissionsOf } from '../settle/commissions'
 import { checkTime, entries, writeRecord, type RecordRow } from '../settle/write-record'
-import type { CardSale, Counted, Pay, Staff } from '../types'
+import type { CardSale, Counted, Pay } from '../types'
 import { paidBill, payOf, sentCounts, sentInfo, sentPayment, sentStaff, staffOf, timeOf, type Sent } from './input'
 
 const payableFromBalance: CardKind[] = [CardKind.count, CardKind.duration, CardKind.boxSet]
@@ -47,12 +48,13 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   if (sold.type === CardKind.equity && grade) refuse('该客户已是其它等级会员，可在“会员管理”将该客户等级删除后操作')
   if (use_balance && !payableFromBalance.includes(sold.type)) refuse('此卡项不支持余额支付')
   if (use_balance) checkBalance(shop, member)
+  await checkConsent(shop, member, use_balance)
 
   const work = { kind: cardSales[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
   const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }])
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
-  const valid_date = sell.valid_date ?? null
-  if (valid_date && valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
+  if (sell.valid_date && sell.valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
+  const valid_date = sold.type === CardKind.value ? endWith(member, sell) : null
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
@@ -61,7 +63,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
     card: sold,
     money: sold.price,
     use_money: sold.usable,
-    valid_date: sold.type === CardKind.value ? { given: valid_date?.toJSON() ?? null, before: member.valid_date?.toJSON() ?? null } : null,
+    valid_date,
     send_money: sold.type === CardKind.equity ? '0' : asMoney(Decimal.max(0, new Decimal(sold.usable).minus(sold.price))),
   })
   await bookCommissions(shop, record, served)
@@ -74,15 +76,22 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   await givePoints(shop, record, { card: agreed })
 
   const { level_id } = sold
-  if (sold.type === CardKind.equity && level_id) await giveGrade(shop, record, level_id, end_time)
+  if (sold.type === CardKind.equity && level_id)
+    await giveGrade(shop, users_id, { level_id, until: end_time?.toJSON() ?? null, record: record.id, card })
   if (sold.type === CardKind.value && level_id && (!grade || open_type === CardSaleKind.storedValue || sell.level_type === 2))
-    await giveGrade(shop, record, level_id)
+    await giveGrade(shop, users_id, { level_id, until: null, record: record.id })
   await countCardSale(shop.tx, users_id, 1)
-  if (sold.type === CardKind.value) await setStanding(shop.tx, users_id, { valid_date })
+  if (valid_date) await setBalanceEnd(shop.tx, users_id, endOf(valid_date))
   await follow(shop, shop.together.afterSale, record)
   await handOver(shop, record, sold.type === CardKind.boxSet ? sold.items : [], gifts)
   return { id: record.id }
 }
+
+const endWith = ({ money, valid_date }: { money: Money; valid_date: Date | null }, sell: CardSale): BalanceEnd => ({
+  given: sell.valid_date?.toJSON() ?? null,
+  before: valid_date?.toJSON() ?? null,
+  joins: Number(money) > 0,
+})
 
 const blank = {
   discount: 100,

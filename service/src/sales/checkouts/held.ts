@@ -1,11 +1,12 @@
 // Bills put aside to be finished later. Settling one removes it.
 import type { HeldBillCalls, HeldForm, HeldOrder, HeldStaff } from '@velmora/contract/sales/held'
 import type { Id, PagedList } from '@velmora/contract/wire'
-import { and, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { labels, product } from '../../items/schema'
 import { memberRecords } from '../../members/profile/record'
 import { users } from '../../members/schema'
+import { pageOf } from '../../platform/database/lists'
 import { isVisible } from '../../platform/database/visible'
 import { timeText } from '../../platform/dates'
 import { calls, type Read } from '../../platform/http/calls'
@@ -87,15 +88,9 @@ export async function takeHeld({ tx, store, now }: Shop, id: Id): Promise<Id | u
   return taken?.id
 }
 
-async function heldOrders(shop: Shop, { page = 1, limit = 30 }: { page?: number; limit?: number }): Promise<PagedList<HeldOrder>> {
+async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): Promise<PagedList<HeldOrder>> {
   const { tx } = shop
-  const rows = await tx
-    .select()
-    .from(stash)
-    .where(held(shop))
-    .orderBy(desc(stash.id))
-    .limit(limit)
-    .offset((page - 1) * limit)
+  const { list: rows, ...paging } = await pageOf(shop, stash, held(shop), sent)
   const members = await memberRecords(
     shop,
     rows.flatMap(row => row.users_id ?? []),
@@ -174,5 +169,5 @@ async function heldOrders(shop: Shop, { page = 1, limit = 30 }: { page?: number;
     })),
     staffs: served(row.staffs),
   }))
-  return { list, total: await tx.$count(stash, held(shop)), current_page: page }
+  return { ...paging, list }
 }

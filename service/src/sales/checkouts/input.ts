@@ -1,17 +1,18 @@
 // What the checkouts post, read as parts of a bill.
+import { PaymentMethodId } from '@velmora/contract/codes'
 import type { BillLine, OfferChoice } from '@velmora/contract/sales/bill'
 import type { BillInfo, BillPayment, StaffArrRow } from '@velmora/contract/sales/checkouts'
 import type { SalesCalls } from '@velmora/contract/sales/index'
-import { methodNames, type PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { readTime } from '../../platform/dates'
 import type { Read } from '../../platform/http/calls'
-import { flag, id, json, lines, maybe, moment, money, text, units, wrongNumber } from '../../platform/input'
+import { code, flag, id, json, lines, maybe, moment, money, text, units, wrongNumber } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
+import type { Staff } from '../../staff/earnings'
 import { sentChoice, want } from '../price/choice'
 import { returnNamed } from '../settle/charge'
-import type { Bill, Line, Pay, Staff } from '../types'
+import type { Bill, Line, Pay } from '../types'
 
 /** What a checkout posts, with its JSON texts read. */
 export type Sent<Path extends keyof SalesCalls> = Read<SalesCalls[Path]['sent']>
@@ -74,7 +75,7 @@ export function withStaff(lines: Line[], staff: StaffArrRow[]): Line[] {
 export const sentPay = json(
   lines(
     z.object({
-      id: z.coerce.number().refine((id): id is PaymentLine['id'] => id in methodNames, wrongNumber),
+      id: code(PaymentMethodId, wrongNumber),
       money,
       charge_id: id.optional(),
     }),

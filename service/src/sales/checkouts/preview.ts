@@ -93,7 +93,7 @@ const payers: Record<CardThatPays, CardKind[]> = {
 async function served(shop: Shop, sent: Sent): Promise<Work[]> {
   const box = sent.event === CardThatPays.boxSet ? sent.card : undefined
   const lines: ServedLine[] = box ? [{ ...box, product_id: box.product_id ?? 0, addons: [] }] : (sent.products ?? [])
-  const catalogue = await catalogueOf(shop, lines)
+  const catalogue = await catalogueOf(shop, lines, sent.users_id ?? undefined)
   const kinds = payers[(sent.event ?? CardThatPays.counts) as CardThatPays] ?? []
   const card =
     sent.type === 'consume'

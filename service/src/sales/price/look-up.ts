@@ -4,7 +4,7 @@ import { and, eq, gt, isNull, lte, ne, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { labels, product } from '../../items/schema'
 import { coupon, coupon_product, full_minus, users_coupon } from '../../marketing/schema'
-import { level_items, levels, users, users_card, users_card_product } from '../../members/schema'
+import { level_items, levels, lots, users, users_card, users_card_product } from '../../members/schema'
 import type { Tx } from '../../platform/database/database'
 import { prepared } from '../../platform/database/prepared'
 import { isVisible } from '../../platform/database/visible'
@@ -17,12 +17,18 @@ const caller = (tx: Tx) => ({ tx, store: value('store') })
 const holds = (start: PgColumn, end: PgColumn) =>
   or(...['now', 'opened'].map(moment => and(or(isNull(start), lte(start, value(moment))), or(isNull(end), gt(end, value(moment))))))
 
+/** Counts that the store sold to this member are still good, whether or not it has the item by now. */
+const soldTo = (holder: string) => sql`exists (
+  select from ${lots} as sold join ${users_card_product} as held on held.users_card_id = sold.users_card_id
+  where sold.users_id = ${value(holder)} and sold.store_id = ${value('store')} and sold.field = 'number' and sold."left" > 0
+    and held.product_id = ${product.id} and coalesce(sold.users_card_product_id, held.id) = held.id)`
+
 export const findItems = prepared(tx => {
   const { id, type, name, attr_name, price, vip_price, cost } = product
   return tx
     .select({ id, type, name, attr_name, image: sql<string>`coalesce(${product.images} ->> 0, '')`, price, vip_price, cost })
     .from(product)
-    .where(and(among(id, 'ids'), isVisible(caller(tx), 'product', product.store_id)))
+    .where(and(among(id, 'ids'), or(isVisible(caller(tx), 'product', product.store_id), soldTo('holder'))))
     .prepare('quote_items')
 })
 

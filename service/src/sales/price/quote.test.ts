@@ -1,4 +1,5 @@
 import { CardKind } from '@velmora/contract/codes'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { countCard } from '../../built-in'
@@ -14,7 +15,6 @@ import { quote } from './quote'
 
 const { shop, db, S, T, G, H, label, level, item, member, offer } = await exampleShop()
 const store_id = shop.store
-const day = 86_400_000
 const from = (days: number) => new Date(Date.now() + days * day)
 
 const line = (product_id: Id, more: Partial<Line> = {}): Line => ({

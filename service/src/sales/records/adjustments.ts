@@ -1,9 +1,10 @@
 import type { CardAdjustLogEntry } from '@velmora/contract/sales/records'
 import type { Id, PagedList } from '@velmora/contract/wire'
-import { and, desc, eq, inArray, isNull } from 'drizzle-orm'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
 import { member_log, users, users_card, users_card_product } from '../../members/schema'
+import { pageOf } from '../../platform/database/lists'
 import { isVisible } from '../../platform/database/visible'
 import { timeText } from '../../platform/dates'
 import { admin } from '../../platform/schema'
@@ -12,7 +13,7 @@ import type { Shop } from '../../platform/shop'
 /** What was changed by hand on a member's balance and cards: no bill stands behind it. */
 export async function adjustments(
   shop: Shop,
-  { users_id, page = 1, limit = 30 }: { users_id: Id; page?: number; limit?: number },
+  { users_id, ...page }: { users_id: Id; page?: number; limit?: number },
 ): Promise<PagedList<CardAdjustLogEntry>> {
   const member = shop.tx
     .select({ id: users.id })
@@ -24,7 +25,7 @@ export async function adjustments(
     isNull(member_log.record_id),
     eq(member_log.refund, 0),
   )
-  const rows = await shop.tx
+  const rows = shop.tx
     .select({
       log: member_log,
       card: users_card,
@@ -38,11 +39,8 @@ export async function adjustments(
     .leftJoin(card_types, eq(card_types.id, users_card.card_id))
     .leftJoin(users_card_product, eq(users_card_product.id, member_log.users_card_product_id))
     .leftJoin(product, eq(product.id, users_card_product.product_id))
-    .where(which)
-    .orderBy(desc(member_log.id))
-    .limit(limit)
-    .offset((page - 1) * limit)
-  const list = rows.map(({ log, card, name, item, admin }): CardAdjustLogEntry => ({
+  const { list, ...paging } = await pageOf(shop, member_log, which, page, { rows })
+  const entries = list.map(({ log, card, name, item, admin }): CardAdjustLogEntry => ({
     id: log.id,
     ...(card && { card: { card: { name: card.card.name ?? name ?? '' } } }),
     card_type: card?.card_type ?? '',
@@ -56,5 +54,5 @@ export async function adjustments(
     store_admin: admin && { name: admin.name, is_admin: admin.is_admin ? 1 : 0 },
     created_at: timeText(log.created_at),
   }))
-  return { list, total: await shop.tx.$count(member_log, which), current_page: page }
+  return { ...paging, list: entries }
 }

@@ -1,5 +1,5 @@
 // The records of settled bills, as lists, details and receipts read them: a few queries, however many are asked for.
-import { CardKind, cardKindNames, ConsumptionRecordType, CouponType, type PaymentMethodId } from '@velmora/contract/codes'
+import { CardKind, cardKindNames, ConsumptionRecordType, CouponType } from '@velmora/contract/codes'
 import { methodNames } from '@velmora/contract/sales/payment'
 import type { ConsumptionRecord, RecordCard, RecordCounts } from '@velmora/contract/sales/records'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
@@ -98,7 +98,7 @@ type Found = Awaited<ReturnType<typeof found>>[number]
 type Parts = ReturnType<Awaited<ReturnType<typeof parts>>>
 
 function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: Found, parts: Parts): ConsumptionRecord {
-  const { id, type, users_id, deleted_at: _, grade: _grade, valid_date: _valid, goods_cost: _cost, coupons: spent, ...own } = record
+  const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, ...own } = record
   const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
   const points = gained('integral')
   const rebate = gained('money_reward')
@@ -134,7 +134,7 @@ function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: F
     coupon_full_minus_id: used(CouponType.fullMinus),
     pay_method: parts.paid.map(({ payment_id, money }) => ({
       payment_id,
-      payment_method: methodNames[payment_id as PaymentMethodId],
+      payment_method: methodNames[payment_id],
       money,
     })),
     card: shown,
@@ -223,7 +223,7 @@ function cardOf(record: RecordRow, card: typeof users_card.$inferSelect, name: s
     card: {
       name: sold.name ?? name,
       type,
-      type_name: cardKindNames[type as CardKind] ?? '',
+      type_name: cardKindNames[type] ?? '',
       discount: sold.discount ?? 100,
       zk_num: sold.product_set?.length ?? 0,
       level: sold.level_name ? { name: sold.level_name } : null,

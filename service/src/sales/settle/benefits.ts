@@ -1,17 +1,16 @@
 // What a member gets for what he spends: points, and a better grade.
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, isNull, lte, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { levels, users } from '../../members/schema'
-import { setStanding, standingOf } from '../../members/standing'
+import { gradesOf, setGrades, type Grade } from '../../members/standing'
 import { prepared } from '../../platform/database/prepared'
+import { isVisible } from '../../platform/database/visible'
 import { Decimal, sum } from '../../platform/money'
 import type { Shop } from '../../platform/shop'
 import { pointRules } from '../../settings/points'
-import { records } from '../schema'
 import { entries, type RecordRow } from './write-record'
-
-const day = 86_400_000
 
 /** `spent`: yuan by what they were spent on. */
 export async function givePoints(
@@ -46,7 +45,7 @@ const better = alias(levels, 'better')
 
 const findBetter = prepared(tx =>
   tx
-    .select({ id: better.id })
+    .select({ level_id: better.id, reached: better.money })
     .from(users)
     .leftJoin(
       levels,
@@ -58,7 +57,12 @@ const findBetter = prepared(tx =>
     )
     .innerJoin(
       better,
-      and(eq(better.store_id, users.store_id), isNull(better.deleted_at), eq(better.self_advance, 1), lte(better.money, users.consume)),
+      and(
+        isVisible({ tx, store: sql.placeholder('store') }, 'users', better.store_id),
+        isNull(better.deleted_at),
+        eq(better.self_advance, 1),
+        lte(better.money, users.consume),
+      ),
     )
     .where(and(eq(users.id, sql.placeholder('id')), or(isNull(levels.id), and(eq(levels.self_advance, 1), gt(better.money, levels.money)))))
     .orderBy(desc(better.money), better.id)
@@ -67,18 +71,24 @@ const findBetter = prepared(tx =>
 )
 
 /** Lets a member rise to the highest grade that his consumption has reached, unless his own is one that is given by hand. */
-export async function raiseGrade(shop: Shop, record: RecordRow) {
-  const [reached] = await findBetter(shop.tx, { id: record.users_id, now: shop.now() })
-  if (reached) await giveGrade(shop, record, reached.id)
+export async function raiseGrade(shop: Shop, users_id: Id) {
+  const [reached] = await findBetter(shop.tx, { id: users_id, store: shop.store, now: shop.now() })
+  if (reached) await giveGrade(shop, users_id, { ...reached, until: null })
 }
 
-/** Gives a grade, and remembers the one before in case the bill is refunded. */
-export async function giveGrade({ tx }: Shop, record: RecordRow, given: Id, until: Date | null = null) {
+export async function giveGrade({ tx }: Shop, users_id: Id, grade: Grade) {
   // A card type may outlive its grade.
-  if (!(await tx.$count(levels, and(eq(levels.id, given), isNull(levels.deleted_at))))) return
-  const { level_id, level_finishtime } = await standingOf(tx, record.users_id!)
-  if (level_id === given && level_finishtime?.getTime() === until?.getTime()) return
-  await setStanding(tx, record.users_id!, { level_id: given, level_finishtime: until })
-  const grade = { given, before: level_id, level_finishtime: level_finishtime?.toISOString() ?? null }
-  await tx.update(records).set({ grade }).where(eq(records.id, record.id))
+  if (!(await tx.$count(levels, and(eq(levels.id, grade.level_id), isNull(levels.deleted_at))))) return
+  await setGrades(tx, users_id, [...(await gradesOf(tx, users_id)), grade])
+}
+
+/** Takes a grade back, whichever came since. What he has consumed may no longer reach one, or a lower one. */
+export async function takeBackGrade(shop: Shop, users_id: Id, isGone: (grade: Grade) => boolean) {
+  const { tx } = shop
+  const [member] = await tx.select({ consume: users.consume }).from(users).where(eq(users.id, users_id))
+  const grades = await gradesOf(tx, users_id)
+  const left = grades.filter(grade => !isGone(grade) && Number(grade.reached ?? 0) <= Number(member!.consume))
+  if (left.length === grades.length) return
+  await setGrades(tx, users_id, left)
+  await raiseGrade(shop, users_id)
 }

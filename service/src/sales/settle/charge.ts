@@ -1,4 +1,5 @@
 // Money collected from the code on a customer's phone. Whoever paid gets a settled bill or his money back.
+import { day, second } from '@velmora/contract/time'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, or } from 'drizzle-orm'
 import { bookOnline, voidOnline } from '../../finance/online-ledger'
@@ -17,9 +18,6 @@ const paid = 1
 const refused = 2
 const returned = 3
 const codes: Record<ChargeStatus, number> = { waiting, paid, refused, returned }
-
-const second = 1000
-const day = 86_400 * second
 
 /** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
 export async function charge(steps: Steps, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {

@@ -1,13 +1,31 @@
 // The commissions of a bill.
-import { AchievementType } from '@velmora/contract/codes'
+import { AchievementType, CardKind, ProductKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { addRows } from '../../platform/database/prepared'
 import type { Shop } from '../../platform/shop'
 import { reckonCommissions, type Work } from '../../staff/commission'
+import type { Staff } from '../../staff/earnings'
 import { commission } from '../../staff/schema'
-import { workKinds, type PaidBy } from '../../staff/work'
-import type { Staff } from '../types'
+import { workKinds, type PaidBy, type WorkKind } from '../../staff/work'
+import type { QuoteLine } from '../types'
 import type { RecordRow } from './write-record'
+
+function kindOf({ item, box, use_card }: QuoteLine): WorkKind {
+  if (box || use_card?.card_type === CardKind.boxSet) return 'boxSetService'
+  if (!item) return 'typedAmount'
+  return item.type === ProductKind.goods ? 'goods' : 'service'
+}
+
+/** What those who served a line are rewarded for. */
+export const workOf = (line: QuoteLine): Work => ({
+  kind: kindOf(line),
+  id: line.item?.id,
+  list: line.old_price,
+  price: line.level_price,
+  number: line.number,
+  card: line.use_card?.id,
+  staffs: line.staffs,
+})
 
 export type Served = Work & { paidBy: PaidBy; product_id?: Id }
 

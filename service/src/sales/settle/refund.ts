@@ -3,14 +3,15 @@ import { CardSaleKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Right } from '@velmora/contract/rights'
 import type { RefundCalls } from '@velmora/contract/sales/refund'
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, gt, inArray, isNotNull, lt, ne, or, sql } from 'drizzle-orm'
+import { and, desc, eq, gt, inArray, isNotNull, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { returnCoupons } from '../../marketing/coupons'
 import { users_coupon } from '../../marketing/schema'
 import { takeBackCard } from '../../members/cards/new-card'
 import { lockMember, undoMovement } from '../../members/ledger'
-import { lots, member_log } from '../../members/schema'
-import { countCardSale, setLastVisit, setStanding, standingOf } from '../../members/standing'
+import { isUsed } from '../../members/lots'
+import { member_log, users } from '../../members/schema'
+import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
 import type { Tx } from '../../platform/database/database'
 import { isVisible } from '../../platform/database/visible'
 import { follow } from '../../platform/followers'
@@ -21,6 +22,7 @@ import { need, refuse, unknown, type Shop, type SignedIn } from '../../platform/
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
+import { takeBackGrade } from './benefits'
 import { returnCharge } from './charge'
 import type { RecordRow } from './write-record'
 
@@ -62,7 +64,7 @@ export async function takeBack(here: Shop, id: Id): Promise<null> {
   // It is the selling store that gives back.
   const shop = { ...here, store: record.store_id }
 
-  if (record.type === ConsumptionRecordType.cardSale) await checkUnused(shop, id)
+  if (record.type === cardSale && (await isUsed(tx, id))) refuse('该卡已有扣卡记录，请先退扣卡单')
   const moved = await tx
     .select()
     .from(member_log)
@@ -87,17 +89,6 @@ export async function takeBack(here: Shop, id: Id): Promise<null> {
   await follow(shop, shop.together.afterRefund, record)
   await restock(shop, id)
   return null
-}
-
-/** What a card sale credited must still be there, or it cannot be taken back. */
-async function checkUnused({ tx }: Shop, record_id: Id) {
-  const used = await tx
-    .select({ id: lots.id })
-    .from(lots)
-    .innerJoin(member_log, eq(member_log.id, lots.member_log_id))
-    .where(and(eq(member_log.record_id, record_id), ne(lots.field, 'integral'), lt(lots.left, lots.qty)))
-    .limit(1)
-  if (used.length) refuse('该卡已有扣卡记录，请先退扣卡单')
 }
 
 async function restock(shop: Shop, record_id: Id) {
@@ -126,53 +117,27 @@ async function forget(shop: Shop, record: RecordRow) {
       .where(and(eq(records.users_id, users_id!), inArray(records.type, visits), eq(records.refund, 0)))
     await setLastVisit(tx, users_id!, sql`(${last})`)
   }
-  await restoreGrade(tx, record)
+  await takeBackGrade(shop, users_id!, grade => grade.record === record.id)
   await restoreBalanceEnd(tx, record)
 }
 
-const date = (text: string | null) => (text ? new Date(text) : null)
-
-/** The next bill of the member that changed the same and still stands. */
-async function nextAfter(tx: Tx, { id, users_id }: RecordRow, column: typeof records.grade | typeof records.valid_date) {
-  const [next] = await tx
-    .select()
+/** Until when stored value is good without this sale, whatever was sold since. An end that was set by hand since then stays. */
+async function restoreBalanceEnd(tx: Tx, { id, users_id, valid_date: gone }: RecordRow) {
+  if (!gone) return
+  const later = await tx
+    .select({ id: records.id, end: records.valid_date })
     .from(records)
-    .where(and(eq(records.users_id, users_id!), gt(records.id, id), eq(records.refund, 0), isNotNull(column)))
+    .where(and(eq(records.users_id, users_id!), gt(records.id, id), eq(records.refund, 0), isNotNull(records.valid_date)))
     .orderBy(records.id)
-    .limit(1)
-  return next
-}
-
-/** In whatever order bills are refunded, the latest that stands says what holds: one in between passes on what it had replaced. */
-async function restoreGrade(tx: Tx, record: RecordRow) {
-  const { grade, users_id } = record
-  if (!grade) return
-  const next = await nextAfter(tx, record, records.grade)
-  if (next?.grade?.before === grade.given) {
-    const { before, level_finishtime } = grade
-    await tx
-      .update(records)
-      .set({ grade: { ...next.grade, before, level_finishtime } })
-      .where(eq(records.id, next.id))
+  let [was, now] = [endOf(gone), gone.before]
+  for (const [place, { id, end }] of later.entries()) {
+    if (end!.before !== was) return
+    const valid_date = { ...end!, before: now, joins: end!.joins && (place > 0 || gone.joins) }
+    await tx.update(records).set({ valid_date }).where(eq(records.id, id))
+    ;[was, now] = [endOf(end!), endOf(valid_date)]
   }
-  if (next) return
-  const { level_id } = await standingOf(tx, users_id!)
-  if (level_id === grade.given) await setStanding(tx, users_id!, { level_id: grade.before, level_finishtime: date(grade.level_finishtime) })
-}
-
-async function restoreBalanceEnd(tx: Tx, record: RecordRow) {
-  const { valid_date: end, users_id } = record
-  if (!end) return
-  const next = await nextAfter(tx, record, records.valid_date)
-  if (next?.valid_date?.before === end.given) {
-    await tx
-      .update(records)
-      .set({ valid_date: { ...next.valid_date, before: end.before } })
-      .where(eq(records.id, next.id))
-  }
-  if (next) return
-  const { valid_date } = await standingOf(tx, users_id!)
-  if ((valid_date?.toJSON() ?? null) === end.given) await setStanding(tx, users_id!, { valid_date: date(end.before) })
+  const [member] = await tx.select({ end: users.valid_date }).from(users).where(eq(users.id, users_id!))
+  if ((member!.end?.toJSON() ?? null) === was) await setBalanceEnd(tx, users_id!, now)
 }
 
 export default calls<RefundCalls>({

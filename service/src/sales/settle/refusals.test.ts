@@ -1,4 +1,5 @@
 import type { Right } from '@velmora/contract/rights'
+import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
@@ -61,7 +62,6 @@ test('a method and staff are asked for where the store wants them', async () => 
 })
 
 test('operators do only what they may', async () => {
-  const day = 86_400_000
   const yesterday = new Date(Date.now() - day).toISOString().slice(0, 19)
   const cases: [Right[], string, object, string][] = [
     [['addCard'], walkIn, { products: aT }, '您无此权限'],
@@ -142,7 +142,16 @@ test("a member's cards ask for his password, which opens them for one bill in on
   await refused(() => colleague.reply('/users/record/consume/money', { users_id: locked, products: aT }), ask)
   // A refused bill is tried again without it.
   await refused(() => byBalance(locked, { due: '1.00' }), '账单已变动，请重新结算')
-  expect((await byBalance(locked)).code).toBe(0)
+  const atOnce = await Promise.all([1, 2, 3].map(() => byBalance(locked)))
+  expect(atOnce.map(({ code, msg }) => [code, msg]).sort()).toEqual([
+    [-1, ask],
+    [-1, ask],
+    [0, ''],
+  ])
+  const counts = { users_id: locked, type: 2, money: 80, real_collect: 80, product: aT, use_balance: 1 }
+  await refused(() => shop.reply('/users/card/post1', counts), ask)
+  await type('135790')
+  expect((await shop.reply('/users/card/post1', counts)).code).toBe(0)
   await refused(() => byBalance(locked), ask)
 
   for (let guess = 0; guess < 5; guess++) await type('000000')

@@ -2,14 +2,12 @@
 import { CardKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { useCoupons } from '../../marketing/coupons'
-import { checkBalance, emptyCard, serveMember, usedUp } from '../../members/ledger'
+import { checkBalance, checkConsent, emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { paidForCounts } from '../../members/lots'
 import { addRows } from '../../platform/database/prepared'
 import { follow } from '../../platform/followers'
-import { setPassed } from '../../platform/http/session'
 import { asMoney, Decimal } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
-import { workOf } from '../../staff/commission'
 import { commissionSettings } from '../../staff/settings'
 import { moveStock } from '../../stock/ledger'
 import { rulesOf } from '../checkouts/rules'
@@ -18,7 +16,7 @@ import { record_product } from '../schema'
 import type { Bill, Pay, Quote, QuoteLine } from '../types'
 import { givePoints, raiseGrade } from './benefits'
 import { paidByCounts, cardsUsed, type CardsUsed } from './cards-used'
-import { bookCommissions, commissionsOf, type Served } from './commissions'
+import { bookCommissions, commissionsOf, workOf, type Served } from './commissions'
 import { checkTime, claimSources, entries, writeRecord, type RecordRow } from './write-record'
 
 export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } & CardsUsed> {
@@ -34,7 +32,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   if (cut.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) need(shop, 'preferential')
   if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const byCard = bill.use_balance || lines.some(line => line.use_card)
-  if (byCard && member?.password_open === 2 && !shop.passed(member.id) && rules.password) refuse('请先验证扣卡密码', { reason: 'password' })
+  if (member && rules.password) await checkConsent(shop, member, byCard)
 
   // Reckoned before the cards pay: what is left on them counts.
   const served = rules.online ? [] : await commissionsOf(shop, lines.map(work))
@@ -62,8 +60,6 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   await chargeCards(shop, record, lines, quoted, bill.use_balance)
   if (member) await reward(shop, record, quoted, lines, bill.use_balance)
   await follow(shop, shop.together.afterSale, record)
-  // The password was typed for this bill.
-  if (member?.password_open === 2 && shop.passed(member.id)) await setPassed(shop.tx, shop.session, member.id, false)
   const used = await cardsUsed(shop, lines, quoted)
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
   return { id: record.id, ...used }
@@ -140,5 +136,5 @@ async function reward(shop: Shop, record: RecordRow, { due, used }: Quote, lines
   const sell = use_balance ? '0' : due
   await entries(shop, record)({ field: 'consume', value: stored.plus(sell) })
   await givePoints(shop, record, { use_card: stored, sell })
-  await raiseGrade(shop, record)
+  await raiseGrade(shop, record.users_id!)
 }

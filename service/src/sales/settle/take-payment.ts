@@ -12,7 +12,7 @@ const { arrears, scanned } = PaymentMethodId
 const wrong = '当前支付金额错误请重新核对'
 
 export interface Payment {
-  lines: { payment_id: Id; money: Money; scan_payments_id?: Id }[]
+  lines: { payment_id: PaymentMethodId; money: Money; scan_payments_id?: Id }[]
   /** What stays owed. */
   arrears: Decimal
 }

@@ -6,17 +6,18 @@ import { z } from 'zod'
 import { lockCard } from '../../members/cards/cards'
 import { emptyCard, moveMember } from '../../members/ledger'
 import { readMember } from '../../members/profile/record'
-import { lots, member_log, users, users_card } from '../../members/schema'
+import { lots, member_log, users_card } from '../../members/schema'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
 import { records } from '../schema'
+import { takeBackGrade } from './benefits'
 
 /** Throws a card away, with whatever is left on it. Its money stays with the store. */
 async function voidCard(shop: Shop, { id }: { id: Id }): Promise<null> {
   const { tx } = shop
   const now = shop.now()
-  const { users_id, card_type, level_id, end_time } = await lockCard(shop, id)
+  const { users_id, card_type, end_time } = await lockCard(shop, id)
   if (card_type === CardKind.value && Number((await readMember(shop, users_id)).money) !== 0) refuse('储值卡还有余额，不能作废')
 
   if (!end_time || end_time > now) await voidSales(shop, id, card_type === CardKind.equity)
@@ -26,12 +27,7 @@ async function voidCard(shop: Shop, { id }: { id: Id }): Promise<null> {
   await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name })
   await tx.update(users_card).set({ deleted_at: now }).where(eq(users_card.id, id))
   // The grade that it gave goes with it.
-  if (card_type === CardKind.equity) {
-    await tx
-      .update(users)
-      .set({ level_id: null, level_finishtime: null })
-      .where(and(eq(users.id, users_id), eq(users.level_id, level_id ?? 0)))
-  }
+  await takeBackGrade(shop, users_id, grade => grade.card === id)
   return null
 }
 

@@ -1,5 +1,6 @@
 // The record that every settled bill leaves.
 import type { ConsumptionRecordType } from '@velmora/contract/codes'
+import { minute } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { push } from '../../account/push'
@@ -16,7 +17,7 @@ import { takePayment } from './take-payment'
 export type RecordRow = typeof records.$inferSelect
 
 /** A bill may be under way at midnight. */
-const underWay = 30 * 60_000
+const underWay = 30 * minute
 
 /** Another day than today takes the right to say so. */
 export function checkTime(shop: Shop, created_at: Date, free = false) {

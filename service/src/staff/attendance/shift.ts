@@ -1,8 +1,8 @@
 // What the clock says of an employee's day.
 import { AttendanceStatus } from '@velmora/contract/codes'
 import { dealDateToUnix, shiftsOf, type AttendanceSetting } from '@velmora/contract/staff/attendance'
+import { minute } from '@velmora/contract/time'
 
-const minute = 60_000
 /** So long before and after both ends of a shift one can clock in. */
 export const clockWindow = 120 * minute
 /** Metres from the clock-in place. */

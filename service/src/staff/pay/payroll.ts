@@ -86,8 +86,8 @@ async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_red
 
 const savedMonths = (shop: Shop, { staff_id, ...paging }: { staff_id: Id }) => {
   const which = and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id))
-  const rows = shop.tx.select({ id: staff_month.id, month: staff_month.month }).from(staff_month).where(which).$dynamic()
-  return pageOf(rows, shop.tx.$count(staff_month, which), [desc(staff_month.month)], paging)
+  const rows = shop.tx.select({ id: staff_month.id, month: staff_month.month }).from(staff_month)
+  return pageOf(shop, staff_month, which, paging, { order: [desc(staff_month.month)], rows })
 }
 
 const sheet = { staff_id: id, month }

@@ -36,13 +36,8 @@ function rangeOf({ start_time, end_time }: PrizeQuery): Partial<Period> {
 async function prizes(shop: Shop, sent: PrizeQuery) {
   await checkRow(shop, staff, sent.staff_id)
   const which = ofPerson(sent.staff_id, rangeOf(sent))
-  const rows = shop.tx.select().from(staff_prize).where(which).$dynamic()
-  const { list, ...paging } = await pageOf(
-    rows,
-    shop.tx.$count(staff_prize, which),
-    [desc(staff_prize.created_at), desc(staff_prize.id)],
-    sent,
-  )
+  const order = [desc(staff_prize.created_at), desc(staff_prize.id)]
+  const { list, ...paging } = await pageOf(shop, staff_prize, which, sent, { order })
   return {
     ...paging,
     data: list.map(({ id, status, money, remark, created_at }) => {

@@ -46,10 +46,8 @@ async function items(shop: Shop, { type_data, name, ...paging }: { type_data: Pr
       set: hasRule(shop, type_data, product.id, await visible(shop, 'commission')),
     })
     .from(product)
-    .where(which)
-    .$dynamic()
   const order = [desc(product.created_at), asc(product.uuid), asc(product.place)]
-  const { list, ...rest } = await pageOf(rows, shop.tx.$count(product, which), order, paging)
+  const { list, ...rest } = await pageOf(shop, product, which, paging, { order, rows })
   return {
     list: { data: list as RuledItem[], ...rest },
     // Once is enough: there may be many.

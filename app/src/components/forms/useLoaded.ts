@@ -1,0 +1,59 @@
+import { shallowReactive, shallowRef } from 'vue'
+import type { Reply } from '@/api/http'
+import { getListLoadingTime, loadFailed } from '@/components/lists/useList'
+import { onShow, useAsk, useTimers } from '@/platform/screen'
+
+/** How it stands with what a screen loads. */
+export function useLoading() {
+  const ask = useAsk()
+  const { after, stop } = useTimers()
+  const state = shallowReactive({
+    /** Nothing is known yet. */
+    waiting: false,
+    /** It is long in coming. */
+    loading: false,
+    /** Why it did not come; `again` asks for it once more. */
+    failed: '',
+    again: () => {},
+  })
+  let latest = 0
+  let known = false
+
+  async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
+    const asked = ++latest
+    state.again = () => void load(question, fill)
+    state.failed = ''
+    state.waiting = !known
+    const slow = after(getListLoadingTime, () => (state.loading = true))
+    const { code, msg, data } = await ask(question())
+    stop(slow)
+    if (asked !== latest) return
+    state.loading = state.waiting = false
+    if (code < 0) {
+      state.failed = msg || loadFailed
+      return
+    }
+    fill(data)
+    // It may have gone on to load more.
+    known ||= asked === latest
+  }
+  return { state, load }
+}
+
+export type Loading = ReturnType<typeof useLoading>['state']
+
+/**
+ * What a screen shows and nobody changes there. With `onShow` it is asked for anew each time the screen comes to the front.
+ *
+ *   const { data: notice, form } = useLoaded(() => ApiCatalogue.noticenewsinfo({ id }))
+ *
+ *   <RecordForm title="公告内容" :form="form"><p v-if="notice">{{ notice.info.title }}</p></RecordForm>
+ */
+export function useLoaded<Data>(question: () => Promise<Reply<Data>>, options: { onShow?: true } = {}) {
+  const { state: form, load } = useLoading()
+  const data = shallowRef<Data>()
+  const ask = () => void load(question, found => (data.value = found))
+  if (options.onShow) onShow(ask)
+  else ask()
+  return { data, form }
+}
