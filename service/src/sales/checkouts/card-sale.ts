@@ -60,7 +60,8 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }])
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   if (sell.valid_date && sell.valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
-  const valid_date = sold.type === CardKind.value ? endWith(member, sell) : null
+  const fillsBalance = (sold.type === CardKind.value || sold.type === CardKind.equity) && Number(sold.usable) > 0
+  const valid_date = fillsBalance ? endWith(member, sell) : null
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
