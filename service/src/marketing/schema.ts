@@ -2,6 +2,7 @@ import type { CouponType } from '@velmora/contract/codes'
 import type { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 
@@ -80,6 +81,59 @@ export const coupon_grant = pgTable(
     check('coupon_grant_number', sql`${t.number} > 0`),
   ],
 )
+
+/** What two stores have agreed on: the one names the condition, its partner gives the presents. */
+export const union_activity = pgTable(
+  'union_activity',
+  {
+    id: id(),
+    store_id: storeId(),
+    union_store_id: ref().notNull(),
+    start_time: time().notNull(),
+    end_time: time().notNull(),
+    /** 1 the customer spends `value`, 2 he buys the card. */
+    type: integer().$type<1 | 2>().notNull(),
+    value: money(),
+    card_id: ref().references(() => card_types.id),
+    /** Grows with each change of the terms. */
+    version: integer().notNull().default(1),
+    /** The partner's answer: 0 none yet, 1 agreed, 2 refused. */
+    status: integer().$type<0 | 1 | 2>().notNull().default(0),
+    reply_at: time(),
+    created_at: createdAt(),
+  },
+  t => [
+    index().on(t.store_id),
+    index().on(t.union_store_id),
+    check('union_activity_condition', sql`case ${t.type} when 1 then ${t.value} > 0 else ${t.card_id} is not null end`),
+    check('union_activity_period', sql`${t.start_time} < ${t.end_time}`),
+  ],
+)
+
+/** Coupons or cards of the partner. */
+export const union_present = pgTable(
+  'union_present',
+  {
+    id: id(),
+    activity_id: ref()
+      .notNull()
+      .references(() => union_activity.id),
+    coupon_id: ref().references(() => coupon.id),
+    card_id: ref().references(() => card_types.id),
+    number: count(),
+  },
+  t => [index().on(t.activity_id), check('union_present_one', sql`(${t.coupon_id} is null) <> (${t.card_id} is null) and ${t.number} > 0`)],
+)
+
+/** Whom a store has found by the number of his account: it may propose something to him. */
+export const union_partner = pgTable('union_partner', { store_id: storeId(), partner_id: ref().notNull() }, t => [
+  primaryKey({ columns: [t.store_id, t.partner_id] }),
+])
+
+/** Cards that were given for a sale of another store. Each has a record of its own in this one. */
+export const union_gift = pgTable('union_gift', { store_id: storeId(), record_id: ref().primaryKey(), sale_id: ref().notNull() }, t => [
+  index().on(t.sale_id),
+])
 
 /** Offers of the store: so much off a bill that reaches so much. */
 export const full_minus = pgTable(

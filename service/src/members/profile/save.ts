@@ -135,6 +135,22 @@ export async function findByMobile(shop: Shop, mobile: string, except: Id = 0): 
   return found?.id
 }
 
+/** The member with this number: whoever is new to the store becomes one. */
+export async function memberWithNumber(shop: Shop, { mobile, name }: { mobile: string; name: string }): Promise<Id> {
+  const known = await findByMobile(shop, mobile)
+  if (known) return known
+  const [made] = await shop.tx
+    .insert(users)
+    .values({ store_id: shop.store, mobile, name, created_at: shop.now() })
+    .onConflictDoNothing()
+    .returning({ id: users.id })
+  // Somebody may have added him at this moment.
+  if (!made) return (await findByMobile(shop, mobile)) ?? refuse(taken)
+  await makeFound(shop, made.id)
+  countAnew(shop)
+  return made.id
+}
+
 async function knownMember(shop: Shop, { mobile }: { mobile: string }): Promise<{ is_exist: Flag; user_id?: Id; user?: MemberRecord }> {
   const user_id = mobile ? await findByMobile(shop, mobile) : undefined
   return user_id ? { is_exist: 1, user_id, user: (await memberRecords(shop, [user_id]))[0]! } : { is_exist: 0 }
