@@ -38,12 +38,12 @@ test('a coupon is made, given to two members, and withdrawn', async () => {
   await issue.getByText('已撤回').waitFor()
 })
 
-test('a customer who has spent enough has a coupon of the partner, who wants the same in return', async () => {
+test('an alliance that a partner has agreed to, and his own proposal', async () => {
   for (let back = 0; back < 2; back++) await screen.getByLabel('返回').tap()
   await screen.getByText('异业联盟').tap()
   await screen.getByText('拾光摄影').tap()
-  await screen.getByText('满300减50券x1').waitFor()
   await screen.getByText('对方已同意').waitFor()
+  expect(await screen.getByPlaceholder('请选择赠送优惠券').inputValue()).toBe('满300减50券x1')
   await screen.getByLabel('返回').tap()
   await screen.getByLabel('收到的邀请').tap()
   await screen.getByText('查看详情').tap()
