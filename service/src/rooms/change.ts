@@ -44,12 +44,9 @@ const peopleOn = (order: Pick<Row, 'lines' | 'technicians'>): Serving[] => [
 /** Puts these lines and technicians in the place of those that an order has. */
 export async function changeLines(shop: Shop, row: Row, sent: Changes) {
   if (sent.revision && sent.revision !== row.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
+  const each = (lines: StoredLine[]) => (sent.byUnit ? unitByUnit(lines) : lines)
   const now = {
-    lines: !sent.lines
-      ? row.lines
-      : sent.byUnit
-        ? replaced(unitByUnit(row.lines), unitByUnit(sent.lines))
-        : replaced(row.lines, sent.lines),
+    lines: sent.lines ? each(replaced(row.lines, sent.lines)) : row.lines,
     technicians: sent.technicians
       ? sent.technicians.map(({ staff_id, is_zd, products }): Technician => {
           const before = row.technicians.find(one => one.staff_id === staff_id)

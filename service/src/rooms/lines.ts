@@ -34,19 +34,33 @@ export const sentLine = z.object({
 
 export const sameAddons = (some: Id[], others: Id[]) => some.length === others.length && some.every(id => others.includes(id))
 
-/** What was posted in the place of `before`. Whatever it leaves out, a line has from one like it; what guests have paid stays. */
+/**
+ * What was posted in the place of `before`. Lines that are sent without their staff or add-ons have those of lines like them, as far
+ * as these go; what guests have paid stays.
+ */
 export function replaced(before: StoredLine[], posted: PostedLine[]): StoredLine[] {
-  const paid = before.filter(line => line.paid !== undefined)
   const old = before.filter(line => line.paid === undefined)
-  const now = posted
-    .filter(line => !line.paid && line.number > 0 && line.product_id !== timeLine)
-    .map(({ product_id, number, staff, ...line }): StoredLine => {
-      const addons = line.addons && idsOf(line.addons)
-      const at = old.findIndex(line => line.product_id === product_id && (!addons || sameAddons(line.addons, addons)))
-      const [like] = at < 0 ? [] : old.splice(at, 1)
-      return { product_id, number, addons: addons ?? like?.addons ?? [], staffs: staff ?? like?.staffs ?? [] }
-    })
-  return [...paid, ...now]
+  const now: StoredLine[] = []
+  for (const { product_id, number, staff, paid, ...line } of posted) {
+    if (paid || product_id === timeLine) continue
+    const addons = line.addons && idsOf(line.addons)
+    const isLike = (one: StoredLine) => one.product_id === product_id && (!addons || sameAddons(one.addons, addons))
+    const added = { product_id, addons: addons ?? old.find(isLike)?.addons ?? [], staffs: staff ?? [] }
+    let rest = number
+    for (let at, open = number; open && (at = old.findIndex(isLike)) >= 0;) {
+      const like = old[at]!
+      const same = Math.min(open, like.number)
+      old.splice(at, 1, ...(like.number > same ? [{ ...like, number: like.number - same }] : []))
+      open -= same
+      if (staff) continue
+      now.push({ ...like, number: same })
+      rest -= same
+    }
+    const alone = staff ? undefined : now.find(one => isLike(one) && sameAddons(one.addons, added.addons) && !one.staffs.length)
+    if (alone) alone.number += rest
+    else if (rest) now.push({ ...added, number: rest })
+  }
+  return [...before.filter(line => line.paid !== undefined), ...now]
 }
 
 /** One line for each unit, so that each can have its own staff. */

@@ -93,9 +93,16 @@ test('an edit of an older order is refused; a member or a hand card changes no l
   expect(await edit(id, {}, { users_id: '' })).toMatchObject({ code: 0 })
   expect(await info(id)).toMatchObject({
     consume: { users_id: X, remark: '靠窗', user: { name: 'X' } },
-    room_consume: { revision: revision + 1, products: [{ number: 3, addons: [{ id: label }], staffs: [{ staff_id: B, is_zd: 1 }] }] },
+    // Nobody has said who serves the third.
+    room_consume: {
+      revision: revision + 1,
+      products: [
+        { number: 2, addons: [{ id: label }], staffs: [{ staff_id: B, is_zd: 1 }] },
+        { number: 1, addons: [{ id: label }], staffs: [] },
+      ],
+    },
   })
-  await edit(id, { products: [{ product_id: H, number: 3, addons: '' as never }] })
+  await edit(id, { products: [{ product_id: H, number: 3, addons: '' as never, staff: [] }] })
   expect((await info(id)).room_consume.products).toMatchObject([{ addons: [], staffs: [] }])
   await shop.call('/room/consume/shutdown', { room_id: id })
 })
