@@ -40,6 +40,7 @@ export interface LevelForm extends Omit<MemberLevel, 'id' | 'total'> {
 /** An item, with what the grade has for it. */
 export interface LevelItem {
   id: Id
+  type: ProductKind
   name: string
   attr_name: string
   image: string

@@ -24,6 +24,7 @@ test('what keeps a grade from being saved', () => {
 test('overrides: as shown in the rows, without empty ones; stored ones of other items stay', () => {
   const item = (id: number, level_set: LevelItem['level_set']): LevelItem => ({
     id,
+    type: 1,
     name: '',
     attr_name: '',
     image: '',
