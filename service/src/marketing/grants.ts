@@ -1,7 +1,7 @@
 // Issues coupons to many members at once: credited in the background, or claimed by them while that lasts.
 import type { CouponGrant, GrantCalls, GrantFigures, GrantForm } from '@velmora/contract/marketing/grants'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, asc, eq, gt, gte, inArray, isNotNull, isNull, lte, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, gt, gte, inArray, isNotNull, isNull, lte, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { handOut } from '../members/coupons'
 import { lockMember } from '../members/ledger'
@@ -28,15 +28,15 @@ const fromIssue = (id: Id | typeof coupon_grant.id) =>
   and(eq(users_coupon.source, source), eq(users_coupon.source_id, id), isNull(users_coupon.deleted_at))
 
 /** Those for whom an issue is and who have not got it. */
-async function waiting(shop: Shop, { id, receive_type, receive_range, start_time, end_time, next_id, created_at }: Grant): Promise<SQL> {
-  const named = sql`exists (
-    select from ${coupon_grant}, unnest(${coupon_grant.users_ids}) as named
-    where ${coupon_grant.id} = ${id} and named = ${users.id})`
+async function waiting(shop: Shop, grant: Grant): Promise<SQL> {
+  const { id, receive_type, receive_range, users_ids, start_time, end_time, next_id, created_at } = grant
+  // Sent as one value, of which the database makes a table to look up: there may be a hundred thousand.
+  const ids = sql`${sql.param(users_ids)}::bigint[]`
   const got = sql`exists (select from ${users_coupon} where ${fromIssue(id)} and ${users_coupon.users_id} = ${users.id})`
   return and(
     inArray(users.store_id, await visible(shop, 'users')),
     isNull(users.deleted_at),
-    receive_range === 1 ? named : sql`not ${named}`,
+    receive_range === 1 ? sql`${users.id} = any(${ids})` : sql`${users.id} <> all(${ids})`,
     receive_range === 3 ? gte(users.created_at, start_time!) : undefined,
     lte(users.created_at, end_time ?? created_at),
     receive_type === 1 ? sql`not ${got}` : next_id === null ? sql`false` : gte(users.id, next_id),
@@ -166,10 +166,9 @@ export const claimCoupons = act({
 
 async function listGrants(shop: Shop, page: PageQuery): Promise<PagedList<CouponGrant>> {
   const used = shop.tx.$count(users_coupon, and(fromIssue(coupon_grant.id), isNotNull(users_coupon.used_at)))
-  const rows = shop.tx
-    .select({ grant: coupon_grant, coupon, used })
-    .from(coupon_grant)
-    .innerJoin(coupon, eq(coupon.id, coupon_grant.coupon_id))
+  // Who was chosen may be a long list.
+  const { users_ids: _, ...grant } = getTableColumns(coupon_grant)
+  const rows = shop.tx.select({ grant, coupon, used }).from(coupon_grant).innerJoin(coupon, eq(coupon.id, coupon_grant.coupon_id))
   const { list, ...found } = await pageOf(shop, coupon_grant, eq(coupon_grant.store_id, shop.store), page, { rows })
   const coupons = await couponRecords(
     shop,
