@@ -3,11 +3,11 @@ import { cardKindNames, type CardKind } from '@velmora/contract/codes'
 import type { MemberFilterColumn, MemberList, MemberQuery } from '@velmora/contract/members/profile'
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, not, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { contains } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
-import { flag, id, maybe, page, text } from '../../platform/input'
+import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
 import { readSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
 import { levels, users, users_card, users_search } from '../schema'
@@ -22,28 +22,61 @@ export async function listMembers(shop: Shop, query: MemberQuery): Promise<Membe
   return { list: await memberRecords(shop, ids), total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
 }
 
-/** One page of those who fit, the newest or the best customers first, and how many they are unless all do. */
+const holdsCard = sql`exists (select from ${users_card} where ${users_card.users_id} = ${users.id} and ${users_card.deleted_at} is null)`
+
+/** One page of those who fit, the newest, the best customers or those with a card first, and how many they are unless all do. */
 export async function findMembers(shop: Shop, stores: Id[], query: MemberQuery): Promise<{ ids: Id[]; total?: number }> {
   const { page = 1, limit = 30 } = query
   const offset = (page - 1) * limit
   const of = and(inArray(users.store_id, stores), query.is_delete ? isNotNull(users.deleted_at) : isNull(users.deleted_at))
   const narrower = (await conditions(shop, stores, query)).filter(condition => condition !== undefined)
   if (!narrower.length && !query.is_delete) {
+    if (query.for_consume) return { ids: await holdersFirst(shop, of, limit, offset) }
     const rows = await shop.tx.select({ id: users.id }).from(users).where(of).orderBy(desc(users.id)).limit(limit).offset(offset)
     return { ids: rows.map(({ id }) => id) }
   }
+  // Whoever is found by his card has one.
+  const first = query.for_consume && !query.card_type ? holdsCard : sql`true`
+  const order = query.consume_ten ? sql`consume desc, id` : sql`first desc, id desc`
   // All who fit are found first: looking for them in order would read every member for a name that few have.
   const { rows } = await shop.tx.execute<{ ids: Id[]; total: number }>(sql`
-    with found as materialized (select ${users.id}, ${users.consume} from ${users} where ${and(of, ...narrower)})
+    with found as materialized (select ${users.id}, ${users.consume}, ${first} as first from ${users} where ${and(of, ...narrower)})
     select
-      to_json(array(select id from found order by ${query.consume_ten ? sql`consume desc, id` : sql`id desc`} limit ${limit} offset ${offset})) as ids,
+      to_json(array(select id from found order by ${order} limit ${limit} offset ${offset})) as ids,
       (select count(*) from found) as total`)
   return rows[0]!
 }
 
+/** Reads no more of them than the page needs: sorting a large store takes too long. */
+async function holdersFirst({ tx }: Shop, of: SQL | undefined, limit: number, offset: number): Promise<Id[]> {
+  const newest = (which: SQL) =>
+    sql`(select ${users.id}, ${holdsCard} as first from ${users} where ${and(of, which)} order by ${users.id} desc limit ${offset + limit})`
+  const { rows } = await tx.execute<{ ids: Id[] }>(sql`
+    select to_json(array(
+      select id from (${newest(holdsCard)} union all ${newest(not(holdsCard))}) as found
+      order by first desc, id desc limit ${limit} offset ${offset}
+    )) as ids`)
+  return rows[0]!.ids
+}
+
+/**
+ * The ids of those who are known by something that contains this. Whoever may not read phone numbers must not find them out figure by
+ * figure either: he needs a whole one, or the last four, which he sees.
+ */
+export function knownBy(shop: Shop, wanted: string) {
+  const found = contains(users_search.search, users_search.words, wanted)
+  const ids = shop.tx.select({ id: users_search.users_id }).from(users_search)
+  if (shop.can('mobile')) return ids.where(found)
+  const { mobile } = users
+  const otherwise = sql`strpos(lower(replace(${users_search.words}, ${mobile}, '')), ${wanted.toLowerCase()}) > 0`
+  return ids
+    .innerJoin(users, eq(users.id, users_search.users_id))
+    .where(and(found, or(eq(mobile, wanted), sql`right(${mobile}, 4) = ${wanted}`, otherwise)))
+}
+
 async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise<(SQL | undefined)[]> {
   const now = shop.now()
-  const ago = (days: number) => new Date(now.getTime() - days * day)
+  const ago = (days: number) => new Date(now.getTime() - Math.min(days, 36_500) * day)
   const notSince = (days: number) =>
     or(lt(users.dissipate_date, ago(days)), and(isNull(users.dissipate_date), lt(users.created_at, ago(days))))
   const {
@@ -64,15 +97,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
   } = query
   const kinds = (card_type ?? '').split(',').map(Number).filter(Boolean) as CardKind[]
   return [
-    name
-      ? inArray(
-          users.id,
-          shop.tx
-            .select({ id: users_search.users_id })
-            .from(users_search)
-            .where(contains(users_search.search, users_search.words, name)),
-        )
-      : undefined,
+    name ? inArray(users.id, knownBy(shop, name)) : undefined,
     is_sleep ? notSince((await readSetting(shop, 'losswarning', { days: 90 })).days) : undefined,
     is_arrears ? gt(users.arrears, '0') : undefined,
     is_zero ? eq(users.consume, '0') : undefined,
@@ -170,15 +195,17 @@ async function besideList(shop: Shop, stores: Id[]): Promise<Beside> {
   const known = counted.get(key)
   if (known && known.until > Date.now()) return known.beside
   const of = and(inArray(users.store_id, stores), isNull(users.deleted_at))
-  const holders = shop.tx.select({ id: users_card.users_id }).from(users_card).where(isNull(users_card.deleted_at))
   const all_number = await shop.tx.$count(users, of)
-  const card_number = await shop.tx.$count(users, and(of, inArray(users.id, holders)))
+  const card_number = await shop.tx.$count(users, and(of, holdsCard))
   const beside = { all_number, card_number, fit_number: all_number - card_number, search: await columns(shop, stores) }
   counted.set(key, { until: Date.now() + 10_000, beside })
   return beside
 }
 
-const choice = text(50).optional()
+/** What a column of choices offered: a number, or several. */
+const choice = text(50)
+  .pipe(z.string().regex(/^(\d{1,9}(,\d{1,9})*)?$/, wrongNumber))
+  .optional()
 
 export const memberQuery = z.object({
   ...page,
