@@ -45,8 +45,6 @@ test('a school deducts a lesson from two students; the first reply is lost, and 
   await page.route('**/MultiConsume/timesCard', async route => void (await route.fetch(), await route.abort()), { times: 1 })
   await button('确定').tap()
   await page.getByText('网络错误，请检查网络').waitFor()
-  // Nobody can change now what may have been booked.
-  expect(await screen.locator('[inert]').count()).toBe(1)
   await button('确定').tap()
   await page.getByText('操作成功').waitFor()
   await home.waitFor()

@@ -29,8 +29,12 @@ test('an amount is reckoned and paid once, though every first reply gets lost', 
   // The next customer pays from his phone.
   await home.getByText('快速收银').tap()
   await reckon('88')
-  await button('扫码收款').tap()
-  await page.locator('[placeholder=请扫描或输入条码]:focus').waitFor()
+  const code = page.locator('[placeholder=请扫描或输入条码]:focus')
+  await tap(button('扫码收款'), code)
+  // The back key answers the question, so that it can be asked again.
+  await page.goBack()
+  await code.waitFor({ state: 'hidden' })
+  await tap(button('扫码收款'), code)
   await page.keyboard.type('28001')
   const bill = '**/consume/fast'
   await page.route(bill, route => route.abort())

@@ -36,6 +36,19 @@ export type RefusalReason =
   | 'password'
   /** The picture riddle was not solved. */
   | 'captcha'
+  /** The same form has booked something else before, which `earlier` says. */
+  | 'booked'
+  /** The form was given up. */
+  | 'ended'
+
+/** What a form has booked already. */
+export interface Earlier<Data = unknown> {
+  /** As "9:05". */
+  time: string
+  money: Money | null
+  /** What the call answered. */
+  data: Data
+}
 
 export interface PageQuery {
   /** From 1. */

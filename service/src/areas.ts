@@ -68,4 +68,5 @@ export const together: Together = {
   afterSale: all.flatMap(({ afterSale = [] }) => afterSale),
   afterRefund: all.flatMap(({ afterRefund = [] }) => afterRefund),
   keeps: all.flatMap(({ keeps = [] }) => keeps),
+  purses: all.flatMap(({ purses = [] }) => purses),
 }

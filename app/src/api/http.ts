@@ -12,7 +12,7 @@ export type Reply<T> = { data: ApiResponse<T> } | false
 export interface CallOptions {
   /** Says that the network is slow when no reply has come after half a second. */
   isLoadding?: true
-  /** Names what a post books, so that it is booked once however often it is sent. */
+  /** Of the opened form that posts it: whatever it posts under this is booked once. */
   key?: string
 }
 
@@ -31,34 +31,23 @@ export function signInHeaders(): Record<string, string> {
 export const withOrigin = (text: string) => (origin ? text.replace(/([",])\/uploads\//g, `$1${origin}/uploads/`) : text)
 const withoutOrigin = (text: string) => (origin ? text.replaceAll(`${origin}/uploads/`, '/uploads/') : text)
 
-/** Keys of posts of which nobody knows whether they were booked: the same post sent again bears the same key. */
-const unanswered = new Map<string, string>()
-
-/** Named posts without an answer, to be sent again as they were. */
-const open = new Map<string, () => Promise<Reply<unknown>>>()
-
-/** Sends a named post once more, if nobody knows what became of it. */
-export const sendAgain = (key: string) => open.get(key)?.()
+/** Keys of posts that nobody has answered: the same post bears the same key for a minute. After that it is meant as another one. */
+const unanswered = new Map<string, { key: string; since: number }>()
 
 /** For `CallOptions.key`. */
 export const newKey = () =>
   `${storage.get('id')}-${Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')}`
 
-export function post<T>(path: string, body: object = {}, { isLoadding, key }: CallOptions = {}): Promise<Reply<T>> {
+export async function post<T>(path: string, body: object = {}, { isLoadding, key }: CallOptions = {}): Promise<Reply<T>> {
   const text = withoutOrigin(JSON.stringify(body))
   const post = `${path} ${text}`
-  const named = key ?? unanswered.get(post) ?? newKey()
-  const send = async (): Promise<Reply<T>> => {
-    const headers = { 'Content-Type': 'application/json', 'Request-Key': named }
-    const reply = await call<T>(path, { method: 'POST', body: text, headers }, isLoadding)
-    const lost = reply && isLost(reply.data.code)
-    unanswered.delete(post)
-    open.delete(named)
-    if (lost && key) open.set(key, send)
-    else if (lost) unanswered.set(post, named)
-    return reply
-  }
-  return send()
+  const earlier = unanswered.get(post)
+  const named = key ?? (earlier && performance.now() - earlier.since < 60_000 ? earlier.key : newKey())
+  const headers = { 'Content-Type': 'application/json', 'Request-Key': named }
+  const reply = await call<T>(path, { method: 'POST', body: text, headers }, isLoadding)
+  unanswered.delete(post)
+  if (!key && reply && isLost(reply.data.code)) unanswered.set(post, { key: named, since: performance.now() })
+  return reply
 }
 
 export function get<T>(path: string, fields: Record<string, unknown> = {}): Promise<Reply<T>> {

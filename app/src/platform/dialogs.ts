@@ -1,7 +1,10 @@
 // Questions that code asks without a place in a template.
-import { showConfirmDialog, showDialog, type DialogOptions } from 'vant'
+import { setDialogDefaultOptions, showConfirmDialog, showDialog, type DialogOptions } from 'vant'
 import 'vant/es/dialog/style/index'
 import { h } from 'vue'
+
+// The back button answers them: closed by the history, they would leave whoever waits without an answer.
+setDialogDefaultOptions({ closeOnPopstate: false })
 
 /** Whether a question is about something that will be gone. The button that does it is red then. */
 export const loses = (question: string) => /删除|作废|注销|清空|清除/.test(question)

@@ -4,6 +4,7 @@ import type { CardSaleKind } from '@velmora/contract/codes'
 import type { PayoutAccount } from '@velmora/contract/finance/payout-account'
 import type { StoreInfo } from '@velmora/contract/home/store'
 import type { Flag, Id } from '@velmora/contract/wire'
+import type { UnansweredForm } from '@/api/openForm'
 import type { PrinterDevice } from './phone/bluetooth'
 import { removeCredential } from './phone/credentials'
 
@@ -74,6 +75,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** The latest version of the app, as it is written. */
   version_code: string
   openAdShow: boolean
+  /** Forms without an answer, by window. */
+  open_forms: Record<string, UnansweredForm[]>
   /** The service's: how far it is ahead of the phone's, in ms, and its time zone. */
   clock: { ahead: number; zone: string | undefined }
   /** 1 while a card deduction that began on a member's page is under way: it goes back there. */

@@ -2,6 +2,7 @@ import type { CardSaleCalls } from './card-sale'
 import type { CommissionCalls } from './commission'
 import type { CountCalls } from './counts'
 import type { ExchangeCalls } from './exchange'
+import type { GiveBackCalls } from './give-back'
 import type { HeldBillCalls } from './held'
 import type { PaymentCalls } from './payment'
 import type { QuoteCalls } from './quotes'
@@ -18,6 +19,7 @@ export interface SalesCalls
     CommissionCalls,
     CountCalls,
     ExchangeCalls,
+    GiveBackCalls,
     HeldBillCalls,
     PaymentCalls,
     QuoteCalls,

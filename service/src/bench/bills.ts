@@ -23,7 +23,7 @@ export async function billFigures(bench: Bench): Promise<Figure[]> {
     const key = [store, String(posts++)]
     await Promise.all([
       ask('begin'),
-      ask(`insert into request_keys (store_id, admin_id, path, key, body) values ($1, 0, 'bare', $2, '') on conflict do nothing`, key),
+      ask(`insert into request_keys (store_id, admin_id, key, body) values ($1, 0, $2, '') on conflict do nothing`, key),
       ask('select * from users where id = $1 for update', [member]),
       ...questions(sale),
       ask('select value from settings where store_id = $1 and key = any($2)', [store, ['commission_set', 'stock_warn', 'integral']]),
@@ -54,7 +54,7 @@ export async function billFigures(bench: Bench): Promise<Figure[]> {
          select store_id, product_id, -1, stock, '零散收银', 'record', $3 from moved`,
         [store, goods, record],
       ),
-      ask(`update request_keys set reply = '{}' where store_id = $1 and admin_id = 0 and path = 'bare' and key = $2`, key),
+      ask(`update request_keys set reply = '{}' where store_id = $1 and admin_id = 0 and key = $2`, key),
       ask('commit'),
     ])
   }

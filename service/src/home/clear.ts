@@ -1,11 +1,14 @@
-// Empties a store. Which rows are a store's, and in which order they can go, the database itself says: a new area needs no line here.
+// Empties stores. Which rows are theirs, and in which order they can go, the database itself says: a new area needs no line here.
 import type { Id } from '@velmora/contract/wire'
-import { getTableName, is, or, sql, Table, type SQL } from 'drizzle-orm'
+import { and, getTableName, is, notInArray, or, sql, Table, type SQL } from 'drizzle-orm'
+import { levels, users } from '../members/schema'
+import { inChain } from '../platform/chain'
 import type { Tx } from '../platform/database/database'
 import { leaveUploads } from '../platform/http/uploads'
 import { in_app_payment, review } from '../platform/outside/schema'
-import { admin, request_keys, settings, upload } from '../platform/schema'
-import type { Shop, Together } from '../platform/shop'
+import { admin, request_keys, settings, store, upload } from '../platform/schema'
+import type { Shop } from '../platform/shop'
+import { records } from '../sales/schema'
 
 /** Accounts and settings stay whatever areas keep, and so does money that others still have to settle. */
 const always = [admin, settings, request_keys, upload, in_app_payment, review]
@@ -16,20 +19,25 @@ interface Link {
   column: string
   to: string
   key: string
+  /** No row can do without. */
+  needed: boolean
 }
 
 const name = sql.identifier
 
-/** Which rows of a table go with the store, which tables stay whole, and what names what. */
-export async function storeRows(tx: Tx, store: Id, keeps: Together['keeps']) {
+/** Which rows of a table go with the stores, which tables stay whole, and what names what. */
+export async function storeRows(shop: Shop, stores: Id[]) {
+  const { tx, together } = shop
   const whole: string[] = []
   const some = new Map<string, SQL>()
-  for (const kept of [...always, ...keeps]) {
+  for (const kept of [...always, ...together.keeps]) {
     if (is(kept, Table)) whole.push(getTableName(kept))
     else some.set(getTableName(kept.from), kept.where)
   }
+  const purses = together.purses.map(table => getTableName(table))
   const { rows: links } = await tx.execute<Link & Record<string, unknown>>(sql`
-    select conrelid::regclass::text as "from", own.attname as "column", confrelid::regclass::text as "to", other.attname as key
+    select conrelid::regclass::text as "from", own.attname as "column", confrelid::regclass::text as "to", other.attname as key,
+      own.attnotnull as needed
     from pg_constraint
     join pg_attribute own on own.attrelid = conrelid and own.attnum = conkey[1]
     join pg_attribute other on other.attrelid = confrelid and other.attnum = confkey[1]
@@ -41,31 +49,62 @@ export async function storeRows(tx: Tx, store: Id, keeps: Together['keeps']) {
   const above = (table: string) => links.filter(({ from, to }) => from === table && to !== table)
   const within = ({ column, key, to }: Link, rows: SQL) => sql`${name(column)} in (select ${name(key)} from ${name(to)} where ${rows})`
 
+  /** Members of these stores whom others of the chain know: their purses go out of sight with them, whole. */
+  async function knownElsewhere(): Promise<Id[]> {
+    const others = await tx
+      .select({ id: store.id })
+      .from(store)
+      .where(and(inChain(shop), notInArray(store.id, stores)))
+    if (!others.length) return []
+    const naming = links.filter(({ from, to }) => to === 'users' && has(from, 'store_id'))
+    const ids = others.map(({ id }) => id)
+    const known = naming.map(
+      ({ from, column }) =>
+        sql`exists (select from ${name(from)} other where other.${name(column)} = users.id and other.store_id in ${ids})`,
+    )
+    const { rows } = await tx.execute<{ id: Id }>(sql`select id from users where store_id in ${stores} and (${or(...known)})`)
+    return rows.map(({ id }) => id)
+  }
+  const known = await knownElsewhere()
+
   /** What has to be settled stays with its lines. */
   function staying(table: string): SQL | undefined {
     return or(
       some.get(table),
-      ...above(table).map(link => {
-        const rows = staying(link.to)
-        return rows && within(link, rows)
-      }),
+      ...above(table)
+        .filter(({ needed }) => needed)
+        .map(link => {
+          const rows = staying(link.to)
+          return rows && within(link, rows)
+        }),
     )
   }
 
-  /** A row is the store's by itself, or because it is part of one that is. */
+  /** A row is the store's by itself, or because it is part of one that is. What a member owns is his, wherever he got it. */
   function own(table: string): SQL | undefined {
     if (whole.includes(table)) return
+    if (purses.includes(table)) {
+      const holder = above(table).find(({ to }) => to === 'users' || purses.includes(to))!
+      return within(
+        holder,
+        holder.to === 'users' ? sql`store_id in ${stores} and id <> all(${sql.param(known)}::bigint[])` : own(holder.to)!,
+      )
+    }
     const [owner] = above(table)
     const owned = !has(table, 'store_id') && owner && own(owner.to)
-    const rows = has(table, 'store_id') ? sql`store_id = ${store}` : owned ? within(owner!, owned) : undefined
+    const rows = has(table, 'store_id') ? sql`store_id in ${stores}` : owned ? within(owner!, owned) : undefined
     const kept = rows && staying(table)
     return kept ? sql`${rows} and (${kept}) is not true` : rows
   }
-  return { links, has, own, whole }
+  return { links, has, own, whole, purses }
 }
 
-export async function clearStore({ tx, together }: Pick<Shop, 'tx' | 'together'>, store: Id, now: Date) {
-  const { links, has, own } = await storeRows(tx, store, together.keeps)
+export async function clearStores(shop: Shop, stores: Id[]) {
+  const { tx } = shop
+  const now = shop.now()
+  // Bills change their member: until this is done there are none.
+  await tx.execute(sql`lock table ${users} in share row exclusive mode`)
+  const { links, has, own, purses } = await storeRows(shop, stores)
   const tables = inOrder((await tableNames(tx)).filter(own), links)
   // Nobody writes meanwhile, so the database need not look for references row by row.
   await tx.execute(sql`lock table ${sql.join(tables.map(name), sql`, `)} in share row exclusive mode`)
@@ -76,17 +115,30 @@ export async function clearStore({ tx, together }: Pick<Shop, 'tx' | 'together'>
     const to = links.filter(link => link.to === table)
     for (const { column } of to.filter(link => link.from === table))
       await tx.execute(sql`update ${name(table)} set ${name(column)} = null where ${own(table)}`)
+    // What a member's log says of a bill is true without it.
+    if (table === getTableName(records)) {
+      for (const { from, column, key } of to.filter(link => purses.includes(link.from)))
+        await tx.execute(
+          sql`update ${name(from)} set ${name(column)} = null where ${name(column)} in (select ${name(key)} from ${name(table)} where ${own(table)})`,
+        )
+    }
     const named = to.map(
       ({ from, column, key }) =>
         sql`and not exists (select from ${name(from)} other where other.${name(column)} = ${name(table)}.${name(key)})`,
     )
     await tx.execute(sql`delete from ${name(table)} where ${own(table)} ${sql.join(named, sql` `)}`)
-    // What bills of other stores name goes out of sight.
-    if (has(table, 'deleted_at'))
-      await tx.execute(sql`update ${name(table)} set deleted_at = ${now.toISOString()} where ${own(table)} and deleted_at is null`)
+    if (!has(table, 'deleted_at')) continue
+    // What others name goes out of sight, but for a grade that a member of theirs has.
+    const had =
+      table === getTableName(levels) && sql`and not exists (select from ${users} where level_id = levels.id and deleted_at is null)`
+    await tx.execute(
+      sql`update ${name(table)} set deleted_at = ${now.toISOString()} where ${own(table)} and deleted_at is null ${had || sql``}`,
+    )
   }
+  // What members of others own is in no store's books any more.
+  for (const table of purses) await tx.execute(sql`update ${name(table)} set store_id = 0 where store_id in ${stores}`)
   await checks('origin')
-  await leaveUploads(tx, store, now)
+  for (const store of stores) await leaveUploads(tx, store, now)
 }
 
 export const tableNames = async (tx: Tx) =>

@@ -1,12 +1,17 @@
+import { day } from '@velmora/contract/time'
 import { eq, inArray, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { bookings } from '../bookings/schema'
+import { card_types } from '../cards/schema'
 import { bookOnline, voidOnline } from '../finance/online-ledger'
+import { online_ledger } from '../finance/schema'
 import { product } from '../items/schema'
 import { moveMember } from '../members/ledger'
-import { users } from '../members/schema'
+import { levels, member_log, users } from '../members/schema'
 import { hashPassword } from '../platform/http/session'
 import { admin, store } from '../platform/schema'
 import { record_product, records } from '../sales/schema'
+import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
 import { storeRows, tableNames } from './clear'
 
@@ -25,9 +30,9 @@ const common = [
 ]
 
 test('every table is emptied with its store, kept by its area, or common to all', async () => {
-  await shop.inside(async ({ tx, together }) => {
-    const { own, whole } = await storeRows(tx, shop.store, together.keeps)
-    expect((await tableNames(tx)).filter(table => !own(table) && !whole.includes(table)).toSorted()).toEqual(common)
+  await shop.inside(async shop => {
+    const { own, whole } = await storeRows(shop, [shop.store])
+    expect((await tableNames(shop.tx)).filter(table => !own(table) && !whole.includes(table)).toSorted()).toEqual(common)
   })
 })
 
@@ -78,6 +83,53 @@ test('an emptied store has lost its data, and nobody else has', async () => {
   expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['分店会员'])
 })
 
+test('members of other stores keep what they own, and whoever booked has his deposit back', async () => {
+  const list = (...rows: object[]) => JSON.stringify(rows)
+  const [cut] = await db.insert(product).values({ store_id: branch.store, uuid: 'cut', name: '剪发', type: 2, price: '50' }).returning()
+  const [gold] = await db.insert(levels).values({ store_id: branch.store, name: '分店金卡' }).returning()
+  const [card] = await db
+    .insert(card_types)
+    .values({ store_id: branch.store, type: 6, name: '权益卡', price: '9', level_id: gold!.id })
+    .returning()
+  const { users_id } = await shop.call('/users/post', { name: '总店会员' })
+  const { users_id: local } = await branch.call('/users/post', { name: '两店会员' })
+  const sale = (of: number) => ({ users_id: of, money: 100, real_collect: 100 })
+  for (const id of [users_id, local]) {
+    await branch.call('/users/card/post1', { ...sale(id), type: 2, product: list({ id: cut!.id, number: 3 }) })
+    await shop.call('/users/card/post1', { ...sale(id), type: 3 })
+    await branch.call('/users/record/consume/money', { users_id: id, products: list({ id: cut!.id, number: 1 }) })
+  }
+  await branch.call('/users/card/post', { users_id, card_id: card!.id, real_collect: 9 })
+  const [goods] = await db.insert(product).values({ store_id: branch.store, uuid: 'oil', name: '精油', type: 1 }).returning()
+  await branch.call('/stash/form', { user_id: users_id, type: 1, products: list({ id: goods!.id, number: 2 }) })
+  const times = { start_at: new Date(Date.now() + day), end_at: new Date(Date.now() + 2 * day) }
+  const [booked] = await db
+    .insert(bookings)
+    .values({ store_id: branch.store, ...times, deposit: '20.00' })
+    .returning()
+  const deposit = { source: 'booking', source_id: booked!.id } as const
+  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '20.00' }))
+
+  const owns = async () => [
+    await shop.call('/users/info', { id: users_id }),
+    (await shop.call('/users/card', { users_id })).list.map(({ surplus_number, card }) => [surplus_number, card.level]),
+    await shop.call('/stash/index', { user_id: users_id }),
+  ]
+  const before = await owns()
+  await branch.call('/store/empty', { password })
+  expect(await owns()).toEqual(before)
+  for (const table of [records, member_log, levels])
+    expect(await db.$count(table, eq(table.store_id, branch.store))).toBe(table === levels ? 1 : 0)
+  expect(await db.select().from(online_ledger)).toMatchObject([{ ...deposit, status: 2 }])
+  const [held] = (await shop.call('/users/card', { users_id })).list
+  await shop.call('/users/record/consume', {
+    users_id,
+    users_card_id: held!.id,
+    users_product: list({ id: held!.products[0]!.id, number: 1 }),
+  })
+  expect([await shop.inside(({ tx }) => audit(tx)), await broken()]).toEqual([[], []])
+})
+
 test('a closed account takes its stores, its people and their sign-ins along', async () => {
   const operator = await shop.operator('cash')
   const stranger = await shop.stranger()
@@ -94,5 +146,6 @@ test('a closed account takes its stores, its people and their sign-ins along', a
   for (const who of [shop, operator, branch]) expect((await who.reply('/store/info')).code).toBe(-999)
   expect((await db.select().from(store)).filter(row => !row.deleted_at).map(({ id }) => id)).toEqual([stranger.store])
   expect((await stranger.call('/users')).list).toHaveLength(1)
+  expect([await db.$count(users), await db.$count(member_log)]).toEqual([1, 0])
   expect(await broken()).toEqual([])
 })

@@ -3,6 +3,7 @@ import type { ClosingCalls } from '@velmora/contract/home/closing'
 import { and, eq, inArray, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../account/sign-in'
+import { returnDeposits } from '../bookings/deposits'
 import { checkPaidOut } from '../finance/balances'
 import { countAnew } from '../members/profile/list'
 import { calls } from '../platform/http/calls'
@@ -10,12 +11,13 @@ import { endSessions } from '../platform/http/session'
 import { password } from '../platform/input'
 import { admin, store } from '../platform/schema'
 import type { Steps } from '../platform/shop'
-import { clearStore } from './clear'
+import { clearStores } from './clear'
 
 async function emptyStore(steps: Steps, sent: { password: string }): Promise<null> {
   await confirmPassword(steps, sent)
   return steps.transact(async shop => {
-    await clearStore(shop, shop.store, shop.now())
+    await returnDeposits(shop, [shop.store])
+    await clearStores(shop, [shop.store])
     countAnew(shop)
     return null
   })
@@ -36,9 +38,10 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
       .set({ deleted_at })
       .where(and(or(eq(store.id, store_id), eq(store.parent_id, store_id)), isNull(store.deleted_at)))
       .returning({ id: store.id, nickname: store.nickname })
-    for (const { id, nickname } of closed) await checkPaidOut({ tx, store: id }, nickname)
     const stores = closed.map(({ id }) => id)
-    for (const id of stores) await clearStore(shop, id, deleted_at)
+    await returnDeposits(shop, stores)
+    for (const { id, nickname } of closed) await checkPaidOut({ tx, store: id }, nickname)
+    await clearStores(shop, stores)
     const people = await tx
       .update(admin)
       .set({ deleted_at, mobile: '', password_hash: '' })

@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { createdAt, flag, id, ref, time } from './database/columns'
 
 export const store = pgTable(
@@ -93,21 +93,22 @@ export const settings = pgTable(
   t => [primaryKey({ columns: [t.store_id, t.key] })],
 )
 
-/** What was answered to a post that may come again. */
+/** What was booked by an opened form, whose posts may come again: one of them counts. */
 export const request_keys = pgTable(
   'request_keys',
   {
     store_id: ref().notNull(),
     admin_id: ref().notNull(),
-    path: text().notNull(),
-    /** Digests of the key, and of what was posted with it. */
+    /** Digests of the key, and of what was posted with it: nothing where the form gave the key back before anything was booked. */
     key: text().notNull(),
-    body: text().notNull(),
+    body: text(),
+    /** By which its user knows it again. */
+    money: numeric({ precision: 12, scale: 2 }),
     /** None while the post is under way. */
     reply: jsonb(),
     created_at: createdAt(),
   },
-  t => [primaryKey({ columns: [t.store_id, t.admin_id, t.path, t.key] })],
+  t => [primaryKey({ columns: [t.admin_id, t.key] })],
 )
 
 /** Pictures that stores keep: each is a file of this name. */

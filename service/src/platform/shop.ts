@@ -57,6 +57,8 @@ export interface Together {
   afterRefund: Follower[]
   /** What stays when a store is emptied, since others still have to settle it: whole tables, or the rows for which this holds. */
   keeps: (PgTable | { from: PgTable; where: SQL })[]
+  /** What members own: it goes and stays with them, wherever they got it. */
+  purses: PgTable[]
 }
 
 /** For calls that must keep something whatever comes after, or that ask the outside world between transactions. */

@@ -12,6 +12,7 @@ import quotes from './price/quotes'
 import records from './records/records'
 import { scan_payments } from './schema'
 import { returnCharges } from './settle/charge'
+import giveBack from './settle/give-back'
 import payment from './settle/payment'
 import refund from './settle/refund'
 import voidCard from './settle/void-card'
@@ -21,6 +22,7 @@ export default {
     ...cardSale,
     ...counts,
     ...exchange,
+    ...giveBack,
     ...held,
     ...payment,
     ...preview,

@@ -1,15 +1,17 @@
-import type { Reply } from '@/api/http'
+import type { CallOptions, Reply } from '@/api/http'
+import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
-import { thisScreen, useAsk, useBackAfter } from '@/platform/screen'
+import { thisScreen, useBackAfter } from '@/platform/screen'
 import { back, screens } from '@/platform/stack'
 import { useLoading } from './useLoaded'
+
+type Sent<Data> = Promise<Reply<Data>> | ((options: CallOptions) => Promise<Reply<Data>>)
 
 /**
  * The way of a record through its form: loaded, changed, sent, and back to where the user came from.
  * `RecordForm` and `PopupForm` let nobody save before it has loaded, or again before the reply.
  */
 export function useRecordForm() {
-  const ask = useAsk()
   const screen = thisScreen()
   const backAfter = useBackAfter()
   const loading = useLoading()
@@ -29,13 +31,25 @@ export function useRecordForm() {
     })
   }
 
-  /** Sends the record; the answer is whether that worked. The user reads `done`, or what the service says. */
-  async function send(call: Promise<Reply<unknown>>, done?: string): Promise<boolean> {
+  // It had been saved when the user left.
+  const opened = useOpenForm<unknown>({ booked: () => (reloadBeneath(), leave()) })
+
+  /**
+   * Sends the record; the answer is whether that worked. The user reads `done`, or what the service says.
+   * What adds something is posted with the form's key, so that it is added once; a deletion or a switch is the call itself.
+   *
+   *   form.send(options => ApiCatalogue.jobpost(job, options))
+   *   form.send(ApiCatalogue.jobdel({ id }), '删除成功')
+   */
+  const send = async (saved: Sent<unknown>, done?: string) => !!(await answer(saved, done))
+
+  /** The same for those who go on with what the service answers. */
+  async function answer<Data>(saved: Sent<Data>, done?: string): Promise<{ data: Data } | undefined> {
     state.busy = true
-    const { code, msg } = await ask(call)
+    const { code, msg, data } = await (typeof saved === 'function' ? opened.post(saved) : opened.hold(saved))
     state.busy = false
     toast(code < 0 ? msg : (done ?? msg))
-    return code >= 0
+    if (code >= 0) return { data }
   }
 
   /** Lets the list on a screen beneath load again; a screen without one is left alone. */
@@ -51,7 +65,7 @@ export function useRecordForm() {
     else back(steps)
   }
 
-  return Object.assign(state, { load, send, reloadBeneath, leave })
+  return Object.assign(state, { load, send, answer, reloadBeneath, leave })
 }
 
 export type RecordForm = ReturnType<typeof useRecordForm>

@@ -77,9 +77,8 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
     /** Answers the member's id once he is saved. */
     async save(done: string, more: object = {}): Promise<Id | undefined> {
       if (wrongPlate(page.user.car_number)) return void toast('请输入正确车牌号')
-      const sent = ApiCatalogue.userspost({ id: id.value ?? '', ...changesOf(page.user, fields.value, before), ...more })
-      if (!(await form.send(sent, done))) return
-      return (await ask(sent)).data.users_id
+      const changes = { id: id.value ?? '', ...changesOf(page.user, fields.value, before), ...more }
+      return (await form.answer(options => ApiCatalogue.userspost(changes, options), done))?.data.users_id
     },
   })
 }

@@ -51,7 +51,7 @@ test('leaving a field and saving at once add one member; later only changes are 
   expect(posts.at(-1)!.body).toEqual({ id: 7, remark: '老客介绍' })
 })
 
-test('a lost reply takes nothing back, and the same post comes again', async () => {
+test('a lost reply takes nothing back, and he is added once whatever is typed since', async () => {
   answers = [{ code: 0, lost: true }]
   const { member, newcomer } = counter()
   Object.assign(member.user, { name: '王芳', mobile: '13800001111' })
@@ -61,8 +61,7 @@ test('a lost reply takes nothing back, and the same post comes again', async () 
   expect(await newcomer.save()).toBe(true)
   expect(posts.map(({ body }) => [body.id, body.name])).toEqual([
     ['', '王芳'],
-    ['', '王芳'],
-    [7, '王芳芳'],
+    ['', '王芳芳'],
   ])
   expect(posts[1]!.key).toBe(posts[0]!.key)
 })

@@ -1,6 +1,6 @@
-import { isLost, type ApiResponse, type Id } from '@velmora/contract/wire'
+import { isLost, type ApiResponse, type Earlier, type Id } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
-import { newKey, sendAgain, type Reply } from '@/api/http'
+import { newKey } from '@/api/http'
 import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
 import { wrongPlate } from './draft'
@@ -15,19 +15,20 @@ export function useNewMember(member: MemberForm, added: (id: Id) => void) {
   const ask = useAsk()
   const { user } = member
   const key = newKey()
-  let sent = member.snapshot()
+  const blank = member.snapshot()
   let running: Promise<Added> | undefined
 
   async function add(): Promise<Added> {
-    const again = sendAgain(key) as Promise<Reply<{ users_id: Id }>> | undefined
-    if (!again) sent = member.snapshot()
-    const reply = await ask(again ?? ApiCatalogue.userspost({ id: '', ...member.changes() }, { key }))
+    const sent = member.snapshot()
+    const reply = await ask(ApiCatalogue.userspost({ id: '', ...member.changes() }, { key }))
     running = undefined
-    if (reply.code >= 0) {
-      member.saved(reply.data.users_id, sent)
-      added(reply.data.users_id)
-    }
-    return reply
+    // An older post, whose reply was lost, has added him: whatever it said of him is said once more.
+    const earlier = (reply.data as { earlier?: Earlier<{ users_id: Id }> } | null)?.earlier
+    if (reply.code < 0 && !earlier) return reply
+    const data = earlier?.data ?? reply.data
+    member.saved(data.users_id, earlier ? blank : sent)
+    added(data.users_id)
+    return { code: 0, msg: '', data }
   }
 
   /** Whoever asks meanwhile joins the request that is under way. */

@@ -19,7 +19,7 @@ test('a code that finds one item alone adds it, but not to a typed amount', asyn
   scan()
   scan()
   await vi.waitFor(() => expect([sale.cart.count, sale.filter.name]).toEqual([2, '']))
-  sale.clear()
+  sale.cart.clear()
   sale.amount = '50'
   scan()
   await vi.waitFor(() => expect(said).toHaveBeenCalledWith('输入金额后不可选择商品'))

@@ -2,7 +2,6 @@ import type { ProductQuery, ProductRecord } from '@velmora/contract/items/produc
 import { asMoney } from '@velmora/contract/money'
 import { computed, reactive, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import { newKey } from '@/api/http'
 import { useList } from '@/components/lists/useList'
 import { useCart } from '@/items/choose/useCart'
 import { useItemFilter } from '@/items/choose/useItemFilter'
@@ -14,8 +13,6 @@ export function useSale({ merged = false } = {}) {
   const ask = useAsk()
   const cart = useCart()
   const amount = ref('')
-  /** Names the sale: whoever comes back to this cart after a lost reply does not pay for it twice. */
-  const key = ref(newKey())
   const filter = useItemFilter()
   const list = useList<ProductRecord>(
     page => ApiCatalogue.product({ ...filter.query, ...(merged && { mergeAttrs: 1 as const }), ...page }),
@@ -44,18 +41,12 @@ export function useSale({ merged = false } = {}) {
     typed,
     open,
     total: computed(() => (cart.count ? cart.total : asMoney(Number(amount.value) || 0))),
-    key,
     filter,
     list,
     /** The field is free for the next code while this one is looked for. */
     search() {
       void sellOnly({ ...filter.query })
       filter.name = ''
-    },
-    /** For the next customer. */
-    clear() {
-      cart.clear()
-      key.value = newKey()
     },
   })
 }

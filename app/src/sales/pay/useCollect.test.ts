@@ -6,7 +6,6 @@ import { post } from '@/api/http'
 import * as dialogs from '@/platform/dialogs'
 import * as feedback from '@/platform/feedback'
 import * as scanner from '@/platform/phone/scanner'
-import { back, screens } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import type { PrintReceipt } from '@/printing/printReceipt'
@@ -115,18 +114,17 @@ test('a bill is posted once at a time, under one key, until it is booked', async
     collect.method = 4
     collect.pay()
     collect.pay()
-    await nextTick()
-    await nextTick()
+    await vi.waitFor(() => expect(collect.busy && !collect.choosing).toBe(attempt > 1))
   }
   expect(book).toHaveBeenCalledTimes(3)
   expect(new Set(book.mock.calls.map(([, { key }]) => key)).size).toBe(1)
-  expect(booked).toHaveBeenCalledTimes(1)
+  await vi.waitFor(() => expect(booked).toHaveBeenCalledTimes(1))
 })
 
 /** A cashier at a bill of 100.00, with a service that answers what each call is given. */
 async function counter(
   replies: Record<string, unknown[]>,
-  about: { due?: () => string; holds?: () => string; changed?: (prices: string[]) => void; print?: PrintReceipt } = {},
+  about: { due?: () => string; changed?: (prices: string[]) => void; print?: PrintReceipt } = {},
 ) {
   storage.set('payment_method_open', false)
   vi.spyOn(feedback, 'toast').mockReset()
@@ -151,35 +149,16 @@ async function counter(
 }
 const ok = (data: unknown = null) => ({ code: 0, msg: '', data })
 
-test('a sale whose reply was lost is sent again as it was before the bill is put aside, or anybody is charged', async () => {
-  const { collect, calls, booked } = await counter({ '/sell': [undefined, undefined, ok({ id: 7 })] })
+test('a bill whose reply was lost is given up before anybody is charged, or it ends with what had been booked', async () => {
+  const told = vi.spyOn(dialogs, 'told').mockResolvedValue(undefined as never)
+  const earlier = { time: '9:05', money: '100.00', data: { id: 7 } }
+  const { collect, calls, booked } = await counter({ '/sell': [undefined], '/form/giveBack': [ok({ earlier })] })
   collect.save()
   await vi.waitFor(() => expect([calls.length, collect.busy]).toEqual([1, false]))
-  // Nobody knows yet.
-  back()
-  await vi.waitFor(() => expect([calls.length, collect.busy, screens.length]).toEqual([2, false, 2]))
   collect.scan()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
-  expect([calls.length, new Set(calls).size]).toEqual([3, 1])
-})
-
-test.each([
-  ['what it costs', 'due', '￥100.00'],
-  ['what a card pays', 'holds', '之后的改动没有保存'],
-] as const)('whoever changed the bill after a lost reply, %s, hears what had been booked', async (_, part, says) => {
-  const told = vi
-    .spyOn(dialogs, 'told')
-    .mockReset()
-    .mockResolvedValue(undefined as never)
-  const about = ref('100.00')
-  const { collect, calls, booked } = await counter({ '/sell': [undefined, ok({ id: 7 })] }, { [part]: () => about.value })
-  collect.save()
-  await vi.waitFor(() => expect([calls.length, collect.busy]).toEqual([1, false]))
-  about.value = '80.00'
-  collect.save()
-  await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
-  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(says))
-  expect(calls[1]).toBe(calls[0])
+  expect([calls.length, told.mock.calls.length]).toEqual([2, 1])
+  told.mockRestore()
 })
 
 test('a bill that costs something else by now shows it, and asks for the method where one is required since', async () => {

@@ -2,13 +2,13 @@ import { PaymentMethodId } from '@velmora/contract/codes'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { BillPayment, ChangedBill } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
-import { isLost, jsonText, type ApiResponse, type Money, type RefusalReason } from '@velmora/contract/wire'
+import { jsonText, type Money, type RefusalReason } from '@velmora/contract/wire'
 import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import { newKey, sendAgain, type CallOptions, type Reply } from '@/api/http'
-import { confirmed, told } from '@/platform/dialogs'
+import type { CallOptions, Reply } from '@/api/http'
+import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
-import { offer, thisScreen, useAsk } from '@/platform/screen'
+import { offer, useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { guardSecondTap } from '@/platform/taps'
 import type { PrintReceipt } from '@/printing/printReceipt'
@@ -22,8 +22,6 @@ const balanceEntry = { id: 9 as never, name: '余额', img: '/static/payment/bal
 interface Checkout<Booked> {
   /** What the bill comes to. */
   due: () => Money
-  /** What is on it, where that may change and the amount due stay the same: a card pays. */
-  holds?: () => string
   /** What must be done before the customer pays; whether it was. */
   prepare?: () => Promise<boolean>
   /** Whether the member's stored value may pay all of it. */
@@ -48,8 +46,6 @@ interface Checkout<Booked> {
   changed?: (prices: Money[]) => void
   /** The receipt that the bill may get. */
   print?: PrintReceipt
-  /** Names the bill: it is booked once, however often it is posted. */
-  key?: string
 }
 
 type Refused = { reason?: RefusalReason } | null
@@ -57,7 +53,6 @@ type Refused = { reason?: RefusalReason } | null
 /** Takes the money for a bill, whatever way it comes, and books it. Goes with `CollectMoney`. */
 export function useCollect<Booked>({
   due,
-  holds = () => '',
   prepare,
   balance = () => false,
   consent,
@@ -71,7 +66,6 @@ export function useCollect<Booked>({
   booked,
   changed,
   print,
-  key = newKey(),
 }: Checkout<Booked>) {
   const ask = useAsk()
   /** Without it, money may be collected outside the app. */
@@ -120,62 +114,38 @@ export function useCollect<Booked>({
 
   const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
 
-  /** What the bill came to when it was posted last, and what was on it. */
-  let posted = asMoney(0)
-  let held = ''
+  const form = useOpenForm<Booked>({
+    booked: end,
+    paid: () => (scan.paid.value ? { money: scan.paid.value, charge_id: scan.charge()! } : undefined),
+  })
 
-  async function post(sent: Promise<Reply<Booked>>) {
+  function end(data: Booked) {
+    busy.value = sold = true
+    choosing.value = false
+    scan.forget()
+    // What is said next stands where the sheet was.
+    void nextTick(() => booked(data))
+  }
+
+  /** Whether the bill is free to be paid by scan, put aside or given another amount. */
+  async function free(): Promise<boolean> {
+    if (busy.value) return false
     busy.value = true
-    const reply = await ask(sent)
-    if (reply.code < 0) busy.value = false
-    else {
-      sold = true
-      choosing.value = false
-      scan.forget()
-      // What is said next stands where the sheet was.
-      await nextTick()
-      if (posted !== asMoney(due())) await told(`刚才提交的账单已按￥${posted}保存成功，之后的改动没有保存，请按此金额收款。`)
-      else if (held !== holds()) await told('刚才提交的账单已保存成功，之后的改动没有保存，请核对消费记录。')
-      booked(reply.data)
-    }
-    return reply
-  }
-
-  /**
-   * Whether the bill is free to be paid, changed or put aside. A post that nobody has answered is sent again first, as it was:
-   * if it had been booked, the sale ends here.
-   */
-  function free(): true | Promise<boolean> {
-    if (busy.value) return Promise.resolve(false)
-    const again = sendAgain(key) as Promise<Reply<Booked>> | undefined
-    return !again || post(again).then(whatNow)
-  }
-
-  function whatNow({ code, msg, data }: ApiResponse<Booked>): boolean {
-    if (code >= 0) return false
-    const refused = data as Refused
-    if (!isLost(code) && !refused?.reason) return true
-    toast(msg)
-    goOn(refused)
-    return false
-  }
-
-  thisScreen().mayLeave = () => {
-    if (sold) return true
-    if (busy.value) return Promise.resolve(false)
-    if (!scan.paid.value) return free()
-    return confirmed(`已扫码收款￥${scan.paid.value}，账单还没有保存。离开后，款项将在一天内退还顾客。`, '顾客已付款', '离开')
+    const free = await form.free()
+    if (free) scan.forget()
+    busy.value = sold
+    return free
   }
 
   async function settle(lines: PaymentLine[], more: { use_balance?: 1 } = {}) {
     if (busy.value) return
     if (required.value && !more.use_balance && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
-    const isFree = free()
-    if (isFree !== true && !(await isFree)) return
-    posted = asMoney(due())
-    held = holds()
-    const { code, msg, data } = await post(book({ payment_method: jsonText(lines), due: posted, ...more }, { key }))
-    if (code >= 0) return
+    // What he paid by scan for another amount.
+    if (scan.paid.value && !lines.some(({ charge_id }) => charge_id === scan.charge()) && !(await free())) return
+    busy.value = true
+    const { code, msg, data } = await form.post(options => book({ payment_method: jsonText(lines), due: asMoney(due()), ...more }, options))
+    if (code >= 0) return end(data)
+    busy.value = false
     toast(msg)
     goOn(data as Refused)
   }
@@ -206,8 +176,9 @@ export function useCollect<Booked>({
 
   async function scanAndSettle() {
     // Before anybody is charged again.
-    if (!(await free())) return
+    if (scan.paid.value !== rest.value && !(await free())) return
     if (!(await scan.collect(rest.value))) return
+    form.paidBy(scan.charge()!)
     await settle(withDebt([{ id: scanned, money: rest.value, charge_id: scan.charge() }]))
   }
 

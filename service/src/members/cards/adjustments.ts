@@ -142,12 +142,12 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Gr
     await tx.update(users_card).set({ duration_type }).where(eq(users_card.id, id))
   }
   const after = await findCard(shop, id)
-  const now_given = { level_id: after.level_id!, until: after.end_time?.toJSON() ?? null }
+  const given = { level_id: after.level_id!, until: after.end_time?.toJSON() ?? null }
   const grades = await gradesOf(tx, card.users_id)
   await setGrades(
     tx,
     card.users_id,
-    grades.map(grade => (grade.card === id ? { ...grade, ...now_given } : grade)),
+    grades.map(grade => (grade.card === id ? { ...grade, ...given } : grade)),
   )
   return null
 }

@@ -77,4 +77,6 @@ export interface Area<C> {
   afterRefund?: Together['afterRefund']
   /** What it keeps when a store is emptied. */
   keeps?: Together['keeps']
+  /** What its members own. */
+  purses?: Together['purses']
 }

@@ -18,7 +18,7 @@ const shop = await testShop()
 interface ProbeCalls {
   '/probe/steps': { sent: { text: string }; data: string }
   '/probe/list': { sent: { ids?: number[]; days?: number; name?: string; limit?: number }; data: unknown }
-  '/probe': { sent: { n: number }; data: { total: number } }
+  '/probe': { sent: { n: number; money?: string }; data: { total: number } }
   '/probe/read': { sent: undefined; data: null }
   '/probe/admin': { sent: undefined; data: null }
 }
@@ -32,7 +32,7 @@ const probe = openHttp(
     '/probe': {
       writes: true,
       right: 'addCard',
-      input: z.object({ n: z.number() }),
+      input: z.object({ n: z.number(), money: z.string().optional() }),
       async run(shop, { n }) {
         const { total } = await readSetting(shop, 'probe', { total: 0 })
         await saveSetting(shop, 'probe', { total: total + n })
@@ -119,6 +119,22 @@ test('a post with the same key is carried out once, however many arrive at the s
   // A refused post frees its key.
   await post('/probe', { n: 13 }, { 'request-key': 'b' })
   expect((await post('/probe', { n: 1 }, { 'request-key': 'b' })).data.total).toBe(6)
+})
+
+test('a form that was given up books nothing any more, late posts included; or it hears what it had booked', async () => {
+  const keys = { early: `${shop.store}-early`, late: `${shop.store}-late` }
+  expect(await shop.call('/form/giveBack', { key: keys.early })).toEqual({})
+  expect((await post('/probe', { n: 1 }, { 'request-key': keys.early })).code).toBe(-1)
+
+  const { data } = await post('/probe', { n: 1, money: '100.00' }, { 'request-key': keys.late })
+  const earlier = { time: expect.stringMatching(/^\d\d:\d\d$/), money: '100.00', data }
+  expect(await shop.call('/form/giveBack', { key: keys.late })).toEqual({ earlier })
+  // Whatever else the form posts, too.
+  expect(await post('/probe/steps', { text: 'one' }, { 'request-key': keys.late })).toMatchObject({
+    code: -1,
+    data: { reason: 'booked', earlier },
+  })
+  expect(await shop.call('/form/giveBack', { key: keys.early })).toEqual({})
 })
 
 test('a path with a blank at its end reaches the same call', async () => {

@@ -1,5 +1,5 @@
-// A post that may come again, because its reply was lost, is carried out once.
-import type { ApiResponse, Id } from '@velmora/contract/wire'
+// What a form posts may come again, because its reply was lost, and changed by then: one post is carried out, the first that arrives.
+import type { ApiResponse, Earlier, Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { transact, type Database, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
@@ -8,11 +8,15 @@ import { request_keys } from '../schema'
 import { Refusal, refuse } from '../shop'
 import { digest } from './session'
 
-export interface Post {
+/** An opened form: who has it, and its key. */
+interface Form {
   store: Id
   admin: Id
-  path: string
   key: string
+}
+
+export interface Post extends Form {
+  path: string
   sent: unknown
   /** What becomes of what it brought, should it be refused. */
   wasted?: (tx: Tx) => Promise<unknown>
@@ -20,17 +24,12 @@ export interface Post {
 
 const value = (name: string) => sql.placeholder(name)
 
-const row = and(
-  eq(request_keys.store_id, value('store')),
-  eq(request_keys.admin_id, value('admin')),
-  eq(request_keys.path, value('path')),
-  eq(request_keys.key, value('key')),
-)
+const row = and(eq(request_keys.admin_id, value('admin')), eq(request_keys.key, value('key')))
 
 const take = prepared(tx =>
   tx
     .insert(request_keys)
-    .values({ store_id: value('store'), admin_id: value('admin'), path: value('path'), key: value('key'), body: value('body') })
+    .values({ store_id: value('store'), admin_id: value('admin'), key: value('key'), body: value('body'), money: value('money') })
     .onConflictDoNothing()
     .returning({ key: request_keys.key })
     .prepare('take_key'),
@@ -45,7 +44,13 @@ const keep = prepared(tx =>
 )
 const free = prepared(tx => tx.delete(request_keys).where(row).prepare('free_key'))
 
-const rowOf = ({ store, admin, path, key }: Post) => ({ store, admin, path, key: digest(key) })
+const rowOf = ({ store, admin, key }: Form) => ({ store, admin, key: digest(key) })
+
+const earlierOf = ({ reply, money, created_at }: typeof request_keys.$inferSelect): Earlier => ({
+  time: created_at.toTimeString().slice(0, 5),
+  money,
+  data: (reply as ApiResponse).data,
+})
 
 /** Takes the key, or answers what the same post got before; one whose transaction is still open is waited for. */
 export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined> {
@@ -55,22 +60,34 @@ export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined
   if (store && store !== post.store) refuse('门店已切换，请重新操作', about)
   const own = rowOf(post)
   // Only digests are kept, and that of the body takes the key to make: from the rows nobody guesses what was posted.
-  const body = digest(`${post.key} ${digest(JSON.stringify(post.sent ?? null))}`)
-  if ((await take(tx, { ...own, body })).length) return
+  const body = digest(`${post.key} ${post.path} ${digest(JSON.stringify(post.sent ?? null))}`)
+  const { due, money } = (post.sent ?? {}) as { due?: Money; money?: Money }
+  if ((await take(tx, { ...own, body, money: Number(due ?? money) || null })).length) return
 
-  const [earlier] = await find(tx, own)
+  const [found] = await find(tx, own)
+  if (!found!.body) refuse('本次操作已取消，请重新提交', { ...about, reason: 'ended' })
   // Without a reply it was cut off, and runs again.
-  if (earlier!.body === body) return (earlier!.reply as ApiResponse | null) ?? undefined
-  if (!earlier!.reply) refuse('上次提交没有完成，请原样再提交一次', about)
-  const time = earlier!.created_at.toTimeString().slice(0, 5)
-  refuse(`${time} 提交的内容已经保存成功，本次改动没有保存，请核对记录`, about)
+  if (found!.body === body) return (found!.reply as ApiResponse | null) ?? undefined
+  if (!found!.reply) refuse('上次提交没有完成，请原样再提交一次', about)
+  const earlier = earlierOf(found!)
+  const amount = earlier.money ? `（￥${earlier.money}）` : ''
+  refuse(`${earlier.time} 提交的内容已经保存成功${amount}，本次改动没有保存，请核对记录`, { ...about, reason: 'booked', data: { earlier } })
 }
 
 export const keepReply = (tx: Tx, post: Post, reply: ApiResponse) => keep(tx, { ...rowOf(post), reply: JSON.stringify(reply) })
 
-/** The same for a post that takes several transactions: its key is under way from the first on, and a refusal frees it. */
+/** Gives up a form: nothing is booked under its key any more, unless something has been. Then that is the answer. */
+export async function giveBack(tx: Tx, form: Form): Promise<Earlier | undefined> {
+  const own = rowOf(form)
+  if ((await take(tx, { ...own, body: null, money: null })).length) return
+  const [found] = await find(tx, own)
+  if (!found!.body) return
+  return found!.reply ? earlierOf(found!) : refuse('上次提交还没有完成，请稍后再试')
+}
+
+/** Carries out a post that takes several transactions, once: its key is under way from the first on, and a refusal frees it. */
 export async function onceInSteps(db: Database, locks: Locks, post: Post, run: () => Promise<ApiResponse>): Promise<ApiResponse> {
-  const leave = await locks.take(`post ${post.admin} ${post.path} ${post.key}`)
+  const leave = await locks.take(`post ${post.admin} ${post.key}`)
   try {
     const earlier = await transact(db, tx => claim(tx, post))
     if (earlier) return earlier

@@ -125,6 +125,8 @@ test("a member's cards ask for his password, which opens them for one bill in on
   await type('135790')
   expect((await shop.reply('/users/card/post1', counts)).code).toBe(0)
   await refused(() => byBalance(locked), ask)
+  const lesson = { users: list({ id: locked, name: 'X' }), products: list({ product_id: T, number: 1 }) }
+  expect((await shop.reply('/MultiConsume/timesCard', lesson)).code).toBe(0)
 
   for (let guess = 0; guess < 5; guess++) await type('000000')
   expect((await type('135790')).msg).toBe('操作过于频繁，请稍后再试')

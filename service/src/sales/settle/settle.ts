@@ -39,7 +39,8 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   const type = rules.leaves
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card
-  const record = await writeRecord(shop, { ...bill, prices: pricesOf(quoted) }, quoted.due, {
+  const due = asMoney(new Decimal(quoted.due).plus(bill.freight ?? 0))
+  const record = await writeRecord(shop, { ...bill, prices: pricesOf(quoted) }, due, {
     type,
     type_name: !cash ? '扣卡结账' : Number(quoted.used) > 0 ? '储值卡' : '零散收银',
     users_card_id: cash || payer?.card_type === CardKind.value ? undefined : payer?.id,

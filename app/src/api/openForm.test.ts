@@ -1,0 +1,125 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import { back, screens } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+import { show } from '@/platform/testing'
+import { post } from './http'
+import { useOpenForm } from './openForm'
+
+/** What the network does with a call: it carries it, loses it, or loses the reply. */
+type Fate = 'ok' | 'lost' | 'unheard'
+const fates: Fate[] = []
+/** The service, which books the first post of a form and no other. */
+const forms = new Map<string, { money: string } | 'ended'>()
+const bills = () => [...forms.values()].flatMap(form => (form === 'ended' ? [] : form.money))
+let returned: number[] = []
+
+function serve(path: string, body: { key: string; money: string; charge_id?: number }, key: string) {
+  const sent = path === '/api/sell' ? key : body.key
+  const known = forms.get(sent)
+  const earlier = typeof known === 'object' ? { time: '9:05', money: known.money, data: { money: known.money } } : undefined
+  if (path !== '/api/sell') {
+    if (!known) forms.set(sent, 'ended')
+    if (body.charge_id && !earlier) returned.push(body.charge_id)
+    return { code: 0, msg: '', data: { earlier } }
+  }
+  if (known === 'ended') return { code: -1, msg: '已取消', data: { reason: 'ended' } }
+  if (earlier && earlier.money !== body.money) return { code: -1, msg: '', data: { reason: 'booked', earlier } }
+  forms.set(sent, { money: body.money })
+  return { code: 0, msg: '', data: { money: body.money } }
+}
+
+const told = vi.spyOn(dialogs, 'told')
+const confirmed = vi.spyOn(dialogs, 'confirmed')
+
+beforeEach(() => {
+  localStorage.clear()
+  forms.clear()
+  fates.length = 0
+  returned = []
+  told.mockReset().mockResolvedValue(undefined as never)
+  confirmed.mockReset().mockResolvedValue(true)
+  vi.stubGlobal('fetch', async (url: string, { body, headers }: { body: string; headers: Record<string, string> }) => {
+    const fate = fates.shift() ?? 'ok'
+    const reply = fate === 'lost' ? undefined : serve(url, JSON.parse(body), headers['Request-Key']!)
+    if (fate !== 'ok') throw new TypeError('offline')
+    return new Response(JSON.stringify(reply))
+  })
+})
+
+function open(charge?: { money: string; charge_id: number }) {
+  const booked = vi.fn()
+  let form!: ReturnType<typeof useOpenForm<{ money: string }>>
+  const { close } = show({ setup: () => ((form = useOpenForm({ booked, paid: () => charge })), () => null) }, {}, reactive({}))
+  return { booked, form, close, sell: (money: string) => form.post(options => post<{ money: string }>('/sell', { money }, options)) }
+}
+const leave = async () => {
+  back()
+  await vi.waitFor(() => expect(screens.length).toBe(1))
+}
+
+test.each<[string, Fate, string, string, number]>([
+  ['the reply was lost, and the same is sent again', 'unheard', '100.00', '100.00', 0],
+  ['the reply was lost, and the amount changed since', 'unheard', '80.00', '100.00', 1],
+  ['the post was lost, and the amount changed since', 'lost', '80.00', '80.00', 0],
+])('one bill, whatever happens: %s', async (_, fate, next, bill, tells) => {
+  const { form, sell } = open()
+  fates.push(fate)
+  expect((await sell('100.00')).code).toBe(-100001)
+  expect(form.unsure).toBe(true)
+  expect(await sell(next)).toMatchObject({ code: 0, data: { money: bill } })
+  expect([bills(), told.mock.calls.length]).toEqual([[bill], tells])
+  if (tells) expect(told).toHaveBeenCalledWith(expect.stringContaining('￥100.00'))
+})
+
+test('whoever leaves after a lost reply hears what was booked; after a lost post nothing is booked any more, however late it comes', async () => {
+  const first = open()
+  fates.push('unheard')
+  await first.sell('100.00')
+  back()
+  await vi.waitFor(() => expect(first.booked).toHaveBeenCalledWith({ money: '100.00' }))
+  expect([screens.length, told.mock.calls.length]).toEqual([2, 1])
+
+  const second = open()
+  fates.push('lost')
+  await second.sell('50.00')
+  await leave()
+  expect([bills(), [...forms.values()].at(-1), confirmed.mock.calls.length]).toEqual([['100.00'], 'ended', 0])
+})
+
+test('a form that was left without a network is asked about before the next one books', async () => {
+  const first = open()
+  fates.push('unheard', 'lost')
+  await first.sell('100.00')
+  await leave()
+  first.close()
+  expect(confirmed).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('还不知道'), '网络错误', '离开')
+
+  const next = open()
+  fates.push('lost')
+  expect((await next.sell('100.00')).code).toBe(-1)
+  confirmed.mockResolvedValueOnce(false)
+  expect((await next.sell('100.00')).code).toBe(-1)
+  expect(bills()).toEqual(['100.00'])
+  expect(confirmed.mock.lastCall![0]).toBe('9:05 提交的￥100.00已保存成功。现在的是另一笔吗？')
+  expect((await next.sell('100.00')).code).toBe(0)
+  expect(bills()).toEqual(['100.00', '100.00'])
+  expect(storage.get('open_forms')).toEqual({})
+})
+
+test('what was broken off in a window that is gone is ended, and what the customer paid for it goes back', async () => {
+  storage.set('open_forms', { gone: [{ key: '1-a', charge_id: 7 }] })
+  expect((await open().sell('20.00')).code).toBe(0)
+  expect([returned, bills(), confirmed.mock.calls.length]).toEqual([[7], ['20.00'], 0])
+})
+
+test('who has paid by scan gets his money back when the bill is left, and the cashier is asked first', async () => {
+  open({ money: '30.00', charge_id: 9 })
+  confirmed.mockResolvedValueOnce(false)
+  back()
+  await vi.waitFor(() => expect(confirmed).toHaveBeenCalledWith(expect.stringContaining('已扫码收款￥30.00'), '顾客已付款', '离开'))
+  expect([screens.length, returned]).toEqual([2, []])
+  await leave()
+  expect(returned).toEqual([9])
+})

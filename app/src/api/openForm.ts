@@ -1,0 +1,168 @@
+// What a form posts is booked once, whatever becomes of the replies: it has one key from its opening until something is booked under it.
+import { isLost, type ApiResponse, type Earlier, type Id, type RefusalReason } from '@velmora/contract/wire'
+import { onUnmounted, reactive } from 'vue'
+import { confirmed, told } from '@/platform/dialogs'
+import { toast } from '@/platform/feedback'
+import { thisScreen, useAsk } from '@/platform/screen'
+import { storage } from '@/platform/storage'
+import { post as send, newKey, type CallOptions, type Reply } from './http'
+
+/** A form that has posted something, or been paid, and knows of no answer. */
+export interface UnansweredForm {
+  key: string
+  /** What the customer paid for it by scan. */
+  charge_id?: Id
+}
+
+/** Several windows share the phone's memory. Each holds a lock by its name for as long as it is there. */
+const here = newKey()
+void navigator.locks?.request(here, () => new Promise(() => {}))
+/** The keys of the forms that are open here. */
+const open = new Set<string>()
+
+function remember(form: UnansweredForm) {
+  const all = storage.get('open_forms') || {}
+  const others = (all[here] ?? []).filter(({ key }) => key !== form.key)
+  storage.set('open_forms', { ...all, [here]: [...others, form] })
+}
+
+function forget(key: string) {
+  const rest = Object.entries(storage.get('open_forms') || {})
+    .map(([window, forms]) => [window, forms.filter(form => form.key !== key)] as const)
+    .filter(([, forms]) => forms.length)
+  storage.set('open_forms', Object.fromEntries(rest))
+}
+
+/** The forms that were left or broken off without an answer: here, and in windows that are gone. Nearly always there are none. */
+function leftForms(): UnansweredForm[] | Promise<UnansweredForm[]> {
+  const { [here]: own = [], ...others } = storage.get('open_forms') || {}
+  const left = own.filter(({ key }) => !open.has(key))
+  if (!Object.keys(others).length) return left
+  return Promise.resolve(navigator.locks?.query()).then(locks => {
+    const there = new Set(locks?.held?.map(({ name }) => name))
+    return [...left, ...Object.entries(others).flatMap(([window, forms]) => (there.has(window) ? [] : forms))]
+  })
+}
+
+const giveBack = (form: UnansweredForm) => send<{ earlier?: Earlier }>('/form/giveBack', form)
+
+/** What the user knows it by. */
+const nameOf = ({ time, money }: Earlier) => `${time} 提交的${money ? `￥${money}` : '内容'}`
+
+type Refused = { reason?: RefusalReason; earlier?: Earlier } | null
+
+interface Options<Booked> {
+  /** It had been booked when the user left it or went on to something else: the form ends with that. */
+  booked: (data: Booked) => void
+  /** What the customer has paid for it by scan. */
+  paid?: () => { money: string; charge_id: Id } | undefined
+}
+
+/**
+ *   const form = useOpenForm({ booked: leave })
+ *   const { code, msg } = await form.post(options => ApiCatalogue.usersrepayment(sent, options))
+ */
+export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<Booked>) {
+  const ask = useAsk()
+  const screen = thisScreen()
+  let key = newKey()
+  open.add(key)
+  onUnmounted(() => open.delete(key))
+  const state = reactive({
+    /** Since when a post is on its way. */
+    posted: 0,
+    /** Nobody knows what became of a post. */
+    unsure: false,
+  })
+
+  /** Nothing will be booked under the old key any more. */
+  function renew() {
+    forget(key)
+    open.delete(key)
+    open.add((key = newKey()))
+    state.unsure = false
+  }
+
+  /** Whether nothing stands in the way of booking: forms that were left without an answer come first. */
+  function clear(): true | Promise<boolean> {
+    const left = leftForms()
+    return Array.isArray(left) && !left.length ? true : settle(left)
+  }
+
+  async function settle(forms: UnansweredForm[] | Promise<UnansweredForm[]>): Promise<boolean> {
+    for (const left of await forms) {
+      const { code, msg, data } = await ask(giveBack(left))
+      if (code < 0) return (toast(msg), false)
+      const { earlier } = data
+      const another =
+        !earlier?.money || (await confirmed(`${nameOf(earlier)}已保存成功。现在的是另一笔吗？`, '提示', '是另一笔', false, '不是'))
+      if (!another) return (toast('本次没有保存'), false)
+      forget(left.key)
+    }
+    return true
+  }
+
+  /** Keeps the screen until the reply, so that nobody misses it. */
+  async function hold<Data>(call: Promise<Reply<Data>>): Promise<ApiResponse<Data>> {
+    state.posted = performance.now()
+    const reply = await ask(call)
+    state.posted = 0
+    return reply
+  }
+
+  /** Posts what the form holds now. Something else that had been booked is told, and the answer is that one's. */
+  async function post<Data extends Booked>(book: (options: CallOptions) => Promise<Reply<Data>>): Promise<ApiResponse<Data>> {
+    const free = clear()
+    if (free !== true && !(await free)) return { code: -1, msg: '', data: null as Data }
+    remember({ key, charge_id: paid()?.charge_id })
+    const reply = await hold(book({ key }))
+    if (isLost(reply.code)) {
+      state.unsure = true
+      return reply
+    }
+    const { reason, earlier } = (reply.code < 0 && (reply.data as Refused)) || {}
+    // A refusal says nothing of an older post.
+    if (reply.code >= 0 || earlier || reason === 'ended') renew()
+    else if (!state.unsure && !paid()) forget(key)
+    if (!earlier) return reply
+    await told(`${nameOf(earlier)}已保存成功，之后的改动没有保存。`)
+    return { code: 0, msg: '', data: earlier.data as Data }
+  }
+
+  /** Ends what may have been booked; whether the form is free for something else. Nothing while the network says nothing. */
+  async function giveUp(then: string, yes: string): Promise<boolean | undefined> {
+    const { money, charge_id } = paid() ?? {}
+    if (!state.unsure && !money) return true
+    if (money && !(await confirmed(`已扫码收款￥${money}，账单还没有保存。${then}，款项将退还顾客。`, '顾客已付款', yes))) return false
+    const { code, msg, data } = await ask(giveBack({ key, charge_id }))
+    if (code < 0) return void toast(msg)
+    renew()
+    if (!data.earlier) return true
+    await told(`${nameOf(data.earlier)}已保存成功。`)
+    booked(data.earlier.data as Booked)
+    return false
+  }
+
+  async function mayLeave(): Promise<boolean> {
+    const free = state.posted ? undefined : await giveUp('离开后', '离开')
+    return free ?? confirmed('还不知道是否已保存。离开后，下次保存前会先核对。', '网络错误', '离开')
+  }
+
+  const before = screen.mayLeave
+  screen.mayLeave = () => {
+    const others = before?.() ?? true
+    // Whoever waits that long has no network.
+    if (state.posted && performance.now() - state.posted < 5000) return Promise.resolve(false)
+    if (!state.posted && !state.unsure && !paid()) return others
+    return Promise.resolve(others).then(others => others && mayLeave())
+  }
+
+  return Object.assign(state, {
+    post,
+    hold,
+    /** Whether it is free to be paid by scan, put aside or given another amount. What the customer had paid by scan goes back. */
+    free: async () => (await clear()) && (await giveUp('重新收款前', '重新收款')) === true,
+    /** The customer has paid by scan: he gets his money back should the phone be switched off now. */
+    paidBy: (charge_id: Id) => remember({ key, charge_id }),
+  })
+}
