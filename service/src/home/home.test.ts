@@ -37,7 +37,7 @@ test('an operator saves the profile by right, and never the address to which mem
 
 test('only a store on its first day gets the guide, until somebody has seen it, and no owner who looks in', async () => {
   expect((await info()).first).toBe(1)
-  expect((await info(await shop.branch())).first).toBe(0)
+  expect((await (await shop.branch()).call('/store/info')).info.first).toBe(0)
   await shop.call('/setting/post', { key: 'guide', seen: 1 })
   expect((await info()).first).toBe(0)
   await shop.call('/setting/post', { key: 'guide', seen: 0 })

@@ -37,7 +37,9 @@ export async function saveVehicles({ tx, store, now, ...shop }: Shop, users_id: 
     const [old] = await tx
       .update(users_cars)
       .set(license ? { ...rest, license } : { deleted_at: now() })
-      .where(and(eq(users_cars.users_id, users_id), id ? eq(users_cars.id, id) : eq(users_cars.license, was), isNull(users_cars.deleted_at)))
+      .where(
+        and(eq(users_cars.users_id, users_id), id ? eq(users_cars.id, id) : eq(users_cars.license, was), isNull(users_cars.deleted_at)),
+      )
       .returning({ id: users_cars.id })
     if (!license) continue
     const [made] = old
