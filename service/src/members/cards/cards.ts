@@ -26,7 +26,7 @@ const held = (shop: Shop) =>
 
 type Held = Awaited<ReturnType<typeof held>>[number]
 
-async function cardsOf(
+export async function memberCards(
   shop: Shop,
   { users_id, ...page }: PageQuery & { users_id: Id },
 ): Promise<PagedList<MemberCard> & { user: MemberRecord }> {
@@ -141,6 +141,6 @@ async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<
 }
 
 export default calls<HeldCardCalls>({
-  '/users/card': { input: z.object({ ...page, users_id: id }), run: cardsOf },
+  '/users/card': { input: z.object({ ...page, users_id: id }), run: memberCards },
   '/users/card/info': { input: z.object({ id }), run: cardInfo },
 })
