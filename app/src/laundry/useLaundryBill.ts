@@ -8,7 +8,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { LaundryApi } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useAsk, useTimers } from '@/platform/screen'
-import { relaunch } from '@/platform/stack'
+import { back, relaunch } from '@/platform/stack'
 import { printReceipt } from '@/printing/printReceipt'
 import { usePricing } from '@/sales/bill/usePricing'
 import { none } from '@/sales/offers/choice'
@@ -96,7 +96,8 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
   function done(taken: string[], text = '消费成功') {
     const ms = taken.length ? 4000 : 1500
     toast(taken.length ? `${text}，${taken.join('、')}已被占用，请重新上挂` : text, ms)
-    after(ms, () => relaunch('/pages/tabbar/home/index'))
+    // Clothes that have been paid at last are handed back on the screen beneath.
+    after(ms, () => (orderId ? back() : relaunch('/pages/tabbar/home/index')))
   }
 
   const words = ref<LaundryParam[]>([])
