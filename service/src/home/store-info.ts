@@ -17,6 +17,7 @@ import type { Shop, SignedIn } from '../platform/shop'
 import { records } from '../sales/schema'
 import { couponScope } from '../sales/settings'
 import { staff } from '../staff/schema'
+import { awaitedTransfers } from '../stock/transfers'
 import { lowStock } from '../stock/warnings'
 import { inviteReward } from './invites'
 import { unreadNotices } from './notices'
@@ -35,7 +36,7 @@ export async function storeInfo(shop: SignedIn): Promise<StoreInfoReply> {
     subscribe: await awaited(shop),
     users_suggest: await openFeedback(shop),
     system_notice: await unreadNotices(shop),
-    allocation: 0,
+    allocation: await awaitedTransfers(shop),
     stock_warn_count: await lowStock(shop),
   }
 }
