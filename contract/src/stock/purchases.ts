@@ -1,6 +1,6 @@
 // What the store buys from its suppliers, and gives back to them.
 import type { PaymentMethodId, PurchaseDocStatus, PurchaseDocType } from '../codes'
-import type { Call, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 export interface PurchaseRow {
   id: Id
@@ -24,6 +24,8 @@ export interface PurchaseDocument {
   order_no: string
   type: PurchaseDocType
   status: PurchaseDocStatus
+  /** 1: only the ledger of its supplier still leads to it. */
+  deleted: Flag
   /** The day of the business, Unix seconds. */
   time: number
   supplier: { name: string }

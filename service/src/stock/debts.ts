@@ -30,7 +30,7 @@ export async function bookDebt(shop: Shop, entry: Entry): Promise<Money> {
   return arrears
 }
 
-export async function repay(shop: Shop, { supplier_id, payment_id, paid_in, remarks, time }: RepaymentForm) {
+export async function repaySupplier(shop: Shop, { supplier_id, payment_id, paid_in, remarks, time }: RepaymentForm) {
   await checkRow(shop, supplier, supplier_id)
   const left = await bookDebt(shop, {
     ...(await numbered(shop, supplier_ledger, 'HK')),

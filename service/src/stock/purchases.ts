@@ -93,6 +93,7 @@ async function purchaseInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Purch
     info: {
       ...people,
       ...{ id, order_no, type, status, payment_id, discount, other_fees, current_arrears, remarks },
+      deleted: document.deleted_at ? 1 : 0,
       time: seconds(readTime(time)!),
       payment: { name: methodNames[payment_id] },
       product_number: sum(lines.map(line => line.number)).toNumber(),
@@ -118,7 +119,7 @@ async function priced(shop: Shop, products: Read<PurchaseForm>['products']) {
   }))
 }
 
-async function savePurchase(shop: Shop, sent: Read<PurchaseForm>) {
+export async function savePurchase(shop: Shop, sent: Read<PurchaseForm>) {
   const { type, supplier_id, payment_id, discount = '0', other_fees = '0', current_arrears, remarks } = sent
   const kind = kinds[type]
   need(shop, kind.right)

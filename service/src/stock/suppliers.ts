@@ -9,7 +9,7 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { code, day, filled, id, maybe, money, page, text } from '../platform/input'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { repay, supplierLedger } from './debts'
+import { repaySupplier, supplierLedger } from './debts'
 import { dates, remarks } from './documents'
 import { supplier } from './schema'
 
@@ -74,6 +74,6 @@ export default calls<SupplierCalls>({
       remarks,
       time: day,
     }),
-    run: repay,
+    run: repaySupplier,
   },
 })

@@ -185,7 +185,7 @@ async function takeIn(shop: Shop, { id, to_remarks, products }: Read<TransferFor
   )
 }
 
-async function saveTransfer(shop: Shop, sent: Read<TransferForm>) {
+export async function saveTransfer(shop: Shop, sent: Read<TransferForm>) {
   await (sent.status ? takeIn : send)(shop, sent)
   return null
 }
