@@ -190,7 +190,7 @@ export function visits({ branch, items, suppliers, staff, cards, contents, coupo
   /** Fills the shelves up to what they held at first. Whoever gives credit is paid when he comes again. */
   function deliver(time: Date): Visit {
     const { deeds, add } = visit(time)
-    const short = shelf.filter(({ left, usual }) => left < usual * 0.6)
+    const short = shelf.filter(({ left, usual }) => left < usual * 0.9)
     const bought = suppliers.map(({ id, remarks }) => {
       const products = short
         .filter(({ kind }) => remarks.startsWith(kind))
