@@ -28,11 +28,14 @@ export interface LevelItemOverride {
   radio: number | null
 }
 
-export interface LevelForm extends Omit<MemberLevel, 'id' | 'total'> {
+/** Of a grade that exists, what is not sent stays as it is. */
+export interface LevelForm extends Partial<Omit<MemberLevel, 'id' | 'total'>> {
   /** Empty: a new grade. */
   level_id?: Id
   /** All overrides that the grade keeps. */
-  product_ids: JsonText<LevelItemOverride[]>
+  product_ids?: JsonText<LevelItemOverride[]>
+  /** Or those that change; one without a value ends. */
+  changed_products?: JsonText<LevelItemOverride[]>
   /** Members who get the grade, joined by ",": nobody loses it by being left out. */
   users_ids?: string
 }

@@ -1,7 +1,7 @@
 // The stores of a chain: one head store, and branches that each say what they share.
 import type { StoreRow } from '../account/sign-in'
 import type { Call, Flag, Id } from '../wire'
-import type { OperatorStatus, TickedMenu } from './operators'
+import type { OperatorStatus, SavedOperator, TickedMenu } from './operators'
 
 export interface BranchStore {
   nickname: string
@@ -20,7 +20,7 @@ export interface BranchStore {
 }
 
 /** A new branch comes with its first operator; of one that exists, an empty password and whatever is absent stay as they are. */
-export interface BranchForm extends BranchStore {
+export interface BranchForm extends Partial<BranchStore> {
   id?: Id
   /** The first operator: whom the branch has, what he is called, and what he may do. */
   admin_id?: Id
@@ -41,7 +41,7 @@ export interface BranchCalls {
   /** All stores of the chain, for everybody who works in it. */
   '/store/lists': Call<undefined, { store: StoreRow[] }>
   '/store/basicInfo': Call<{ id: Id; check?: Flag }, BranchInfo>
-  '/store/sub': Call<BranchForm, { username?: string }>
+  '/store/sub': Call<BranchForm, SavedOperator>
   /** Only minutes after `/checkPassword`. */
   '/store/del': Call<{ id: Id }>
 }

@@ -29,24 +29,32 @@ export interface OperatorAccount extends Omit<OperatorRow, 'store'> {
   staff: { id: Id; name: string } | null
 }
 
+/** Of an account that exists, what is not sent stays as it is. */
 export interface OperatorForm {
   id?: Id
-  name: string
+  name?: string
   /** As proposed: a new account gets the next one should this be taken. */
   username?: string
   /** Empty keeps the old one. */
   password?: string
-  status: OperatorStatus
-  store_id: Id
+  status?: OperatorStatus
+  store_id?: Id
   /** Ids of rights, joined by ",". */
-  menus: string
+  menus?: string
   staff_id?: Id | null
+}
+
+export interface SavedOperator {
+  /** The name of a new account. */
+  username?: string
+  /** A new password took his phone number off the account. */
+  unbound?: boolean
 }
 
 export interface OperatorCalls {
   '/store/admin': Call<PageQuery, PagedList<OperatorRow>>
   '/store/admin/getUsername': Call<undefined, { username: string }>
   '/store/admin/info': Call<{ id: Id }, { info: OperatorAccount; store_info: { id: Id; nickname: string } | null; allMenus: TickedMenu[] }>
-  '/store/admin/post': Call<OperatorForm, { username?: string }>
+  '/store/admin/post': Call<OperatorForm, SavedOperator>
   '/store/admin/del': Call<{ id: Id }>
 }

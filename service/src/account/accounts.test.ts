@@ -3,8 +3,9 @@ import { day } from '@velmora/contract/time'
 import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { sandbox_message } from '../platform/outside/schema'
-import { captcha, store } from '../platform/schema'
+import { admin, attempts, captcha, store } from '../platform/schema'
 import { testShop } from '../platform/testing'
+import { passwordOf } from './sign-in'
 
 const shop = await testShop()
 const { db } = shop.service
@@ -103,6 +104,31 @@ test('who guesses at a password locks out himself, not its owner, nor others bes
   await Promise.all(Array.from({ length: 12 }, () => script(owner, 'guess')))
   expect(await script(owner, 'flowers')).toBe('操作过于频繁，请稍后再试')
   expect([await script(colleague, 'flowers'), await from(22)(owner, 'flowers')]).toEqual(['', ''])
+})
+
+test('whoever goes through many accounts is stopped; an account still opens where it was last open', async () => {
+  const owner = '13900000017'
+  await register(owner)
+  const at = (place: string) => async (account: string, password: string) =>
+    (await shop.reply('/login/password', { account, password }, { ...asNobody, 'x-forwarded-for': place })).msg
+  const [home, script] = [at('203.0.113.40'), at('203.0.113.41')]
+  expect(await home(owner, 'flowers')).toBe('')
+  const guess = (from: typeof home, times: number) => Promise.all(Array.from({ length: times }, (_, n) => from(`shop-${n}`, 'flowers')))
+  await guess(script, 29)
+  // Who knows his password does not count.
+  for (const account of ['13900000013', '13900000014']) expect(await script(account, 'flowers')).toBe('')
+  await Promise.all([guess(script, 1), guess(home, 30)])
+  const tooOften = '操作过于频繁，请稍后再试'
+  expect([await script(owner, 'flowers'), await home('13900000013', 'flowers')]).toEqual([tooOften, tooOften])
+  // Ten strangers have tried ten times each.
+  const [{ id } = { id: 0 }] = await db.select().from(admin).where(eq(admin.mobile, owner))
+  await db.insert(attempts).values({ key: passwordOf(id), count: 100, until: new Date(Date.now() + 600_000) })
+  expect([await at('203.0.113.60')(owner, 'flowers'), await home(owner, 'flowers')]).toEqual([tooOften, ''])
+})
+
+test.each(['123456', '88888888', 'Abc123', '876543', '520520', 'flowers'])('%s as a password', async password => {
+  const { msg } = await shop.reply('/register', { ...form, password, mobile: '13900000018', code: '000000' }, asNobody)
+  expect(msg).toBe(password === 'flowers' ? '验证码错误或已过期' : '密码过于简单，请换一个')
 })
 
 test('signing out ends the token', async () => {

@@ -14,6 +14,7 @@ import { refuse, type Desk, type SignedIn, type Steps } from '../platform/shop'
 import { confirmPassword, findAccount, passwordOf, welcome } from './sign-in'
 import { byCode, checkCode, numberTaken, takeCode, type Proof } from './sms-code'
 import { knownTrade } from './trades'
+import { isUsual } from './usual-passwords'
 
 /** Refuses a number, or a name, by which somebody else signs in. */
 export async function needFree(tx: Tx, account: string, except: Id = 0) {
@@ -50,7 +51,7 @@ export async function register(
       .insert(admin)
       .values({ store_id: opened!.id, username: mobile, mobile, name: '管理员', is_admin: 1, password_hash })
       .returning()
-    return welcome(tx, owner!.id, now())
+    return welcome(tx, owner!.id, now(), steps.address)
   })
 }
 
@@ -119,7 +120,11 @@ export async function editPassword(steps: Steps, sent: { old_password: string; p
   return null
 }
 
-export const newPassword = z.string().min(6, '密码至少6位').max(32, '密码最多32位')
+export const newPassword = z
+  .string()
+  .min(6, '密码至少6位')
+  .max(32, '密码最多32位')
+  .refine(password => !isUsual(password), '密码过于简单，请换一个')
 const code = text(6)
 const storeName = text(15, 1, '请输入店铺名称')
 

@@ -5,7 +5,7 @@ import { and, eq, gt, isNull, or, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import type { Tx } from '../platform/database/database'
 import { calls } from '../platform/http/calls'
-import { guarded, limit } from '../platform/http/limits'
+import { amongFailures, guarded } from '../platform/http/limits'
 import { endSession, samePassword, startSession } from '../platform/http/session'
 import { password, text } from '../platform/input'
 import { admin, session, store } from '../platform/schema'
@@ -13,29 +13,29 @@ import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
 
 export async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
   const found = await steps.transact(({ tx }) => findAccount(tx, sent.account))
-  // One account may be tried ten times from an address: only a script that goes through many comes so far.
-  const notTooMany = () => limit(steps, `sign-in ${steps.address}`, 300, 10)
-  if (!found) {
-    await notTooMany()
-    refuse('用户不存在')
+  const prove = async () => {
+    const account = found ?? refuse('用户不存在')
+    await testPassword(steps, account, sent.password)
+    return account
   }
-  await testPassword(steps, found, sent.password, notTooMany)
-  if (found.status !== 1) refuse('该账号已停用，请联系管理员')
-  return steps.transact(({ tx, now }) => welcome(tx, found.id, now()))
+  // Whoever goes through many accounts is stopped, but none that was last open on the same line.
+  const { id, status } = await (found && isHome(steps, found) ? prove() : amongFailures(steps, 'sign-in', 30, 10, prove))
+  if (status !== 1) refuse('该账号已停用，请联系管理员')
+  return steps.transact(({ tx, now }) => welcome(tx, id, now(), steps.address))
 }
+
+type Account = typeof admin.$inferSelect
+
+/** Whether the account was last open on this line: whatever strangers try elsewhere, it can be opened there. */
+const isHome = (steps: Steps<Desk>, { last_line }: Account) => last_line === steps.address
 
 /** Names the count of wrong passwords. */
 export const passwordOf = (admin_id: Id) => `password ${admin_id}`
 
-async function testPassword(
-  steps: Steps<Desk>,
-  { id, password_hash }: { id: Id; password_hash: string },
-  password: string,
-  before = async () => {},
-) {
-  await guarded(steps, passwordOf(id), { each: 10, all: 100, minutes: 10 }, async () => {
-    await before()
-    if (!(await samePassword(password, password_hash))) refuse('密码错误')
+async function testPassword(steps: Steps<Desk>, account: Account, password: string) {
+  const all = isHome(steps, account) ? Infinity : 100
+  await guarded(steps, passwordOf(account.id), { each: 10, all, minutes: 10 }, async () => {
+    if (!(await samePassword(password, account.password_hash))) refuse('密码错误')
   })
 }
 
@@ -49,8 +49,8 @@ export async function findAccount(tx: Tx, account: string) {
 }
 
 /** Starts a sign-in and answers what the app keeps of it. */
-export async function welcome(tx: Tx, admin_id: Id, now: Date): Promise<SignInReply> {
-  const [found] = await tx.select().from(admin).where(eq(admin.id, admin_id))
+export async function welcome(tx: Tx, admin_id: Id, now: Date, last_line: string): Promise<SignInReply> {
+  const [found] = await tx.update(admin).set({ last_line }).where(eq(admin.id, admin_id)).returning()
   const who = found!
   return {
     token: await startSession(tx, who.id, now),

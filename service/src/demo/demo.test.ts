@@ -25,7 +25,8 @@ afterAll(async () => {
 })
 
 test('the demo shop has done business for two months, and its books agree', { timeout: 60_000 }, async () => {
-  await fillDemo(http, service, 'secret')
+  // Two services may start at once.
+  await Promise.all([fillDemo(http, service, 'secret'), fillDemo(http, service, 'secret')])
   expect(await transact(db, audit)).toEqual([])
 
   const hour = sql`extract(hour from ${records.created_at} + interval '30 minutes')`

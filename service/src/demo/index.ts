@@ -4,6 +4,7 @@ import type { ApiResponse } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
 import { transact } from '../platform/database/database'
+import { openLocks } from '../platform/database/locks'
 import type { Service } from '../platform/http/http'
 import { hashPassword, samePassword } from '../platform/http/session'
 import { openShop } from '../platform/open-shop'
@@ -72,7 +73,19 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillCars,
 ]
 
+/** Services that start together take turns. */
 export async function fillDemo(http: FastifyInstance, service: Service, wanted: string) {
+  const locks = openLocks(service.db)
+  try {
+    await locks.take('demo shop')
+    return await fill(http, service, wanted)
+  } finally {
+    // The lock ends with its connection.
+    await locks.close()
+  }
+}
+
+async function fill(http: FastifyInstance, service: Service, wanted: string) {
   const [any] = await service.db.select({ id: admin.id }).from(admin).limit(1)
   if (!any) await open(service)
 

@@ -5,7 +5,7 @@ import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text,
 import { card_types } from '../cards/schema'
 import type { SoldCard } from '../cards/sold-card'
 import { product } from '../items/schema'
-import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
+import { count, createdAt, flag, id, money, neverNegative, quantity, ref, secret, storeId, time } from '../platform/database/columns'
 import { searchable } from '../platform/database/search'
 import { admin } from '../platform/schema'
 import { records } from '../sales/schema'
@@ -33,6 +33,7 @@ export const users = pgTable(
     remark: text().notNull().default(''),
     /** Set once he has bound himself to the store's service account. */
     openid: text().notNull().default(''),
+    secret: secret(),
     car_number: text().notNull().default(''),
     /** Further plates, joined by ",". */
     car_numbers: text().notNull().default(''),

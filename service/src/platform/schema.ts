@@ -55,6 +55,8 @@ export const admin = pgTable(
     /** Ids of the granted menu nodes. */
     menus: jsonb().$type<string[]>().notNull().default([]),
     staff_id: ref(),
+    /** From where it was last open. */
+    last_line: text().notNull().default(''),
     created_at: createdAt(),
     deleted_at: time(),
   },

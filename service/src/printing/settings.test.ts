@@ -28,7 +28,12 @@ test('the sandbox has a printer that draws what it reads, and can fail', async (
   // In the middle and twice as large: "A<" and a Chinese character that comes in two parts.
   await write(`1b40${hex('\x1ba\x01\x1d!\x11A<')}d4`)
   expect(await write(`c3${hex('\n')}`)).toBe(200)
-  expect(await paper()).toContain('<text transform="translate(144 24) scale(2 2)" x="0 12 24" y="22">A&lt;悦</text>')
+  expect(await paper()).toContain('<text transform="translate(144 24) scale(2 2)" x="0 12 24" y="22">A&#60;悦</text>')
+  // Half a character takes the "<" after it along.
+  await write(`1b40813c${hex('a>\n')}`)
+  expect(await paper()).toContain('>\ufffd&#60;a&#62;</text>')
+  const { headers } = await shop.http.inject({ url: `${address}/paper` })
+  expect(headers['content-security-policy']).toContain("script-src 'none'")
 
   await set('drop')
   const slices = [`1b40${hex('x')}`, ...Array.from({ length: 15 }, () => hex('abcdefghijklmnopqrst'))]

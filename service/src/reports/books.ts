@@ -23,6 +23,7 @@ export function booked(shop: Caller, book: Record<'store_id' | 'created_at' | 'r
   const out = shop.tx
     .select({ id: records.id })
     .from(records)
-    .where(and(within(shop, records, period), but))
+    // An online order earns when it is handed out: its bill may be older than the period.
+    .where(and(eq(records.store_id, shop.store), lt(records.created_at, period.to), but))
   return and(within(shop, book, period), notInArray(book.record_id, out))!
 }

@@ -4,9 +4,8 @@ import type { IncomeReports, IncomeTotals } from '@velmora/contract/reports/inco
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Money, PagedList } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, isNull, or, sql, type SQL } from 'drizzle-orm'
-import { users_search } from '../members/schema'
+import { knownBy } from '../members/profile/list'
 import { prepared } from '../platform/database/prepared'
-import { contains } from '../platform/database/search'
 import { sumOf } from '../platform/database/sums'
 import { asMoney, Decimal } from '../platform/money'
 import { periodAsked, type Period } from '../platform/period'
@@ -137,15 +136,9 @@ const rowsOf = (which: SQL | undefined) => async (shop: Shop, query: StatisticsQ
 }
 
 /** By what the member is known by, or by what was written on the bill. */
-const matches = ({ tx }: Shop, search: string) =>
+const matches = (shop: Shop, search: string) =>
   or(
-    inArray(
-      records.users_id,
-      tx
-        .select({ id: users_search.users_id })
-        .from(users_search)
-        .where(contains(users_search.search, users_search.words, search)),
-    ),
+    inArray(records.users_id, knownBy(shop, search)),
     eq(records.order_no, search),
     sql`strpos(lower(${records.remark}), ${search.toLowerCase()}) > 0`,
   )

@@ -91,6 +91,8 @@ export interface Pay {
   /** The amount due that the screen shows, and what it is told if that has changed. */
   due?: Money
   prices?: Money[]
+  /** Added last, since neither grade nor coupon lowers it. */
+  freight?: Money
   created_at: Date
   /** The orders and held bills that are settled by this. */
   sources: { source: string; id: Id }[]

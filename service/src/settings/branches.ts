@@ -57,19 +57,23 @@ async function saveBranch(
     const { id: parent_id, industry_id } = await headStore(shop)
     const [opened] = await shop.tx
       .insert(store)
-      .values({ ...fields, parent_id, industry_id, created_at: shop.now() })
+      .values({ ...whole.parse(fields), parent_id, industry_id, created_at: shop.now() })
       .returning({ id: store.id })
     if (!name) refuse('请输入姓名')
     const operator = { name, password, status: status ?? 1, store_id: opened!.id, menus: jurisdictionList ?? refuse('请选择权限') }
     const username = await addOperator(shop, operator)
     return username === proposed ? {} : { username }
   }
-  const saved = await shop.tx.update(store).set(fields).where(branch(shop, id)).returning({ id: store.id })
+  const saved = await shop.tx
+    .update(store)
+    .set({ id, ...fields })
+    .where(branch(shop, id))
+    .returning({ id: store.id })
   if (!saved.length) refuse(unknown)
   if (admin_id) {
     const first = await firstOperator(shop, id)
     if (first?.id !== admin_id) refuse('该店铺的首个操作员已变更，请重新打开')
-    await changeOperator(shop, admin_id, { password, status, name: name || first.name, menus: jurisdictionList })
+    return changeOperator(shop, admin_id, { password, status, name: name || first.name, menus: jurisdictionList })
   }
   return {}
 }
@@ -87,6 +91,20 @@ async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
   return null
 }
 
+const whole = z.object({
+  nickname: text(50, 1, '请输入店铺名称'),
+  number: text(4).pipe(z.string().length(4, '请设置一个四位数的店铺编号')),
+  contacts: text(50, 1, '请输入联系人'),
+  contacts_mobile: text(20),
+  avatar: text(500),
+  region: text(100),
+  address: text(200),
+  users_switch: flag,
+  product_switch: flag,
+  card_switch: flag,
+  commission_switch: flag,
+})
+
 export default calls<BranchCalls>({
   '/store/lists': { run: async shop => ({ store: await storeRows(shop.tx, inChain(shop)) }) },
   '/store/basicInfo': { admin: true, input: z.object({ id }), run: branchInfo },
@@ -94,22 +112,10 @@ export default calls<BranchCalls>({
     writes: true,
     admin: true,
     done: savedAs,
-    input: z.object({
-      id: maybe(id),
-      nickname: text(50, 1, '请输入店铺名称'),
-      number: text(4).pipe(z.string().length(4, '请设置一个四位数的店铺编号')),
-      contacts: text(50, 1, '请输入联系人'),
-      contacts_mobile: text(20),
-      avatar: text(500),
-      region: text(100),
-      address: text(200),
-      users_switch: flag,
-      product_switch: flag,
-      card_switch: flag,
-      commission_switch: flag,
+    input: whole.partial().extend({
       ...account,
+      id: maybe(id),
       name: text(30).optional(),
-      status: account.status.optional(),
       admin_id: maybe(id),
       jurisdictionList: granted.optional(),
     }),

@@ -92,6 +92,30 @@ test('accounts get free names, work in their store, and end at once', async () =
   expect((await shop.call('/store/admin/getUsername')).username).not.toBe(username)
 })
 
+test('a form that was open elsewhere changes only what it says; a new password takes the old phone off the account', async () => {
+  const { id } = await shop.operator('consume')
+  const mobile = '13700001111'
+  const save = (fields: object) => shop.reply('/store/admin/post', { id, ...fields })
+  await shop.service.db.update(admin).set({ mobile }).where(eq(admin.id, id))
+  await save({ status: 2 })
+  await save({ name: '许诺' })
+  expect((await save({})).msg).toBe('保存成功')
+  expect((await shop.call('/store/admin/info', { id })).info).toMatchObject({ name: '许诺', status: 2, menus: [expect.any(Number)] })
+  await save({ status: 1 })
+  expect((await save({ password: 'autumn-7' })).msg).toBe('保存成功，原绑定手机号已解绑')
+  expect(await works(mobile, 'autumn-7')).toBe('用户不存在')
+
+  const branch = await idOf('滨江店')
+  await shop.call('/store/sub', { id: branch, users_switch: 0 })
+  await shop.call('/store/sub', { id: branch, address: '江南大道1号' })
+  expect((await shop.call('/store/basicInfo', { id: branch })).info).toMatchObject({
+    address: '江南大道1号',
+    users_switch: 0,
+    nickname: '滨江店',
+  })
+  await shop.call('/store/sub', { id: branch, users_switch: 1 })
+})
+
 test('an employee is bound to an account of his store, and proposed there', async () => {
   await shop.call('/job/post', { name: '前台' })
   await shop.call('/staff/post', { name: '许念', mobile: '1', job_id: (await shop.call('/job')).list[0]!.id })

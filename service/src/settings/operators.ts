@@ -6,10 +6,11 @@ import type {
   OperatorForm,
   OperatorRow,
   OperatorStatus,
+  SavedOperator,
   TickedMenu,
 } from '@velmora/contract/settings/operators'
 import type { Flag, Id, PagedList } from '@velmora/contract/wire'
-import { and, asc, desc, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { newPassword } from '../account/accounts'
 import { passwordOf } from '../account/sign-in'
@@ -18,7 +19,7 @@ import { pageOf } from '../platform/database/lists'
 import { calls } from '../platform/http/calls'
 import { forgiveAll } from '../platform/http/limits'
 import { endSessions, hashPassword } from '../platform/http/session'
-import { id, lines, maybe, optionalId, page, text } from '../platform/input'
+import { id, lines, maybe, onOff, optionalId, page, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
@@ -96,39 +97,56 @@ export async function addOperator(shop: Shop, { password, menus, ...account }: A
 }
 
 /** Whoever was signed in with what has changed is out at once. */
-export async function changeOperator(shop: Shop, id: Id, { password, menus, ...changes }: Partial<Account>) {
-  const password_hash = password && (await hashPassword(password))
-  await shop.tx
+export async function changeOperator(shop: Shop, id: Id, { password, menus, ...changes }: Partial<Account>): Promise<SavedOperator> {
+  const { tx } = shop
+  await tx
     .update(admin)
-    .set({ ...changes, ...(password_hash && { password_hash }), ...(menus && { menus: menus.map(String) }) })
+    .set({ id, ...changes, ...(menus && { menus: menus.map(String) }) })
     .where(eq(admin.id, id))
-  if (password_hash || changes.status === 2) await endSessions(shop.tx, id)
+  if (password || changes.status === 2) await endSessions(tx, id)
+  return password ? replacePassword(shop, id, password) : {}
+}
+
+async function replacePassword({ tx }: Shop, id: Id, password: string): Promise<SavedOperator> {
+  await tx
+    .update(admin)
+    .set({ password_hash: await hashPassword(password) })
+    .where(eq(admin.id, id))
   // Whoever forgot the old one may have tried too often.
-  if (password_hash) await forgiveAll(shop.tx, passwordOf(id))
+  await forgiveAll(tx, passwordOf(id))
+  // The account may have been handed on: whoever holds that phone would set himself a new password by SMS.
+  const unbound = await tx
+    .update(admin)
+    .set({ mobile: '' })
+    .where(and(eq(admin.id, id), ne(admin.mobile, '')))
+    .returning({ id: admin.id })
+  return unbound.length ? { unbound: true } : {}
 }
 
 /** He works with the employees of his own store, so there whoever he is must be found. */
-async function checkPlace(shop: Shop, store_id: Id, staff_id: Id | null) {
+async function checkPlace(shop: Shop, store_id: Id, staff_id: Id | null | undefined) {
   const { tx } = shop
   if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at), inChain(shop))))) refuse(unknown)
   const here = and(eq(staff.id, staff_id ?? 0), eq(staff.store_id, store_id), isNull(staff.deleted_at))
   if (staff_id && !(await tx.$count(staff, here))) refuse('只能绑定所选店铺的员工，请切换到该店铺后再绑定')
 }
 
-async function saveOperator(shop: Shop, { id, username: proposed, menus, ...form }: OperatorForm) {
-  const account = { ...form, menus: granted.parse(menus.split(',').filter(Boolean)) }
-  const { name, password, status, store_id, staff_id = null } = account
-  await checkPlace(shop, store_id, staff_id)
+async function saveOperator(shop: Shop, { id, username: proposed, menus: ticked, ...form }: OperatorForm): Promise<SavedOperator> {
+  const menus = ticked === undefined ? undefined : granted.parse(ticked.split(',').filter(Boolean))
+  const { name, password, status, store_id, staff_id } = form
   if (!id) {
-    const username = await addOperator(shop, account)
+    if (!name) refuse('请输入姓名')
+    if (!store_id) refuse('请选择店铺')
+    await checkPlace(shop, store_id, staff_id)
+    const username = await addOperator(shop, { ...form, name, store_id, status: status ?? 1, menus: menus ?? refuse('请选择权限') })
     return username === proposed ? {} : { username }
   }
-  const { is_admin } = (await findOperator(shop, id)).account
-  if (!is_admin) await changeOperator(shop, id, account)
-  else if (status === 2) refuse('管理员账号不能停用')
-  else if (password) refuse('请在“修改密码”中修改管理员的密码')
-  else await changeOperator(shop, id, { name, staff_id })
-  return {}
+  const { account, staff } = await findOperator(shop, id)
+  if (store_id || staff_id) await checkPlace(shop, store_id ?? account.store_id, staff_id === undefined ? staff?.id : staff_id)
+  if (!account.is_admin) return changeOperator(shop, id, { ...form, menus })
+  if (status === 2) refuse('管理员账号不能停用')
+  if (password) refuse('请在“修改密码”中修改管理员的密码')
+  return changeOperator(shop, id, { name, staff_id })
 }
 
 async function deleteOperator(shop: Shop, { id }: { id: Id }): Promise<null> {
@@ -139,7 +157,8 @@ async function deleteOperator(shop: Shop, { id }: { id: Id }): Promise<null> {
 }
 
 /** Names the account where it is not the one that the phone showed. */
-export const savedAs = ({ username }: { username?: string }) => (username ? `保存成功，登录账号为${username}` : '保存成功')
+export const savedAs = ({ username, unbound }: SavedOperator) =>
+  `保存成功${username ? `，登录账号为${username}` : ''}${unbound ? '，原绑定手机号已解绑' : ''}`
 
 /** Ids of rights. One that has been given up since is left out. */
 export const granted = lines(id)
@@ -149,8 +168,8 @@ export const granted = lines(id)
 export const account = {
   username: text(50).optional(),
   password: maybe(newPassword),
-  name: text(30, 1, '请输入姓名'),
-  status: z.coerce.number().pipe(z.literal([1, 2])),
+  name: text(30, 1, '请输入姓名').optional(),
+  status: onOff.optional(),
 }
 
 export default calls<OperatorCalls>({
@@ -164,9 +183,9 @@ export default calls<OperatorCalls>({
     input: z.object({
       ...account,
       id: maybe(id),
-      store_id: id,
-      staff_id: optionalId,
-      menus: text(1000),
+      store_id: maybe(id),
+      staff_id: optionalId.optional(),
+      menus: text(1000).optional(),
     }),
     run: saveOperator,
   },

@@ -3,7 +3,7 @@ import type { AttendanceSetting } from '@velmora/contract/staff/attendance'
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
-import { createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
+import { createdAt, flag, id, money, neverNegative, quantity, ref, secret, storeId, time } from '../platform/database/columns'
 import { records } from '../sales/schema'
 
 /** Rates that were agreed before there were commission rules: kept on record, no longer reckoned with. */
@@ -65,6 +65,7 @@ export const staff = pgTable(
     work_type: integer().notNull().default(0),
     /** His own account outside, once he has scanned his code. */
     openid: text().notNull().default(''),
+    secret: secret(),
     created_at: createdAt(),
     deleted_at: time(),
   },

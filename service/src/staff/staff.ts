@@ -16,7 +16,7 @@ import { codeText } from './attendance/clock'
 import { faultsOf } from './attendance/month'
 import { job, staff } from './schema'
 
-const { store_id: _, created_at: __, deleted_at: ___, subscribe_all_product, ...record } = getTableColumns(staff)
+const { store_id: _, created_at: __, deleted_at: ___, secret, subscribe_all_product, ...record } = getTableColumns(staff)
 const { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid } = record
 const held = { id: job.id, name: job.name }
 /** Pay, identity cards and the like are for the employee's own page. */
@@ -66,8 +66,11 @@ async function staffInfo(shop: Shop, sent: { id: number }) {
 }
 
 async function codeOf(shop: Shop, { id }: { id: number }) {
-  await checkRow(shop, staff, id)
-  return { url: codePicture(codeText(shop.store, id)) }
+  const [found = refuse(unknown)] = await shop.tx
+    .select({ id: staff.id, store_id: staff.store_id, secret })
+    .from(staff)
+    .where(and(ownRows(shop, staff), eq(staff.id, id)))
+  return { url: codePicture(codeText(found)) }
 }
 
 /** Whoever keeps the clock-in list may say who is on it, and nothing else of anybody. */

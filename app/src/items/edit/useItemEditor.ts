@@ -3,6 +3,7 @@ import type { SkuRow } from '@velmora/contract/items/products'
 import type { Id } from '@velmora/contract/wire'
 import { computed, ref } from 'vue'
 import { may } from '@/common/permission'
+import { changed } from '@/components/forms/changed'
 import { Toast } from '@/platform/feedback'
 import { pick, useScreen } from '@/platform/screen'
 import { bodyOf, emptyItem, formOf, problemOf } from './itemForm'
@@ -22,6 +23,13 @@ export function useItemEditor(start: ProductKind) {
   const item = computed(() => (kind.value === ProductKind.goods ? page.PhysicalGoods : page.project))
   const withSpecifications = computed(() => kind.value === ProductKind.goods && several.value && !item.value.is_taohe)
 
+  function typed() {
+    const specs = withSpecifications.value ? specifications.result() : problemOf(item.value, kind.value)
+    return typeof specs === 'string' ? specs : { ...bodyOf(item.value, kind.value), ...specs }
+  }
+  /** As the item came. */
+  let before: ReturnType<typeof typed> | undefined
+
   return {
     kind,
     several,
@@ -36,11 +44,19 @@ export function useItemEditor(start: ProductKind) {
       page[first.type === ProductKind.goods ? 'PhysicalGoods' : 'project'] = formOf(first)
       several.value = rows.length > 1
       if (several.value) specifications.mulSpecDealer(rows)
+      before = typed()
+    },
+    /** The item is stored as it stands here, for whoever goes on editing. */
+    saved() {
+      for (const row of [item.value, ...specifications.specGoods]) row.old_stock = row.stock
+      before = typed()
     },
     /** What is saved, or what is still missing. */
     body() {
-      const specs = withSpecifications.value ? specifications.result() : problemOf(item.value, kind.value)
-      return typeof specs === 'string' ? specs : { ...bodyOf(item.value, kind.value), ...specs }
+      const now = typed()
+      if (typeof now === 'string') return now
+      // A stock is reckoned from the one that was shown.
+      return { ...changed(now, typeof before === 'object' ? before : undefined), old_stock: now.old_stock }
     },
     chooseUnit: () => pick(page, '/pages/tabbar/home/additem/Company'),
     editCategories() {

@@ -3,6 +3,7 @@ import type { CustomField } from '@velmora/contract/members/fields'
 import type { MemberForm, MemberRecord, OnOff } from '@velmora/contract/members/profile'
 import { jsonText, type Flag, type Id } from '@velmora/contract/wire'
 import { timestampToTime } from '@/common/time'
+import { changed } from '@/components/forms/changed'
 
 export interface MemberDraft {
   name: string
@@ -74,15 +75,15 @@ export function draftOf(user: MemberRecord): MemberDraft {
 
 type Sent = { [Key in keyof MemberForm]?: MemberForm[Key] | '' }
 
+function sentOf({ parent_name: _, level_name: __, insure_remind, car_numbers, ...plain }: MemberDraft): Sent {
+  return { ...plain, car_numbers: car_numbers.join(','), insure_remind: Number(insure_remind) || 0 }
+}
+
 /** What is sent: of a member who exists, only what was changed here. Something else may have changed since the form was opened. */
 export function changesOf(now: MemberDraft, fields: CustomField[], before?: { user: MemberDraft; fields: CustomField[] }): Sent {
-  const { parent_name: _, level_name: __, insure_remind, car_numbers, ...plain } = now
-  const all: Sent = { ...plain, car_numbers: car_numbers.join(','), insure_remind: Number(insure_remind) || 0 }
-  const changed = (key: string) =>
-    !before || JSON.stringify(now[key as keyof MemberDraft]) !== JSON.stringify(before.user[key as keyof MemberDraft])
   const typed = fields.filter(({ id, value }) => (value ?? '') !== (before?.fields.find(field => field.id === id)?.value ?? ''))
   return {
-    ...Object.fromEntries(Object.entries(all).filter(([key]) => changed(key))),
+    ...changed(sentOf(now), before && sentOf(before.user)),
     ...(typed.length && { field: jsonText(typed.map(({ id, value }) => ({ id, value }))) }),
   }
 }

@@ -1,6 +1,6 @@
-import type { LevelItem, LevelItemOverride } from '@velmora/contract/members/levels'
+import type { LevelItem } from '@velmora/contract/members/levels'
 import { expect, test } from 'vitest'
-import { emptyGrade, gradeBody, gradeFault, overrides, ownPrice } from './grade'
+import { emptyGrade, gradeBody, gradeFault, ownPrice, type LevelItemRow } from './grade'
 
 // oxfmt-ignore
 test.each([
@@ -11,7 +11,7 @@ test.each([
   ['',     100],
   ['0',    100],
   ['-1',   100],
-])('%s折 is sent as %d', (said, sent) => expect(gradeBody({ ...emptyGrade, goods_radio: said }, '', [], []).goods_radio).toBe(sent))
+])('%s折 is sent as %d', (said, sent) => expect(gradeBody({ ...emptyGrade, goods_radio: said }, undefined, [], []).goods_radio).toBe(sent))
 
 test('what keeps a grade from being saved', () => {
   const gold = { ...emptyGrade, name: '金卡' }
@@ -21,7 +21,7 @@ test('what keeps a grade from being saved', () => {
   expect(faults).toEqual(['请输入等级名称 ', '折扣力度不能大于10', '请输入消费金额', ''])
 })
 
-test('overrides: as shown in the rows, without empty ones; stored ones of other items stay', () => {
+test('of a grade that exists only what was changed is sent: its rates, and single items with what is said of them', () => {
   const item = (id: number, level_set: LevelItem['level_set']): LevelItem => ({
     id,
     name: '',
@@ -33,12 +33,20 @@ test('overrides: as shown in the rows, without empty ones; stored ones of other 
   const rated = item(1, { type: 0, radio: 85, price: null })
   const priced = item(2, { type: 1, radio: null, price: '50.00' })
   const plain = item(3, { type: null, radio: null, price: null })
-  const stored: LevelItemOverride[] = [
-    { product_id: 1, type: 0, radio: 85, price: null },
-    { product_id: 9, type: 1, radio: null, price: '9.00' },
-  ]
   const rows = [rated, priced, plain].map(row => ({ ...row, ...ownPrice(row) }))
-  expect(overrides(rows, stored)).toEqual([stored[0], { product_id: 2, type: 1, price: '50.00', radio: null }, stored[1]])
-  // The other kind was chosen, and nothing typed.
-  expect(overrides([{ ...rows[0]!, current: '1' }], stored)).toEqual([stored[1]])
+  const before = { ...emptyGrade, name: '金卡', goods_radio: '9.00' }
+  const sent = (now: object, chosen: LevelItemRow[]) => gradeBody({ ...before, ...now }, before, chosen, [])
+  expect(sent({ goods_radio: '9' }, rows)).toEqual({ changed_products: '[]', users_ids: '' })
+  const said = [
+    { ...rows[0]!, radio: '' },
+    { ...rows[1]!, current: '0' as const, radio: '7' },
+    { ...rows[2]!, money: '20', current: '1' as const },
+  ]
+  const { changed_products, ...rates } = sent({ service_radio: '8' }, said)
+  expect(rates).toEqual({ service_radio: 80, users_ids: '' })
+  expect(JSON.parse(changed_products!)).toEqual([
+    { product_id: 1, type: 0, price: null, radio: null },
+    { product_id: 2, type: 0, price: null, radio: 70 },
+    { product_id: 3, type: 1, price: '20', radio: null },
+  ])
 })

@@ -2,6 +2,7 @@
 import type { LevelForm, LevelItem, LevelItemOverride, MemberLevel } from '@velmora/contract/members/levels'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { Decimal } from 'decimal.js'
+import { changed } from '@/components/forms/changed'
 
 /** What is said of one item: `current` 0 holds `radio`, 1 holds `money`. */
 export interface OwnPrice {
@@ -52,22 +53,26 @@ export const ownPrice = ({ level_set: { type, radio, price } }: LevelItem): OwnP
   money: price ?? '',
 })
 
-/** The overrides to keep: as they were chosen, and the stored ones of items that were not touched. An item without a value has none. */
-export function overrides(chosen: LevelItemRow[], stored: LevelItemOverride[]): LevelItemOverride[] {
-  const touched = new Set(chosen.map(({ id }) => id))
-  const own = chosen.flatMap(({ id: product_id, current, radio, money }): LevelItemOverride[] => {
-    if (current === '1') return figure(money) > 0 ? [{ product_id, type: 1, price: money, radio: null }] : []
-    return figure(radio) > 0 ? [{ product_id, type: 0, price: null, radio: rate(radio) }] : []
-  })
-  return [...own, ...stored.filter(({ product_id }) => !touched.has(product_id))]
-}
+/** What was said anew of single items. One without a value has none any more. */
+export const overrides = (chosen: LevelItemRow[]): LevelItemOverride[] =>
+  chosen
+    .filter(row => Object.entries(ownPrice(row)).some(([key, value]) => row[key as keyof OwnPrice] !== value))
+    .map(({ id: product_id, current, radio, money }) =>
+      current === '1'
+        ? { product_id, type: 1, price: figure(money) > 0 ? money : null, radio: null }
+        : { product_id, type: 0, price: null, radio: figure(radio) > 0 ? rate(radio) : null },
+    )
 
-export const gradeBody = (grade: GradeForm, level_id: Id | '', products: LevelItemOverride[], users_ids: Id[]) => ({
+const sent = (grade: GradeForm) => ({
   ...grade,
-  level_id,
   goods_radio: rate(grade.goods_radio),
   service_radio: rate(grade.service_radio),
   zd_radio: rate(grade.zd_radio),
-  product_ids: jsonText(products) as LevelForm['product_ids'],
+})
+
+/** Of a grade that exists, only what was changed. */
+export const gradeBody = (grade: GradeForm, before: GradeForm | undefined, chosen: LevelItemRow[], users_ids: Id[]) => ({
+  ...changed(sent(grade), before && sent(before)),
+  changed_products: jsonText(overrides(chosen)) as LevelForm['changed_products'],
   users_ids: users_ids.join(),
 })

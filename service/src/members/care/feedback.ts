@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { id, page, text } from '../../platform/input'
+import { count, id, page, text } from '../../platform/input'
 import { act } from '../../platform/outside/acts'
 import { refuse, unknown, type Shop } from '../../platform/shop'
 import { shownMobile } from '../profile/record'
@@ -74,6 +74,6 @@ export const writeFeedback = act({
 })
 
 export default calls<MemberFeedbackCalls>({
-  '/users/suggestion': { right: 'memberFeedback', input: z.object({ status: z.coerce.number(), ...page }), run: feedbackList },
+  '/users/suggestion': { right: 'memberFeedback', input: z.object({ status: count, ...page }), run: feedbackList },
   '/users/suggestion/info': { right: 'memberFeedback', input: z.object({ id }), run: feedback },
 })

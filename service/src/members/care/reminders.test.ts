@@ -1,6 +1,8 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { product } from '../../items/schema'
 import { runJobs } from '../../platform/schedule'
+import { store } from '../../platform/schema'
 import { testShop } from '../../platform/testing'
 import { record_product, records } from '../../sales/schema'
 import { remind } from './reminders'
@@ -76,4 +78,15 @@ test('after a service comes a question how he is, and a reminder of the next unl
   expect([await due(regular), await due(rare), await due(refunded)]).toEqual([['1 2026-06-04'], ['1 2026-06-04'], []])
   await nextDay('2026-06-08')
   expect([await due(regular), await due(rare)]).toEqual([['1 2026-06-04'], ['1 2026-06-04', '2 2026-06-08']])
+
+  // One who belongs to another store is this one's matter while they share their members.
+  const branch = await shop.branch()
+  const { users_id } = await branch.call('/users/post', { name: '李娜' })
+  const rows = async () => (await shop.call('/users/warning/list1')).list.filter(({ users }) => users.id === users_id).length
+  await serve(users_id, '2026-06-08')
+  await nextDay('2026-06-11')
+  expect(await rows()).toBe(1)
+  const { count } = await shop.call('/users/warning/count')
+  await db.update(store).set({ users_switch: 0 }).where(eq(store.id, branch.store))
+  expect([await rows(), await shop.call('/users/warning/count')]).toEqual([0, { count: count - 1 }])
 })

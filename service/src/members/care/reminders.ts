@@ -56,6 +56,7 @@ async function raiseDated(tx: Tx, now: Date, whose: SQL) {
 
 /** Raises return visits, and services that should be had again. */
 async function raiseServices(tx: Tx, store: Id, now: Date) {
+  const stores = await visible({ tx, store }, 'users')
   const today = dateText(now)
   const used = (type: 1 | 2, days: SQL, more: SQL) => sql`
     select distinct on (bill.users_id, line.product_id)
@@ -64,7 +65,7 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
     from ${product} as item
     join ${record_product} as line on line.product_id = item.id
     join ${records} as bill on bill.id = line.record_id
-    join ${users} as member on member.id = bill.users_id and member.deleted_at is null
+    join ${users} as member on member.id = bill.users_id and member.deleted_at is null and member.store_id = any(${sql.param(stores)}::bigint[])
     where ${days} > 0 and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${late}::int and ${today}::date ${more}
     order by bill.users_id, line.product_id, bill.created_at desc`
   const notSince = sql`and not exists (
@@ -97,8 +98,12 @@ export async function remindOf({ tx, now }: Shop, users_id: Id) {
   await raiseDated(tx, now(), eq(users.id, users_id))
 }
 
-const shown = async (shop: Shop) =>
-  and(isNull(users_warning.deleted_at), isNull(users.deleted_at), inArray(users_warning.store_id, await visible(shop, 'users')))
+/** Those of members whom this store serves, too: one of another store may have been raised here while they were shared. */
+async function shown(shop: Shop) {
+  const stores = await visible(shop, 'users')
+  const members = and(isNull(users.deleted_at), inArray(users.store_id, stores))
+  return and(members, isNull(users_warning.deleted_at), inArray(users_warning.store_id, stores))
+}
 
 export async function countWarnings(shop: Shop): Promise<{ count: number }> {
   const [row] = await shop.tx

@@ -39,6 +39,23 @@ test('a grade keeps the overrides that were sent and have a value', async () => 
   ])
 })
 
+test('what a form does not say of a grade stays', async () => {
+  await save({ name: '银卡' }, [rate(cut, 85), rate(wash, 70)])
+  const { id: level_id } = (await levels()).find(({ name }) => name === '银卡')!
+  const say = (fields: object) => shop.reply('/levelSet/save', { level_id, ...fields })
+  await say({ service_radio: 80 })
+  await say({ goods_radio: 70, changed_products: jsonText([price(wash, '')]) })
+  expect((await say({})).msg).toBe('保存成功')
+  expect(await shop.call('/levelSet/info', { id: level_id })).toMatchObject({
+    ...{ name: '银卡', service_radio: 80, goods_radio: 70 },
+    products: [{ product_id: cut, radio: 85 }],
+  })
+  expect((await say({ self_advance: 1 })).msg).toBe('请输入消费金额')
+  await say({ self_advance: 1, money: '500' })
+  expect((await say({ money: '' })).msg).toBe('请输入消费金额')
+  await shop.call('/levelSet/del', { id: level_id })
+})
+
 test.each([
   [{ name: ' ' }, '请输入等级名称'],
   [{ goods_radio: 101 }, '折扣力度不能大于10'],

@@ -9,7 +9,7 @@ import { kind } from '../../items/kind'
 import { ownRows, saveRow } from '../../platform/database/rows'
 import { visible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
-import { flag, id, json, lines, maybe, money, orNull, page, text } from '../../platform/input'
+import { chosenIds, flag, id, json, lines, maybe, money, orNull, page, text } from '../../platform/input'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { level_items, levels, users } from '../schema'
 import { countAnew, findMembers } from './list'
@@ -53,11 +53,17 @@ async function levelInfo(shop: Shop, sent: { id: Id }) {
   return { ...level, products: await overridesOf(shop, sent.id) }
 }
 
-async function saveLevel(shop: Shop, { level_id, product_ids, users_ids = '', ...fields }: Read<LevelForm>): Promise<null> {
-  if (fields.self_advance && !Number(fields.money)) refuse('请输入消费金额')
+async function saveLevel(
+  shop: Shop,
+  { level_id, product_ids, changed_products, users_ids = '', ...fields }: Read<LevelForm>,
+): Promise<null> {
+  if (!level_id && !fields.name) refuse(noName)
   const level = await saveRow(shop, levels, level_id, fields, 'users')
-  await replaceOverrides(shop, level, product_ids)
-  const people = users_ids.split(',').filter(Boolean).map(Number)
+  const [saved] = await levelsOf(shop, level)
+  if (saved!.self_advance && !Number(saved!.money)) refuse('请输入消费金额')
+  if (product_ids) await replaceOverrides(shop, level, product_ids)
+  if (changed_products) await replaceOverrides(shop, level, changed_products, true)
+  const people = chosenIds.parse(users_ids.split(',').filter(Boolean))
   if (people.length) await giveLevel(shop, level, people)
   // Lists of members offer the grades to filter by.
   countAnew(shop)
@@ -65,9 +71,16 @@ async function saveLevel(shop: Shop, { level_id, product_ids, users_ids = '', ..
 }
 
 /** An override without a value would give the item away, so it is none. */
-async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverride[]) {
+async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverride[], othersStay = false) {
   const { tx, store: store_id } = shop
-  const before = await tx.delete(level_items).where(eq(level_items.level_id, level_id)).returning({ id: level_items.product_id })
+  const named = inArray(
+    level_items.product_id,
+    sent.map(row => row.product_id),
+  )
+  const before = await tx
+    .delete(level_items)
+    .where(and(eq(level_items.level_id, level_id), othersStay ? named : undefined))
+    .returning({ id: level_items.product_id })
   const known = new Set([
     ...(await soldHere(
       shop,
@@ -122,6 +135,8 @@ async function membersOf(shop: Shop, query: { page?: number; limit?: number; nam
 const rate = z.coerce.number('折扣有误').int('折扣最多保留一位小数').min(0, '折扣有误').max(100, '折扣力度不能大于10')
 /** 0 would give everything away. */
 const generalRate = rate.transform(rate => rate || 100)
+const noName = '请输入等级名称'
+const overrides = json(lines(z.object({ product_id: id, type: flag, price: orNull(money), radio: orNull(rate) }), 100_000), [])
 
 export default calls<LevelCalls>({
   '/levelSet/levelList': { input: z.object(page), run: shop => levelsOf(shop) },
@@ -130,21 +145,21 @@ export default calls<LevelCalls>({
     writes: true,
     right: 'memberLevel',
     done: '保存成功',
-    input: z.object({
-      level_id: maybe(id),
-      name: text(20, 1, '请输入等级名称'),
-      goods_radio: generalRate,
-      service_radio: generalRate,
-      zd_radio: generalRate,
-      zk_switch: flag,
-      self_advance: flag,
-      money,
-      product_ids: json(lines(z.object({ product_id: id, type: flag, price: orNull(money), radio: orNull(rate) }), 100_000), []),
-      users_ids: z
-        .string()
-        .regex(/^[\d,]*$/)
-        .optional(),
-    }),
+    input: z
+      .object({
+        level_id: maybe(id),
+        name: text(20, 1, noName),
+        goods_radio: generalRate,
+        service_radio: generalRate,
+        zd_radio: generalRate,
+        zk_switch: flag,
+        self_advance: flag,
+        money,
+        product_ids: overrides,
+        changed_products: overrides,
+        users_ids: z.string(),
+      })
+      .partial(),
     run: saveLevel,
   },
   '/levelSet/del': { writes: true, right: 'memberLevel', input: z.object({ id }), run: deleteLevel },

@@ -7,7 +7,7 @@ import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql, type SQ
 import { z } from 'zod'
 import { contains } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
-import { flag, id, maybe, page, text } from '../../platform/input'
+import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
 import { readSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
 import { levels, users, users_card, users_search } from '../schema'
@@ -41,9 +41,24 @@ export async function findMembers(shop: Shop, stores: Id[], query: MemberQuery):
   return rows[0]!
 }
 
+/**
+ * The ids of those who are known by something that contains this. Whoever may not read phone numbers must not find them out figure by
+ * figure either: he needs a whole one, or the last four, which he sees.
+ */
+export function knownBy(shop: Shop, wanted: string) {
+  const found = contains(users_search.search, users_search.words, wanted)
+  const ids = shop.tx.select({ id: users_search.users_id }).from(users_search)
+  if (shop.can('mobile')) return ids.where(found)
+  const { mobile } = users
+  const otherwise = sql`strpos(lower(replace(${users_search.words}, ${mobile}, '')), ${wanted.toLowerCase()}) > 0`
+  return ids
+    .innerJoin(users, eq(users.id, users_search.users_id))
+    .where(and(found, or(eq(mobile, wanted), sql`right(${mobile}, 4) = ${wanted}`, otherwise)))
+}
+
 async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise<(SQL | undefined)[]> {
   const now = shop.now()
-  const ago = (days: number) => new Date(now.getTime() - days * day)
+  const ago = (days: number) => new Date(now.getTime() - Math.min(days, 36_500) * day)
   const notSince = (days: number) =>
     or(lt(users.dissipate_date, ago(days)), and(isNull(users.dissipate_date), lt(users.created_at, ago(days))))
   const {
@@ -64,15 +79,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
   } = query
   const kinds = (card_type ?? '').split(',').map(Number).filter(Boolean) as CardKind[]
   return [
-    name
-      ? inArray(
-          users.id,
-          shop.tx
-            .select({ id: users_search.users_id })
-            .from(users_search)
-            .where(contains(users_search.search, users_search.words, name)),
-        )
-      : undefined,
+    name ? inArray(users.id, knownBy(shop, name)) : undefined,
     is_sleep ? notSince((await readSetting(shop, 'losswarning', { days: 90 })).days) : undefined,
     is_arrears ? gt(users.arrears, '0') : undefined,
     is_zero ? eq(users.consume, '0') : undefined,
@@ -178,7 +185,10 @@ async function besideList(shop: Shop, stores: Id[]): Promise<Beside> {
   return beside
 }
 
-const choice = text(50).optional()
+/** What a column of choices offered: a number, or several. */
+const choice = text(50)
+  .pipe(z.string().regex(/^(\d{1,9}(,\d{1,9})*)?$/, wrongNumber))
+  .optional()
 
 export const memberQuery = z.object({
   ...page,

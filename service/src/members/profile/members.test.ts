@@ -57,6 +57,14 @@ test.each([
   [{ page: 2, limit: 2 }, ['王芳']],
 ])('%j finds %j', async (query, found) => expect(await names(query)).toEqual(found))
 
+test('whoever may not see phone numbers cannot find them out piece by piece', async () => {
+  const clerk = await shop.operator()
+  const found = async (name: string) => (await clerk.call('/users', { name })).list.map(({ name }) => name)
+  expect(await Promise.all(['13800005678', '5678', '1380', '05678', '678', 'VIP0', '芳', 'B666'].map(found))).toEqual([
+    ...[['王芳'], ['王芳'], [], [], [], ['王小芳'], ['王小芳', '王芳'], ['李娜']],
+  ])
+})
+
 test('whoever has not come for long is asleep, new members are not', async () => {
   expect(await names({ is_sleep: 1 })).toEqual([])
   await db

@@ -189,8 +189,8 @@ async function restoreMember(shop: Shop, { ids: id }: { ids: Id }): Promise<null
 
 /** The picture of the code by which a member is known. */
 async function codeOf(shop: Shop, { id }: { id: Id }): Promise<{ url: string }> {
-  const { store_id } = await readMember(shop, id)
-  return { url: codePicture(`member/${store_id}/${id}`) }
+  const { store_id, secret } = await readMember(shop, id)
+  return { url: codePicture(`member/${store_id}/${id}/${secret}`) }
 }
 
 /** Not a date, since a lunar month may have thirty days where the solar one has fewer. */

@@ -31,7 +31,8 @@ export async function saveRow<T extends KeptTable>(
   const [saved] = id
     ? await shop.tx
         .update(table as KeptTable)
-        .set(fields)
+        // A form may say nothing new, which is no error.
+        .set({ id, ...fields })
         .where(and(eq(table.id, id), ownRows(shop, table, shared)))
         .returning({ id: table.id })
     : await shop.tx

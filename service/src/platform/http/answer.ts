@@ -83,7 +83,7 @@ export async function answer(
       return reply
     })
   }
-  if (signIn?.stale) await transact(service.db, tx => keepSession(tx, signIn.key, service.now()))
+  if (signIn?.stale) await transact(service.db, tx => keepSession(tx, signIn, service.now(), lineOf(request.ip)))
   return reply
 }
 
@@ -136,6 +136,8 @@ export function explain(error: unknown): ApiResponse {
     // Our own texts are Chinese; the library's are for developers.
     return refused(issue && /[\u4e00-\u9fff]/.test(issue.message) ? issue.message : `参数有误：${issue?.path.join('.') ?? ''}`)
   }
+  // Lists within lists, thousands deep.
+  if (error instanceof RangeError && error.message.includes('call stack')) return refused('数据格式有误')
   const { statusCode = 500 } = error as { statusCode?: number }
   if (statusCode === 413) return refused('提交的内容过大')
   if (statusCode < 500) return refused('数据格式有误')

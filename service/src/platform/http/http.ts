@@ -75,8 +75,11 @@ export function openHttp(
 
   http.addHook('onSend', async (_, reply) => {
     reply.header('X-Content-Type-Options', 'nosniff')
-    const page = String(reply.getHeader('Content-Type')).startsWith('text/html')
-    if (page && !reply.hasHeader('Content-Security-Policy')) reply.header('Content-Security-Policy', pagePolicy())
+    if (reply.hasHeader('Content-Security-Policy')) return
+    const type = String(reply.getHeader('Content-Type'))
+    if (type.startsWith('text/html')) reply.header('Content-Security-Policy', pagePolicy())
+    // Opened by itself, such a picture is a page, which may not do what ours do.
+    if (type.startsWith('image/svg')) reply.header('Content-Security-Policy', pagePolicy("'none'"))
   })
 
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()

@@ -57,6 +57,27 @@ export async function guarded<T>(
   return result
 }
 
+/** Counts what fails, whatever it concerns, among all that an address tries. */
+export async function amongFailures<T>(
+  steps: Steps<Desk>,
+  what: string,
+  most: number,
+  minutes: number,
+  test: () => Promise<T>,
+): Promise<T> {
+  const key = from(steps.address, what)
+  // Counted before it fails: many may be on their way at once.
+  await limit(steps, key, most, minutes)
+  const result = await test()
+  await steps.transact(({ tx }) =>
+    tx
+      .update(attempts)
+      .set({ count: sql`${attempts.count} - 1` })
+      .where(eq(attempts.key, key)),
+  )
+  return result
+}
+
 /** The same for everybody who tried, wherever he sits. */
 export async function forgiveAll(tx: Tx, what: string) {
   await tx.delete(attempts).where(or(eq(attempts.key, what), like(attempts.key, `% ${what}`)))

@@ -111,6 +111,7 @@ export async function usePass(tx: Tx, key: string, users_id: Id): Promise<boolea
   return used.length > 0
 }
 
-export async function keepSession(tx: Tx, key: string, now: Date) {
+export async function keepSession(tx: Tx, { key, admin: { id } }: SignIn, now: Date, last_line: string) {
   await tx.update(session).set({ seen_at: now }).where(eq(session.token_hash, key))
+  await tx.update(admin).set({ last_line }).where(eq(admin.id, id))
 }

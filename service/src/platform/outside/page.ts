@@ -81,7 +81,8 @@ export const sandboxPage = `<!doctype html>
 </script>
 </html>`
 
-const plain = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
+/** A text within a page or a picture. */
+export const plain = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
 
 /** A contract, as whoever signs it sees it on his phone. */
 export const contractPage = ({ text, status }: { text: string; status: string }) => `<!doctype html>

@@ -1,5 +1,6 @@
 // What a receipt printer makes of the bytes that it receives, as a picture.
 import { encode } from 'uqr'
+import { plain } from './page'
 
 /** Dots of a line: a printer has eight to the millimetre, and margins. */
 export const dotsOf = (width: number) => (width === 58 ? 384 : (width - 8) * 8)
@@ -9,8 +10,6 @@ const lineHeight = 32
 
 const gb18030 = new TextDecoder('gb18030')
 const utf8 = new TextDecoder()
-
-const escaped: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
 
 export function drawPaper(bytes: Uint8Array, width: number): string {
   const dots = dotsOf(width)
@@ -27,7 +26,7 @@ export function drawPaper(bytes: Uint8Array, width: number): string {
 
   function feed() {
     const at = line.map(({ x }) => x / scale.x).join(' ')
-    const text = line.map(({ text }) => escaped[text] ?? text).join('')
+    const text = plain(line.map(({ text }) => text).join(''))
     if (line.length) {
       drawn.push(`<text transform="translate(${start(used)} ${y}) scale(${scale.x} ${scale.y})" x="${at}" y="22">${text}</text>`)
     }

@@ -32,7 +32,13 @@ import { paidBill, payOf, sentCounts, sentInfo, sentPayment, sentStaff, staffOf,
 
 const payableFromBalance: CardKind[] = [CardKind.count, CardKind.duration, CardKind.boxSet]
 
-type Sale = Omit<Pay, 'sell' | 'sources'> & { users_id: Id; sell: CardSale; staffs: Staff[] }
+type Sale = Omit<Pay, 'sell' | 'sources'> & {
+  users_id: Id
+  sell: CardSale
+  staffs: Staff[]
+  /** A customer buys it in the online mall: nobody sells it to him. */
+  online?: boolean
+}
 
 export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const { sell, users_id, staffs, use_balance } = sale
@@ -43,7 +49,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const agreed = sell.real_collect
 
   if (!new Decimal(agreed).eq(sold.price)) need(shop, 'preferential')
-  if (!staffs.length && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
+  if (!sale.online && !staffs.length && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const grade = await currentGrade(shop, users_id)
   if (sold.type === CardKind.equity && grade) refuse('该客户已是其它等级会员，可在“会员管理”将该客户等级删除后操作')
   if (use_balance && !payableFromBalance.includes(sold.type)) refuse('此卡项不支持余额支付')
@@ -54,11 +60,13 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }])
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   if (sell.valid_date && sell.valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
-  const valid_date = sold.type === CardKind.value ? endWith(member, sell) : null
+  const fillsBalance = (sold.type === CardKind.value || sold.type === CardKind.equity) && Number(sold.usable) > 0
+  const valid_date = fillsBalance ? endWith(member, sell) : null
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
     open_type,
+    is_wx_order: sale.online ? 1 : 0,
     users_card_id: card,
     card: sold,
     money: sold.price,

@@ -41,6 +41,10 @@ test('a held bill keeps its lines with their labels and staff, and is priced ane
   ])
   await elsewhere.call('/stash/delete', { id })
   expect((await shop.call('/stash/list', page)).total).toBe(1)
-  await shop.call('/stash/delete', { id })
+  await shop.call('/users/record/consume/fast', { money: 66, stash_id: id, payment_method: '[{"id":4,"money":66}]' })
   expect((await shop.call('/stash/list', page)).total).toBe(0)
+  // Nobody learns what became of the bills of others.
+  const again = { id, type: 2, money: '66' }
+  expect((await shop.reply('/stash/create', again)).msg).toBe('该订单已结账')
+  expect((await elsewhere.reply('/stash/create', again)).code).toBe(0)
 })

@@ -61,7 +61,8 @@ async function hold(shop: Shop, { id, user_id, products = [], ...about }: Read<H
         .returning({ id: stash.id })
     : []
   if (again[0]) return again[0]
-  if (id && (await isSettled(tx, 'stash', id))) refuse('该订单已结账')
+  const ours = id && (await tx.$count(stash, and(eq(stash.id, id), eq(stash.store_id, store))))
+  if (ours && (await isSettled(tx, 'stash', id))) refuse('该订单已结账')
   const [made] = await tx
     .insert(stash)
     .values({ ...values, store_id: store, created_at: now() })

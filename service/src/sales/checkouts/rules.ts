@@ -47,7 +47,7 @@ export const checkouts = {
   hand: floor,
   car: { ...floor, staff: true, freePrices: true },
   laundry: { ...usual, password: false, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
-  mall: { ...usual, password: false, staff: false, online: true },
+  mall: { ...usual, password: false, staff: false, freePrices: true, online: true },
 } satisfies Record<string, Rules>
 
 /** The checkout that a bill comes from. */

@@ -6,7 +6,7 @@ import { sellCard } from '../checkouts/card-sale'
 import { plain } from '../checkouts/input'
 import { exampleShop } from '../testing'
 import { audit } from './audit'
-import { refund } from './refund'
+import { takeBack } from './refund'
 import { settle } from './settle'
 
 const { shop, db, G, H, member } = await exampleShop()
@@ -47,7 +47,7 @@ test('bills, refunds and corrections of the same goods, in whatever order they n
       bill(id, H, G),
       sell(id, ofG, H),
       sell(id, ofH, G),
-      once(shop => refund(shop, first[i]!.id)),
+      once(shop => takeBack(shop, first[i]!.id)),
       once(shop => saveProduct(shop, { id: i % 2 ? G : H, stock: '11', old_stock: '10' })),
     ]),
   )

@@ -3,7 +3,7 @@ import { CardSaleKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Right } from '@velmora/contract/rights'
 import type { RefundCalls } from '@velmora/contract/sales/refund'
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, gt, inArray, isNotNull, sql } from 'drizzle-orm'
+import { and, desc, eq, gt, inArray, isNotNull, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { returnCoupons } from '../../marketing/coupons'
 import { users_coupon } from '../../marketing/schema'
@@ -18,7 +18,7 @@ import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { Decimal } from '../../platform/money'
-import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import { need, refuse, unknown, type Shop, type SignedIn } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
@@ -38,12 +38,13 @@ function rightsFor({ type, open_type }: RecordRow): Right[] {
   return type === paid ? ['consume', 'cash'] : ['deductCard']
 }
 
-/** At the counter, by whoever may. */
-export async function refund(shop: Shop, id: Id): Promise<null> {
+/** At the counter, by whoever may. Of the bills of other stores, operators see those of members only. */
+export async function refund(shop: SignedIn, id: Id): Promise<null> {
+  const offered = shop.admin.is_admin ? undefined : or(eq(records.store_id, shop.store), isNotNull(records.users_id))
   const [found] = await shop.tx
     .select()
     .from(records)
-    .where(and(eq(records.id, id), isVisible(shop, 'users', records.store_id)))
+    .where(and(eq(records.id, id), isVisible(shop, 'users', records.store_id), offered))
   if (!found) refuse(unknown)
   if (found.is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
   need(shop, ...rightsFor(found))

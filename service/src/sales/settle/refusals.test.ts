@@ -77,6 +77,20 @@ test('operators do only what they may', async () => {
   }
 })
 
+test.each([
+  // it is now     the bill says         without the right to change times
+  ['15:00', '2024-03-05 09:00', ''],
+  ['08:00', '2024-03-04 21:00', '暂无权限'],
+  ['00:10', '2024-03-04 23:50', ''],
+  ['23:50', '2024-03-06 00:05', ''],
+  ['01:00', '2024-03-04 23:50', '暂无权限'],
+])('at %s a bill of %s: %j', async (now, created_at, msg) => {
+  const clerk = await shop.operator('consume')
+  shop.setTime(`2024-03-05T${now}:00+08:00`)
+  expect((await clerk.reply(walkIn, { products: aT, created_at, payment_method: pays([4, 80]) })).msg).toBe(msg)
+  shop.setTime(new Date().toISOString())
+})
+
 test('a bill is taken back by those who may make out such a bill; a phone number shows in it to those who may see it', async () => {
   const users_id = await withMoney(500, { mobile: '13812345678' })
   const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 7, name: '任选卡', price: '50' }).returning()
@@ -96,6 +110,20 @@ test('a bill is taken back by those who may make out such a bill; a phone number
   }
   const [seen] = (await (await shop.operator('mobile')).call('/log/list', { users_id })).list
   expect(seen!.user.mobile).toBe('13812345678')
+})
+
+test("of another store's bills an operator takes back a member's only, the administrator all", async () => {
+  const branch = await shop.branch()
+  const pay = { products: aT, payment_method: pays([4, 80]) }
+  const { id: others } = await branch.call(walkIn, pay)
+  const { id: members } = await branch.call('/users/record/consume/all', { ...pay, users_id: await member('X') })
+  const clerk = await shop.operator('consume', 'cash')
+  expect(await clerk.reply('/log/refund', { id: others })).toMatchObject({ code: -1, msg: '数据不存在' })
+  for (const [who, id] of [
+    [clerk, members],
+    [shop, others],
+  ] as const)
+    expect(await who.reply('/log/refund', { id })).toMatchObject({ code: 0 })
 })
 
 const byBalance = (users_id: Id, more = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...more })
@@ -125,6 +153,8 @@ test("a member's cards ask for his password, which opens them for one bill in on
   await type('135790')
   expect((await shop.reply('/users/card/post1', counts)).code).toBe(0)
   await refused(() => byBalance(locked), ask)
+  const lesson = { users: list({ id: locked, name: 'X' }), products: list({ product_id: T, number: 1 }) }
+  expect((await shop.reply('/MultiConsume/timesCard', lesson)).code).toBe(0)
 
   for (let guess = 0; guess < 5; guess++) await type('000000')
   expect((await type('135790')).msg).toBe('操作过于频繁，请稍后再试')

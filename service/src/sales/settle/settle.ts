@@ -39,7 +39,8 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   const type = rules.leaves
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card
-  const record = await writeRecord(shop, { ...bill, prices: pricesOf(quoted) }, quoted.due, {
+  const due = asMoney(new Decimal(quoted.due).plus(bill.freight ?? 0))
+  const record = await writeRecord(shop, { ...bill, prices: pricesOf(quoted) }, due, {
     type,
     type_name: !cash ? '扣卡结账' : Number(quoted.used) > 0 ? '储值卡' : '零散收银',
     users_card_id: cash || payer?.card_type === CardKind.value ? undefined : payer?.id,
@@ -84,8 +85,9 @@ const nameOf = ({ usable }: Quote, id: Id) => {
   return { name, type }
 }
 
-/** What a box set pays is a service: its goods were handed over when it was sold. */
-const isGoods = ({ item, use_card }: QuoteLine) => item?.type === ProductKind.goods && use_card?.card_type !== CardKind.boxSet
+/** What a box set pays is a service: its goods were handed over, and were a cost, when it was sold. */
+const ofBoxSet = ({ use_card }: Pick<QuoteLine, 'use_card'>) => use_card?.card_type === CardKind.boxSet
+const isGoods = (line: QuoteLine) => line.item?.type === ProductKind.goods && !ofBoxSet(line)
 
 const work = (line: QuoteLine): Served => ({
   ...workOf(line),
@@ -108,7 +110,7 @@ async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }:
       use_number: number,
       old_product_price: old_price,
       new_product_price: price,
-      cost: item?.cost,
+      cost: ofBoxSet({ use_card }) ? '0' : item?.cost,
     }))
   await addRows(tx, record_product, rows)
 }

@@ -1,12 +1,13 @@
 // The record that every settled bill leaves.
 import type { ConsumptionRecordType } from '@velmora/contract/codes'
-import { hour } from '@velmora/contract/time'
+import { minute } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { push } from '../../account/push'
 import { moveMember, type Movement } from '../../members/ledger'
 import type { Tx } from '../../platform/database/database'
 import { addRows } from '../../platform/database/prepared'
+import { dateText } from '../../platform/dates'
 import { asMoney, Decimal } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
 import { record_pay, record_source, records } from '../schema'
@@ -15,10 +16,13 @@ import { takePayment } from './take-payment'
 
 export type RecordRow = typeof records.$inferSelect
 
+/** A bill may be under way at midnight. */
+const underWay = 30 * minute
+
 /** Another day than today takes the right to say so. */
 export function checkTime(shop: Shop, created_at: Date, free = false) {
-  const off = Math.abs(shop.now().getTime() - created_at.getTime())
-  if (off > 12 * hour && !free && !shop.can('Ctime')) refuse('暂无权限')
+  if (free || shop.can('Ctime') || dateText(created_at) === dateText(shop.now())) return
+  if (Math.abs(shop.now().getTime() - created_at.getTime()) > underWay) refuse('暂无权限')
 }
 
 /** Waits for whoever settles the same orders, and refuses what has been settled. What becomes of an order, its own checkout says. */

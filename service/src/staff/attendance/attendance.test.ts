@@ -1,10 +1,12 @@
 // A shop with three shifts of one kind or another, whose clock the test moves.
 import { shiftFault, type AttendanceSetting } from '@velmora/contract/staff/attendance'
 import type { Id } from '@velmora/contract/wire'
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { runJobs } from '../../platform/schedule'
 import { testShop } from '../../platform/testing'
-import { clockIn, clockOut, scanStaffCode } from './clock'
+import { staff } from '../schema'
+import { clockIn, clockOut, codeText, scanStaffCode } from './clock'
 import { keepDays } from './days'
 
 const shop = await testShop()
@@ -46,6 +48,10 @@ async function hire(name: string, is_attendance: 0 | 1 = 1): Promise<Id> {
   return (await shop.call('/staff/all')).all.at(-1)!.id
 }
 const A = await hire('A')
+const scan = async (id: Id) => {
+  const [person] = await service.db.select().from(staff).where(eq(staff.id, id))
+  return outside(scanStaffCode, { code: `https://shop.example/${codeText(person!)}`, openid: 'wx1' })
+}
 
 async function month(staff_id: Id, date: string) {
   const { list, ...counts } = await shop.call('/staff/attendance', { staff_id, date })
@@ -58,8 +64,8 @@ test('days are judged by the clock: in time, late, early, absent; a month counts
   await save({ late_time: '60' })
   await at('2024-03-01T08:01')
   expect(await outside(clockIn, { openid: 'wx1', photo: '', ...here })).toBe('请先扫描个人二维码')
-  expect(await outside(scanStaffCode, { code: `staff/${store}/999`, openid: 'wx1' })).toBe('二维码无效')
-  expect(await outside(scanStaffCode, { code: `staff/${store}/${A}`, openid: 'wx1' })).toBe('ok')
+  expect(await outside(scanStaffCode, { code: `staff/${store}/${A}`, openid: 'wx1' })).toBe('二维码无效')
+  expect(await scan(A)).toBe('ok')
   expect((await shop.call('/staff/info', { id: A })).staff.openid).toBe('wx1')
 
   expect(await clocks('2024-03-01T08:30', clockIn, { latitude: 30.2751 })).toBe('请在打卡位置100米内打卡')
@@ -121,7 +127,7 @@ test('a leave makes its days, in halves, and those ahead wait for the rest of th
   expect((await leave(D, '2024-03-10', 1, '2024-03-10', 1)).msg).toBe('请假成功')
   expect(await month(C, '2024-3')).toEqual(['11: 30, 10: 33, 9: 33, 8: 13', '0 0 0 2'])
   expect(await month(D, '2024-3')).toEqual(['10: 31', '0 0 0 0'])
-  await outside(scanStaffCode, { code: `staff/${store}/${C}`, openid: 'wx1' })
+  await scan(C)
   expect(await clocks('2024-03-11T10:00', clockIn, { photo: 'a' })).toBe('请假中，无需打卡')
   expect(await clocks('2024-03-11T18:00', clockOut, { photo: 'a' })).toBe('ok')
   expect((await month(C, '2024-3'))[0]).toMatch(/^11: 31, /)

@@ -1,6 +1,6 @@
 // Employees scan their code once, and from then on clock in and out with their own phones.
 import { AttendanceStatus } from '@velmora/contract/codes'
-import { and, asc, between, eq, isNull, ne } from 'drizzle-orm'
+import { and, asc, between, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { text } from '../../platform/input'
 import { act } from '../../platform/outside/acts'
@@ -8,31 +8,28 @@ import { refuse, type Shop } from '../../platform/shop'
 import { attendance, staff } from '../schema'
 import { clockWindow, isThere, judge, minutesEarly, minutesLate } from './shift'
 
-export const codeText = (store: number, id: number) => `staff/${store}/${id}`
+export const codeText = ({ store_id, id, secret }: Pick<typeof staff.$inferSelect, 'store_id' | 'id' | 'secret'>) =>
+  `staff/${store_id}/${id}/${secret}`
 
 const openid = text(100, 1, '请填写微信号')
 
 export const scanStaffCode = act({
   who: '员工',
   what: '扫描个人二维码',
-  fields: { code: '二维码内容，如 staff/1001/1002', openid: '微信号' },
-  input: z.object({ code: text(100), openid }),
+  fields: { code: '扫码得到的网址', openid: '微信号' },
+  input: z.object({ code: text(500), openid }),
   async run({ tx, store }, { code, openid }) {
-    const id = Number(code.split('/').at(-1))
-    const [bound] =
-      code === codeText(store, id)
-        ? await tx
-            .update(staff)
-            .set({ openid })
-            .where(and(eq(staff.id, id), eq(staff.store_id, store), isNull(staff.deleted_at)))
-            .returning({ id: staff.id })
-        : []
-    if (!bound) refuse('二维码无效')
+    const people = await tx
+      .select()
+      .from(staff)
+      .where(and(eq(staff.store_id, store), isNull(staff.deleted_at)))
+    const scanned = people.find(one => code.endsWith(codeText(one))) ?? refuse('二维码无效')
     // He may have been somebody else here before.
     await tx
       .update(staff)
       .set({ openid: '' })
-      .where(and(eq(staff.store_id, store), eq(staff.openid, openid), ne(staff.id, id)))
+      .where(and(eq(staff.store_id, store), eq(staff.openid, openid)))
+    await tx.update(staff).set({ openid }).where(eq(staff.id, scanned.id))
   },
 })
 
