@@ -60,4 +60,4 @@ function ask(title: string, placeholder: string, figure = false): Promise<string
 export const askText = async (title: string, placeholder: string) => (await ask(title, placeholder)) ?? ''
 
 /** A figure as it was typed, empty for none; nothing when the user gave up. */
-export const askFigure = (title: string) => ask(title, '0', true)
+export const askFigure = (title: string, placeholder = '0') => ask(title, placeholder, true)
