@@ -26,8 +26,8 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   const { uuid, id, attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock, attrs, ...item } = form
   const before = uuid || id ? await lockItem(shop, uuid, id) : []
   // Whoever takes in a delivery enters what the store has not had before.
-  const buying: Right[] = item.type === ProductKind.goods ? ['warehousing', 'returnStock'] : []
-  need(shop, ...(before.length ? (['editProduct'] as const) : (['addProduct', ...buying] as const)))
+  const adding: Right[] = item.type === ProductKind.goods ? ['addProduct', 'warehousing', 'returnStock'] : ['addProduct']
+  need(shop, ...(before.length ? ['editProduct' as const] : adding))
   await checkReferences(shop, item)
 
   const [first] = before
