@@ -100,7 +100,8 @@ async function addUp(
     .orderBy(desc(sql`sum(abs(${lines.pieces}) + abs(${lines.value}))`), desc(product.id))
     .limit(limit)
     .offset((page - 1) * limit)
-  return { ...all!, list, total: all!.items, current_page: page }
+  const { items, ...sums } = all!
+  return { ...sums, list, total: items, current_page: page }
 }
 
 async function purchases(shop: Shop, sent: StockStatisticsQuery): Promise<PurchaseStatistics> {
