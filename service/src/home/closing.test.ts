@@ -26,7 +26,7 @@ await db
 /** Tables in which no row is a single store's. */
 const common = [
   ...['attempts', 'captcha', 'home_banner', 'migration', 'news', 'news_read', 'sandbox_charge', 'sandbox_message', 'sandbox_review'],
-  ...['schedule', 'session', 'sms_code', 'store', 'supply_category', 'supply_goods', 'tutorial'],
+  ...['schedule', 'session', 'sms_code', 'store', 'supply_category', 'supply_goods', 'supply_sku', 'tutorial'],
 ]
 
 test('every table is emptied with its store, kept by its area, or common to all', async () => {
