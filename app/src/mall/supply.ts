@@ -1,6 +1,5 @@
 // What the screens of the supply mall have in common.
 import { SupplyOrderStatus } from '@velmora/contract/codes'
-import { valuesOf, type SupplyGoods, type SupplySku } from '@velmora/contract/mall/supply'
 import type { StoreAddress } from '@velmora/contract/mall/supply-addresses'
 import type { Id } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
@@ -8,13 +7,6 @@ import { regionName } from '@/components/forms/region'
 import { toast } from '@/platform/feedback'
 import { payInApp } from '@/platform/phone/payInApp'
 import { useAsk } from '@/platform/screen'
-
-/** What is chosen at first: of several specifications the last combination at the goods' own price. */
-export const firstChoice = ({ sku, price, is_multi_props }: SupplyGoods): SupplySku | undefined =>
-  (is_multi_props && sku.findLast(one => one.price === price)) || sku[0]
-
-/** The combination of these values, if it is made. */
-export const combined = ({ sku }: SupplyGoods, values: string[]) => sku.find(({ name }) => valuesOf(name).join() === values.join())
 
 export const regionOf = ({ province, city, area }: Pick<StoreAddress, 'province' | 'city' | 'area'>) => regionName([province, city, area])
 

@@ -55,6 +55,3 @@ export interface SupplyGoodsCalls {
   '/supplierIndex/likeGoodsList': Call<{ page: number; limit: number }, SupplyGoodsPage>
   '/supplierIndex/goodsDetail': Call<{ id: Id }, SupplyGoods>
 }
-
-/** The values of a combination, or of a specification. */
-export const valuesOf = (name: string) => name.split(',').filter(Boolean)
