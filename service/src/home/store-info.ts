@@ -57,6 +57,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
     work_start,
     work_end,
     email,
+    qrcode_order_pay,
     supplier_id,
     created_at,
   } = store
@@ -76,6 +77,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
       work_start,
       work_end,
       email,
+      qrcode_order_pay,
       supplier_id,
       created_at,
     })

@@ -40,6 +40,7 @@ async function topSales(shop: Shop, query: ReportQuery): Promise<{ list: ItemSal
   const rows = await shop.tx
     .select({
       product_id: product.id,
+      type: product.type,
       name: product.name,
       image: product.images,
       price: product.price,
