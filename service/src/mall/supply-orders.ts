@@ -1,7 +1,7 @@
 // What stores order in the supply mall: paid in a provider's app, sent by the supplier, received by the store.
 import { SupplyOrderStatus } from '@velmora/contract/codes'
-import { freightLater, type SupplyOrder, type SupplyOrderCalls, type SupplyGoodsLine } from '@velmora/contract/mall/supply-orders'
-import type { Flag, Id, Money } from '@velmora/contract/wire'
+import { freightLater, type SupplyOrder, type SupplyOrderCalls } from '@velmora/contract/mall/supply-orders'
+import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
@@ -14,22 +14,14 @@ import { act } from '../platform/outside/acts'
 import { inAppPayment } from '../platform/outside/in-app'
 import { refuse, unknown, type Shop, type SignedIn, type Steps } from '../platform/shop'
 import { supply_goods, supply_order, supply_order_goods } from './schema'
-import { letCourierCollect, priceOrder, wanted } from './supply-price'
+import { letCourierCollect, priceOrder, wanted, type Wanted } from './supply-price'
 
 const { unpaid, paid, shipped, received } = SupplyOrderStatus
 
 /** What the store has still to get. */
 export const undelivered = { from: supply_order, where: inArray(supply_order.status, [paid, shipped]) }
 
-interface Sent {
-  goods: SupplyGoodsLine[]
-  address_id?: Id | null
-  selling_data?: Flag
-  remark?: string
-  total?: Money
-}
-
-async function createOrder(shop: SignedIn, sent: Sent) {
+async function createOrder(shop: SignedIn, sent: Wanted & { remark?: string; total?: Money }) {
   const { tx, store, admin, now } = shop
   const { goodsList, address, total, ...prices } = await priceOrder(shop, sent)
   if (!sent.address_id || !address) refuse('请选择地址')

@@ -19,7 +19,7 @@ export const wanted = {
   selling_data: flag,
 }
 
-interface Wanted {
+export interface Wanted {
   goods: SupplyGoodsLine[]
   address_id?: Id | null
   selling_data?: Flag
