@@ -146,3 +146,11 @@ export type TransferStatus = Values<typeof TransferStatus>
 
 /** The trades for which something differs. */
 export const IndustryId = { carCare: 1, teaRoom: 6, billiards: 7, education: 10, bathing: 13, laundry: 14, drinks: 21, bakery: 25 } as const
+
+/** How the freight of the supply mall's goods is paid. */
+export const SupplyFreight = { withOrder: 1, onDelivery: 3 } as const
+export type SupplyFreight = Values<typeof SupplyFreight>
+
+/** How far a store's order in the supply mall is. */
+export const SupplyOrderStatus = { unpaid: 0, paid: 1, shipped: 2, received: 3 } as const
+export type SupplyOrderStatus = Values<typeof SupplyOrderStatus>
