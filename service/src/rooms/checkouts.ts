@@ -124,6 +124,7 @@ async function quoteParts(
   const [member] = await memberRecords(shop, users_id ? [users_id] : [])
   const priced = (unit: PricedUnit, line: Line): RoomUnit => ({
     ...unit,
+    product_id: line.product_id!,
     paid: line.paid ? 1 : 0,
     real_consume: line.charge === undefined ? '' : String(seconds(now)),
   })

@@ -1,4 +1,5 @@
 // The lines of orders: as phones post them, as they are kept, and as phones see them.
+import { ProductKind } from '@velmora/contract/codes'
 import { boxSetLine, timeLine, type OrderLine, type PostedLine, type Serving, type ServingStaff } from '@velmora/contract/rooms/orders'
 import type { Id, Money } from '@velmora/contract/wire'
 import { inArray, sql } from 'drizzle-orm'
@@ -79,7 +80,7 @@ export async function checkLines(shop: Shop, lines: StoredLine[]) {
 export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
   const items = await tx
     .select({
-      ...{ id: product.id, uuid: product.uuid, name: product.name, attr_name: product.attr_name, price: product.price },
+      ...{ id: product.id, uuid: product.uuid, type: product.type, name: product.name, attr_name: product.attr_name, price: product.price },
       image: sql<string>`coalesce(${product.images} ->> 0, '')`,
       duration: product.duration,
     })
@@ -101,7 +102,7 @@ export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], pe
 }
 export type Names = Awaited<ReturnType<typeof namesFor>>
 
-const boxSet = { id: boxSetLine, uuid: '', name: '套盒服务', attr_name: '', image: '', price: '0.00' }
+const boxSet = { id: boxSetLine, uuid: '', type: ProductKind.service, name: '套盒服务', attr_name: '', image: '', price: '0.00' }
 
 export function person({ staff_id, is_zd }: Serving, { staffs }: Names): ServingStaff {
   const { name = '', avatar = '' } = staffs.get(staff_id) ?? {}
