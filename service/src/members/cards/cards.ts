@@ -59,6 +59,7 @@ async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberC
       {
         image: item.images[0] ?? '',
         name: item.name,
+        product_type: item.type,
         product_price: item.price,
         type: type ? 1 : 0,
         price: price ?? '0.00',
@@ -126,10 +127,10 @@ async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<
       suspend_time: seconds(suspend_time),
       products: items
         .filter(({ item }) => item.users_card_id === id)
-        .map(({ item, product: { id: product_id, name, attr_name, price, images } }) => ({
+        .map(({ item, product: { id: product_id, type, name, attr_name, price, images } }) => ({
           id: item.id,
           product_id,
-          product: { id: product_id, name, attr_name, price, image: images[0] ?? '' },
+          product: { id: product_id, type, name, attr_name, price, image: images[0] ?? '' },
           number: item.number,
           number_type: item.number_type === 2 ? 2 : 1,
           card_id,
