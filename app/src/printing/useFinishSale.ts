@@ -32,11 +32,9 @@ export function useFinishSale(kind: Exclude<PrintKind, 1 | 7>, done = '消费成
   async function finish({ id }: Booked, more?: object, member?: PrintMember) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
-    if (!print.print_ticket) {
-      toast(done, 1500)
-      after(1500, leave)
-      return
-    }
+    // Also before the receipt, which may never come: nobody rings up the same again.
+    toast(done, 1500)
+    if (!print.print_ticket) return void after(1500, leave)
     if (kind === PrintKind.roomBill) return print.showPrint(more as RoomBill, kind, member)
     showLoading('正在配置打印机')
     for (;;) {

@@ -43,7 +43,7 @@ const amount = (sign: string) =>
     value => (blank(value) ? '0' : String(value).trim()),
     z
       .string()
-      .regex(new RegExp(`^${sign}\\d{1,10}(\\.\\d{0,2}0*)?$`), wrongNumber)
+      .regex(new RegExp(`^${sign}(?=\\.?\\d)\\d{0,10}(\\.\\d{0,2}0*)?$`), wrongNumber)
       .transform(text => Number(text).toFixed(2)),
   )
 /** An amount, never negative; nothing counts as 0. */
