@@ -1,16 +1,10 @@
 // An order of the older flow while it is put together: nothing is stored before it is placed.
-import { asMoney, Decimal, sum } from '@velmora/contract/money'
-import type { RoomOrderRoom } from '@velmora/contract/rooms/orders'
-import type { Id, Money } from '@velmora/contract/wire'
+import type { OrderLine, RoomOrderRoom } from '@velmora/contract/rooms/orders'
+import type { Id } from '@velmora/contract/wire'
+import type { CartLine } from '@/items/choose/useCart'
 import type { RoomEntry } from '../entry'
 
-export interface OlderLine {
-  id: Id
-  name: string
-  image: string
-  price: Money
-  number: number | string
-  addons?: { id: Id }[]
+export interface OlderLine extends CartLine {
   /** Who serves it: their ids, and their names in the same order. */
   staff: Id[]
   staffName: string[]
@@ -20,8 +14,7 @@ export interface OlderRoom extends RoomEntry {
   list: OlderLine[]
 }
 
-export const totalOf = (lines: Pick<OlderLine, 'price' | 'number'>[]): Money =>
-  asMoney(sum(lines.map(({ price, number }) => new Decimal(price).times(Number(number) || 0))))
+export const unserved = <Line extends CartLine>(lines: Line[]) => lines.map(line => ({ ...line, staff: [], staffName: [] }))
 
 export const roomOf = (room_id: Id, lines: OlderLine[]): RoomOrderRoom => ({
   room_id,
@@ -31,4 +24,14 @@ export const roomOf = (room_id: Id, lines: OlderLine[]): RoomOrderRoom => ({
     addons: addons.map(({ id }) => ({ id })),
     staff: staff.map(staff_id => ({ staff_id, is_zd: 0 })),
   })),
+})
+
+/** A line of a cart, as a running order has it. */
+export const orderLine = ({ id, uuid, type, name, attr_name, image, price, number, addons = [] }: CartLine, place: number): OrderLine => ({
+  id: place + 1,
+  product_id: id,
+  product: { id, uuid, type, name, attr_name, image, price },
+  number: Number(number),
+  total: price,
+  ...{ addons, addon_price: '0.00', staffs: [], paid: 0 },
 })
