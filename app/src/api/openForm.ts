@@ -67,7 +67,11 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
   const screen = thisScreen()
   let key = newKey()
   open.add(key)
-  onUnmounted(() => open.delete(key))
+  // The screen may stay when a pop-up goes.
+  onUnmounted(() => {
+    open.delete(key)
+    Object.assign(state, { posted: 0, unsure: false })
+  })
   const state = reactive({
     /** Since when a post is on its way. */
     posted: 0,
@@ -75,12 +79,17 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     unsure: false,
   })
 
-  /** Nothing will be booked under the old key any more. */
-  function renew() {
-    forget(key)
+  /** What is posted next is another form's. */
+  function begin() {
     open.delete(key)
     open.add((key = newKey()))
     state.unsure = false
+  }
+
+  /** Nothing will be booked under the old key any more. */
+  function renew() {
+    forget(key)
+    begin()
   }
 
   /** Whether nothing stands in the way of booking: forms that were left without an answer come first. */
@@ -143,23 +152,31 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     return false
   }
 
-  async function mayLeave(): Promise<boolean> {
+  async function leave(): Promise<boolean> {
     const free = state.posted ? undefined : await giveUp('离开后', '离开')
-    return free ?? confirmed('还不知道是否已保存。离开后，下次保存前会先核对。', '网络错误', '离开')
+    if (free !== undefined) return free
+    if (!(await confirmed('还不知道是否已保存。离开后，下次保存前会先核对。', '网络错误', '离开'))) return false
+    begin()
+    return true
+  }
+
+  function mayLeave(): true | Promise<boolean> {
+    // Whoever waits that long has no network.
+    if (state.posted && performance.now() - state.posted < 5000) return Promise.resolve(false)
+    return state.posted || state.unsure || paid() ? leave() : true
   }
 
   const before = screen.mayLeave
   screen.mayLeave = () => {
     const others = before?.() ?? true
-    // Whoever waits that long has no network.
-    if (state.posted && performance.now() - state.posted < 5000) return Promise.resolve(false)
-    if (!state.posted && !state.unsure && !paid()) return others
-    return Promise.resolve(others).then(others => others && mayLeave())
+    return others === true ? mayLeave() : others.then(others => others && mayLeave())
   }
 
   return Object.assign(state, {
     post,
     hold,
+    /** Asked before a pop-up closes, as it is before the screen is left. */
+    mayLeave,
     /** Whether it is free to be paid by scan, put aside or given another amount. What the customer had paid by scan goes back. */
     free: async () => (await clear()) && (await giveUp('重新收款前', '重新收款')) === true,
     /** The customer has paid by scan: he gets his money back should the phone be switched off now. */
