@@ -52,8 +52,8 @@ const nameOf = ({ time, money }: Earlier) => `${time} 提交的${money ? `￥${m
 type Refused = { reason?: RefusalReason; earlier?: Earlier } | null
 
 interface Options<Booked> {
-  /** It had been booked when the user left it or went on to something else: the form ends with that. */
-  booked: (data: Booked) => void
+  /** It had been booked when the user left it or went on to something else: the form ends with that, whatever it holds by now. */
+  booked: (data: Booked, earlier: true) => void
   /** What the customer has paid for it by scan. */
   paid?: () => { money: string; charge_id: Id } | undefined
 }
@@ -119,8 +119,10 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     return reply
   }
 
-  /** Posts what the form holds now. Something else that had been booked is told, and the answer is that one's. */
-  async function post<Data extends Booked>(book: (options: CallOptions) => Promise<Reply<Data>>): Promise<ApiResponse<Data>> {
+  /** Posts what the form holds now. Something else that had been booked is told, and the answer is that one's: `earlier`. */
+  async function post<Data extends Booked>(
+    book: (options: CallOptions) => Promise<Reply<Data>>,
+  ): Promise<ApiResponse<Data> & { earlier?: true }> {
     const free = clear()
     if (free !== true && !(await free)) return { code: -1, msg: '', data: null as Data }
     remember({ key, charge_id: paid()?.charge_id })
@@ -135,7 +137,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     else if (!state.unsure && !paid()) forget(key)
     if (!earlier) return reply
     await told(`${nameOf(earlier)}已保存成功，之后的改动没有保存。`)
-    return { code: 0, msg: '', data: earlier.data as Data }
+    return { code: 0, msg: '', data: earlier.data as Data, earlier: true }
   }
 
   /** Ends what may have been booked; whether the form is free for something else. Nothing while the network says nothing. */
@@ -148,7 +150,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     renew()
     if (!data.earlier) return true
     await told(`${nameOf(data.earlier)}已保存成功。`)
-    booked(data.earlier.data as Booked)
+    booked(data.earlier.data as Booked, true)
     return false
   }
 
