@@ -66,9 +66,8 @@ export async function endOrders(shop: Shop, ids: Id[]) {
 }
 
 /** Adds to lines that are alike. */
-export async function addLines(shop: Shop, { lines: before, ...row }: Row, added: StoredLine[]) {
-  await checkLines(shop, added)
-  const lines = before.map(line => ({ ...line }))
+export async function addLines(shop: Shop, row: Row, added: StoredLine[]) {
+  const lines = row.lines.map(line => ({ ...line }))
   for (const line of added) {
     const like = lines.find(
       one => one.product_id === line.product_id && !one.addons.length && !line.addons.length && one.paid === undefined && !line.paid,
@@ -76,6 +75,7 @@ export async function addLines(shop: Shop, { lines: before, ...row }: Row, added
     if (like) like.number += line.number
     else lines.push(line)
   }
+  await checkLines(shop, servedLines({ ...row, lines }))
   await change(shop, row, { lines, revision: row.revision + 1 })
 }
 

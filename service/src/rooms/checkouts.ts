@@ -358,7 +358,7 @@ export default calls<RoomCheckoutCalls>({
       users_id: someone,
       products: json(lines(settledUnit), []),
       taohe: json(lines(z.object({ use_card_id: id, close: maybe(flag), staff_arr: lines(settledStaff).optional() })), []),
-      handCardProducts: json(lines(settledUnit.extend({ hand_card: text(20) })), []),
+      handCardProducts: json(lines(settledUnit.extend({ hand_card: text(20) }), 5000), []),
       extra: text(100),
     }),
     run: settleRoom,

@@ -7,7 +7,7 @@ import { z } from 'zod'
 import { labels, product } from '../items/schema'
 import { flag, id, json, lines, units } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
-import type { Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 import { catalogueOf } from '../sales/price/quote'
 import { staff } from '../staff/schema'
 import type { StoredLine } from './schema'
@@ -68,8 +68,12 @@ export function replaced(before: StoredLine[], posted: PostedLine[]): StoredLine
 export const unitByUnit = <Line extends { number: number }>(lines: Line[]): Line[] =>
   lines.flatMap(line => Array.from({ length: line.number }, () => ({ ...line, number: 1 })))
 
-/** Refuses what this store does not sell. */
+/** Each unit is a line of the bill, and so is the time. */
+const most = 499
+
+/** Refuses what this store does not sell, and more than a bill can hold. */
 export async function checkLines(shop: Shop, lines: StoredLine[]) {
+  if (lines.reduce((sum, { number }) => sum + number, 0) > most) refuse(`一单最多${most}件，请分开结账`)
   await catalogueOf(
     shop,
     lines.map(({ product_id, addons }) => ({ addons, product_id: product_id === boxSetLine ? undefined : product_id })),
