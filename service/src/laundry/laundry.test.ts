@@ -1,8 +1,8 @@
 import type { LaundryBill, SentGarment } from '@velmora/contract/laundry/orders'
 import { desc } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { giveCoupons } from '../marketing/coupons'
 import { coupon, coupon_product } from '../marketing/schema'
+import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
 import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
@@ -45,6 +45,8 @@ test('clothes are priced garment by garment, hung up once each, paid, and handed
     ['60.00', ''],
   ])
   expect((await racks())[0]!.numbers.map(({ free }) => free)).toEqual([false, true, true])
+  const found = async (search: string) => (await shop.call('/clothes/list', { status: 1, search })).list.map(({ id }) => id)
+  expect([await found('A区-1'), await found('1'), await found('2')]).toEqual([[order.id], [order.id], []])
   expect((await shop.reply('/clothes/stand/form', { ...rack, id: rackId, start: 2 })).msg).toBe('1号衣架上还有衣物')
 
   await shop.call('/clothes/takeClothes', { order_id: order.id, products_id: String(stored.products[0]!.id) })
