@@ -1,4 +1,6 @@
 import type { MallOrderCalls } from './orders'
-import type { SupplyCalls } from './supply'
+import type { SupplyGoodsCalls } from './supply'
+import type { SupplyAddressCalls } from './supply-addresses'
+import type { SupplyCartCalls, SupplyOrderCalls } from './supply-orders'
 
-export interface MallCalls extends MallOrderCalls, SupplyCalls {}
+export interface MallCalls extends MallOrderCalls, SupplyAddressCalls, SupplyCartCalls, SupplyGoodsCalls, SupplyOrderCalls {}

@@ -1,10 +1,12 @@
 // What the store sells, as screens read it.
-import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items/products'
-import type { Flag, Id, Money, PagedList } from '@velmora/contract/wire'
+import { ProductKind } from '@velmora/contract/codes'
+import type { ProductList, ProductQuery, SkuRow } from '@velmora/contract/items/products'
+import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
 import { bookable_product, bookableIn } from '../bookings/schema'
 import { pageOf } from '../platform/database/lists'
 import { contains } from '../platform/database/search'
+import { sumOf } from '../platform/database/sums'
 import { visible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
 import { stock } from '../stock/schema'
@@ -43,7 +45,7 @@ async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop,
 }
 
 /** The catalogue, page by page. Merged, an item is one row; a barcode finds the very specification that bears it. */
-export async function listProducts(shop: Shop, query: ProductQuery): Promise<PagedList<ProductRecord>> {
+export async function listProducts(shop: Shop, query: ProductQuery): Promise<ProductList> {
   const { name, mergeAttrs, shop_on } = query
   const shown = mergeAttrs ? eq(place, 0) : undefined
   const where = and(
@@ -57,7 +59,8 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
       : undefined,
     name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
   )
-  const { list, ...page } = await pageOf(shop, product, where, query, { order, rows: recordsOf(shop) })
+  const byStock = query.order_type && [(query.order_type === 5 ? asc : desc)(sql`coalesce(${stock.stock}, 0)`), ...order]
+  const { list, ...page } = await pageOf(shop, product, where, query, { order: byStock || order, rows: recordsOf(shop) })
   const lowest = mergeAttrs
     ? await lowestPrices(
         shop,
@@ -74,7 +77,20 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
       attr_names: scanned ? row.attr_name : '',
     }
   })
-  return { list: records, ...page }
+  return { list: records, ...page, ...(query.order_type && (await stockTotals(shop))) }
+}
+
+/** All that the store has, and what it cost; what was sold beyond the stock is worth nothing. */
+async function stockTotals(shop: Shop) {
+  const [totals] = await shop.tx
+    .select({
+      total_stock: sql<number>`coalesce(sum(${stock.stock}), 0)::float8`,
+      total_cb: sumOf(sql`greatest(${stock.stock}, 0) * ${product.cost}`),
+    })
+    .from(stock)
+    .innerJoin(product, eq(product.id, stock.product_id))
+    .where(and(eq(stock.store_id, shop.store), eq(product.type, ProductKind.goods), await onSale(shop)))
+  return { ...totals!, ...(!shop.can('seeProductCost') && { total_cb: null }) }
 }
 
 /** Of all services that can be booked here. */

@@ -60,6 +60,7 @@ export default calls<ProductCalls>({
       integral: flag,
       shop_on: maybe(flag),
       is_subscribe: maybe(flag),
+      order_type: maybe(z.coerce.number().pipe(z.literal([4, 5]))),
     }),
     run: listProducts,
   },
