@@ -11,6 +11,7 @@ import type { Serving } from './orders'
 
 /** A unit of a line. `real_consume` names the moment up to which time is charged, and goes back as it came. */
 export interface RoomUnit extends PricedUnit {
+  product_id: Id
   paid: Flag
   real_consume: string
 }
@@ -108,6 +109,7 @@ interface Settlement extends BillPayment {
   remark?: string
   created_at?: string
   discount?: Money
+  autograph?: string
 }
 
 /** What the receipt says of the cards that paid. */
@@ -134,7 +136,6 @@ export interface RoomCheckoutCalls {
         /** With the number of each line's card. */
         handCardProducts?: JsonText<(SettledUnit & { hand_card: string })[]>
         extra?: string
-        autograph?: string
       },
     Settled
   >
