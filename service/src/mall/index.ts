@@ -1,11 +1,22 @@
 import type { MallCalls } from '@velmora/contract/mall/index'
 import type { Area } from '../platform/http/calls'
+import banners from './banners'
+import { customerActs } from './customers'
+import freight from './freight'
+import { receiveOrders } from './hand-over'
 import orders from './orders'
+import { returnExpired } from './refunds'
+import settings from './settings'
 import supply from './supply'
 
 export default {
   calls: {
+    ...banners,
+    ...freight,
     ...orders,
+    ...settings,
     ...supply,
   },
+  jobs: [receiveOrders, returnExpired],
+  acts: customerActs,
 } satisfies Area<MallCalls>
