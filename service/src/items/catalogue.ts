@@ -1,8 +1,12 @@
 // What the store sells, as screens read it.
+import { ProductKind } from '@velmora/contract/codes'
 import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items/products'
+import { MallRefundState } from '@velmora/contract/mall/orders'
 import type { Flag, Id, Money, PagedList } from '@velmora/contract/wire'
-import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, getTableColumns, gt, inArray, isNotNull, isNull, min, ne, notExists, or, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { bookable_product, bookableIn } from '../bookings/schema'
+import { mall_order, mall_order_product } from '../mall/schema'
 import { pageOf } from '../platform/database/lists'
 import { contains } from '../platform/database/search'
 import { visible } from '../platform/database/visible'
@@ -52,6 +56,7 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
     query.class_id ? eq(product.class_id, query.class_id) : undefined,
     query.integral ? gt(product.integral, 0) : undefined,
     shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
+    query.sell_out ? soldOut(shop, !!mergeAttrs) : undefined,
     query.is_subscribe
       ? sql`${product.id} in ${shop.tx.select({ id: bookable_product.product_id }).from(bookable_product).where(bookableIn(shop.store))}`
       : undefined,
@@ -64,17 +69,43 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
         list.map(row => row.uuid),
       )
     : new Map<string, Money>()
+  const sold = query.sales ? await soldOnline(shop, list) : undefined
   const deposits = query.is_subscribe === undefined ? undefined : await depositsOf(shop)
   const records = (await withLabels(shop, list)).map(row => {
     const scanned = !!name && row.bar_code === name
     return {
       ...row,
+      ...(sold && { shop_sales_volume: sold(row) }),
       ...(deposits && { is_subscribe: (deposits.has(row.id) ? 1 : 0) as Flag, deposit: deposits.get(row.id) }),
       min_price: (!scanned && lowest.get(row.uuid)) || row.price,
       attr_names: scanned ? row.attr_name : '',
     }
   })
   return { list: records, ...page }
+}
+
+/** Goods of which this store has none; merged, of no specification. */
+function soldOut({ tx, store }: Shop, merged: boolean): SQL {
+  const other = alias(product, 'other')
+  const left = tx
+    .select({ one: sql`1` })
+    .from(stock)
+    .innerJoin(other, eq(other.id, stock.product_id))
+    .where(and(eq(stock.store_id, store), gt(stock.stock, '0'), merged ? eq(other.uuid, product.uuid) : eq(other.id, product.id)))
+  return and(eq(product.type, ProductKind.goods), notExists(left))!
+}
+
+/** How many of each item this store has sold online; what was given back does not count. */
+async function soldOnline({ tx, store }: Shop, rows: Pick<SkuRow, 'id' | 'uuid'>[]) {
+  const uuids = rows.map(({ uuid }) => uuid)
+  const sold = await tx
+    .select({ uuid: product.uuid, number: sql<number>`sum(${mall_order_product.number})::int` })
+    .from(mall_order_product)
+    .innerJoin(product, eq(product.id, mall_order_product.product_id))
+    .innerJoin(mall_order, eq(mall_order.id, mall_order_product.order_id))
+    .where(and(inArray(product.uuid, uuids), eq(mall_order.store_id, store), isNotNull(mall_order.pay_time), ne(mall_order.refund, MallRefundState.agreed)))
+    .groupBy(product.uuid)
+  return ({ uuid }: Pick<SkuRow, 'uuid'>) => sold.find(one => one.uuid === uuid)?.number ?? 0
 }
 
 /** Of all services that can be booked here. */
@@ -92,9 +123,10 @@ async function lowestPrices(shop: Shop, uuids: string[]) {
   return new Map(prices.map(row => [row.uuid, row.price!]))
 }
 
-export async function productInfo(shop: Shop, { uuid }: { uuid: string }): Promise<SkuRow[]> {
+export async function productInfo(shop: Shop, sent: { uuid: string } | { id: Id }): Promise<SkuRow[]> {
+  const item = 'uuid' in sent ? eq(product.uuid, sent.uuid) : sql`${product.uuid} = (select uuid from product where id = ${sent.id})`
   const rows = await recordsOf(shop)
-    .where(and(await onSale(shop), eq(product.uuid, uuid)))
+    .where(and(await onSale(shop), item))
     .orderBy(place)
   return rows.length ? withLabels(shop, rows) : refuse('该项目商品已删除')
 }

@@ -1,7 +1,7 @@
 import type { ProductCalls } from '@velmora/contract/items/products'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
-import { count, days, filled, flag, id, json, maybe, money, optionalId, orNull, page, signedMoney, text } from '../platform/input'
+import { chosenIds, count, days, filled, flag, id, json, maybe, money, optionalId, orNull, page, signedMoney, text } from '../platform/input'
 import { newBarcode } from './barcode'
 import { allProductIds, listProducts, productByCode, productInfo } from './catalogue'
 import { kind } from './kind'
@@ -59,11 +59,13 @@ export default calls<ProductCalls>({
       mergeAttrs: flag,
       integral: flag,
       shop_on: maybe(flag),
+      sell_out: flag,
+      sales: flag,
       is_subscribe: maybe(flag),
     }),
     run: listProducts,
   },
-  '/product/info': { input: z.object({ uuid }), run: productInfo },
+  '/product/info': { input: z.union([z.object({ uuid }), z.object({ id })]), run: productInfo },
   '/product/info/code': { input: z.object({ code: text(100) }), run: productByCode },
   '/product/all/id': { run: allProductIds },
   '/product/post': { writes: true, anybody: 'what was sent says which right it takes', input: item.partial(), run: saveProduct },
@@ -72,7 +74,7 @@ export default calls<ProductCalls>({
   '/product/shopon': {
     writes: true,
     right: 'productShelves',
-    input: z.object({ ids: json(z.array(id).min(1), []), status: flag }),
+    input: z.object({ ids: json(chosenIds, []), status: flag, is_all: flag, class_id: maybe(id) }),
     run: putOnShelf,
   },
 })

@@ -189,8 +189,11 @@ export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Pro
 }
 
 /** What goes on the shelf goes there by itself; what is taken off goes with its whole item. */
-export async function putOnShelf(shop: Shop, { ids, status }: { ids: Id[]; status: Flag }): Promise<null> {
-  const named = inArray(product.id, ids)
+export async function putOnShelf(shop: Shop, sent: { ids: Id[]; status: Flag; is_all?: Flag; class_id?: Id }): Promise<null> {
+  const { ids, status, is_all, class_id } = sent
+  if (!is_all && !ids.length) refuse('请选择商品')
+  const shown = and(ne(product.shop_on, status), class_id ? eq(product.class_id, class_id) : undefined)!
+  const named = is_all ? shown : inArray(product.id, ids)
   const items = shop.tx.select({ uuid: product.uuid }).from(product).where(named)
   const changed = await shop.tx
     .update(product)

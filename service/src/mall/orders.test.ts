@@ -90,6 +90,9 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
 test('what a customer fetches is handed out against his code, piece by piece, and staff earn by it then', async () => {
   const id = await paid({ lines: [{ product_id: H, number: 3 }] })
   const served = [{ product_id: H, staff_id: A, is_zd: 0 }]
+  await db.update(product).set({ price: '99.00' }).where(eq(product.id, H))
+  const asked = { type: 'check', order_id: id, products: jsonText([{ id: H, number: 2, staff: [{ id: A, is_zd: 0 }] }]) }
+  expect(await shop.call('/productSet/goodsInfo', asked)).toMatchObject([{ staff: [{ money: '5.00' }] }])
   expect(await check(id, H, 1, served, { code: '1' })).toMatchObject({ msg: '核销码不正确' })
   expect(await check(id, H, 4, served)).toMatchObject({ msg: '剩余次数不足' })
   expect((await check(id, H, 2, served)).code).toBe(0)
@@ -99,6 +102,7 @@ test('what a customer fetches is handed out against his code, piece by piece, an
   })
   expect((await check(id, H, 2, served)).msg).toBe('剩余次数不足')
   await check(id, H, 1)
+  await db.update(product).set({ price: '25.00' }).where(eq(product.id, H))
   expect([(await info(id)).order_status, await left(H), await ledger(id)]).toEqual([done, '7.00', ['75.00', 1, done]])
   expect(await check(id, H, 1)).toMatchObject({ msg: '该订单不在待核销状态' })
   expect(await books()).toEqual([])
@@ -172,6 +176,27 @@ test('cards are sold to whoever is allowed to buy them', async () => {
   await pay()
   expect(await info(id)).toMatchObject({ type: 7, order_status: done, order_card: { type_name: '储值卡', name: '储值500' } })
   expect((await db.select().from(users).where(eq(users.id, X)))[0]!.money).toBe('550.00')
+})
+
+test('the shelf and the reports know what was sold', async () => {
+  const { list } = await shop.call('/product', { shop_on: 1, mergeAttrs: 1, sales: 1 })
+  // One H was given back.
+  expect(list.map(({ name, shop_sales_volume }) => [name, shop_sales_volume]).sort()).toEqual([
+    ['G', 3],
+    ['H', 3],
+    ['S', 1],
+  ])
+  const today = { date_type: 'tody' } as const
+  expect(await shop.call('/tongji', { type: 'all', ...today })).toMatchObject({
+    ...{ total2: '855.00', wsc_price1: '355.00', wsc_price2: '0.00', wsc_price7: '500.00' },
+  })
+  const orders = await shop.call('/tongji', { type: 'wsc1', ...today })
+  expect(orders).toMatchObject({
+    total: 5,
+    list: [{ pay_price: '0.00' }, { pay_price: '0.00' }, { pay_price: '25.00', refund: 1 }, { pay_price: '75.00' }, { pay_price: '280.00' }],
+  })
+  expect(await shop.call('/tongji', { type: 'index2' })).toEqual({ status1: 1, status2: 1 })
+  expect(await shop.call('/users/order/index1')).toMatchObject({ total_data1: 1, total_data5: 1 })
 })
 
 test('by the clock, parcels count as received and what nobody fetched is paid back', async () => {

@@ -7,7 +7,7 @@ import {
   type MallOrderCalls,
   type MallOrderQuery,
 } from '@velmora/contract/mall/orders'
-import type { Id } from '@velmora/contract/wire'
+import type { Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, gt, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
@@ -29,7 +29,7 @@ const { toShip, toWriteOff, afterSale } = MallOrderStatus
 const ownOrders = ({ store }: Pick<Shop, 'store'>) => and(eq(mall_order.store_id, store), ne(mall_order.order_status, unpaid))
 
 /** Those with these ids, in this order. */
-export async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
+async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
   if (!ids.length) return []
   const { tx } = shop
   const found = await tx
@@ -91,29 +91,30 @@ function matches(shop: Shop, wanted: string): SQL {
   )!
 }
 
+/** One page of the store's orders, the newest first. */
+export async function findOrders(shop: Shop, { search, ...page }: PageQuery & { search?: string }, which?: SQL) {
+  const found = and(ownOrders(shop), which, search ? matches(shop, search) : undefined)
+  const { list, ...rest } = await pageOf(shop, mall_order, found, page, { rows: shop.tx.select({ id: mall_order.id }).from(mall_order) })
+  const ids = list.map(({ id }) => id)
+  return { ...rest, list: await ordersOf(shop, ids) }
+}
+
 async function listOrders(shop: Shop, query: MallOrderQuery) {
-  const { type, status, refund, users_id, search } = query
+  const { type, status, refund, users_id } = query
   const kind = type ? eq(mall_order.type, type) : undefined
-  const which = and(
-    ownOrders(shop),
-    kind,
-    status ? eq(mall_order.order_status, status) : undefined,
-    refund === 'all' ? gt(mall_order.refund, 0) : refund ? eq(mall_order.refund, refund) : undefined,
-    users_id ? eq(mall_order.users_id, users_id) : undefined,
-    search ? matches(shop, search) : undefined,
+  const found = await findOrders(
+    shop,
+    query,
+    and(
+      kind,
+      status ? eq(mall_order.order_status, status) : undefined,
+      refund === 'all' ? gt(mall_order.refund, 0) : refund ? eq(mall_order.refund, refund) : undefined,
+      users_id ? eq(mall_order.users_id, users_id) : undefined,
+    ),
   )
-  const { list, ...rest } = await pageOf(shop, mall_order, which, query, { rows: shop.tx.select({ id: mall_order.id }).from(mall_order) })
   const waiting = await openOrders(shop, kind)
   const count = (status: MallOrderStatus) => waiting.reduce((sum, row) => sum + (row.status === status ? row.count : 0), 0)
-  const total_data = { total1: count(toShip), total9: count(afterSale) }
-  return {
-    ...rest,
-    list: await ordersOf(
-      shop,
-      list.map(({ id }) => id),
-    ),
-    total_data,
-  }
+  return { ...found, total_data: { total1: count(toShip), total9: count(afterSale) } }
 }
 
 /** How many orders wait for the shop, by type and status. */
