@@ -142,6 +142,6 @@ export interface ProductCalls {
   '/product/del': Call<{ uuid: string }>
   /** A barcode that no other item bears. */
   '/product/barcode': Call<undefined, { barcode: string }>
-  /** Puts specifications on the online mall's shelf, or takes their items off it; with `is_all` all that are not there yet, or those of one category. */
-  '/product/shopon': Call<{ ids: JsonText<Id[]>; status: Flag; is_all?: Flag; class_id?: Id | '' }>
+  /** Puts specifications on the online mall's shelf, or takes their items off it; with `is_all` whatever a list with this filter shows. */
+  '/product/shopon': Call<{ ids: JsonText<Id[]>; status: Flag; is_all?: Flag } & Pick<ProductQuery, 'type' | 'class_id' | 'name'>>
 }

@@ -19,6 +19,6 @@ export interface MallBanner {
 export interface BannerCalls {
   '/banner/all': Call<undefined, WholeList<MallBanner>>
   '/banner/info': Call<{ id: Id }, { info: MallBanner }>
-  '/banner/post': Call<{ id?: Id | ''; image: string; type: MallBannerType; item_id?: Id; content?: string }>
+  '/banner/post': Call<{ id?: Id; image: string; type: MallBannerType; item_id?: Id; content?: string }>
   '/banner/del': Call<{ id: Id }>
 }

@@ -28,7 +28,7 @@ export interface FreightCalls {
   /** `total` counts the store's own templates. The two that every store has stand on the first page. */
   '/shop/freight': Call<PageQuery, { list: Omit<PagedList<FreightTemplate>, 'list'> & { data: FreightTemplate[] } }>
   '/shop/freight/info': Call<{ id: Id }, { info: FreightTemplate }>
-  '/shop/freight/post': Call<{ [Field in keyof FreightTemplate]?: FreightTemplate[Field] | '' } & { name: string }>
+  '/shop/freight/post': Call<Partial<FreightTemplate> & { name: string }>
   '/shop/freight/del': Call<{ id: Id }>
   '/store/logistics/all': Call<undefined, WholeList<CourierCompany>>
   '/store/logistics/info': Call<{ id: Id }, { info: CourierCompany }>

@@ -56,7 +56,7 @@ export interface MallSettingCalls {
   '/setting/getTrade': Call<undefined, MallTradeSettings>
   /** `card_ids`: "all", or ids joined by ",". */
   '/setting/setTrade': Call<
-    Partial<Omit<MallTradeSettings, 'cards' | 'order_expire_days'>> & { order_expire_days?: number | string; card_ids?: string }
+    Partial<Omit<MallTradeSettings, 'cards' | 'order_expire_days'>> & { order_expire_days?: number; card_ids?: string }
   >
   '/setting/getWxConfig': Call<undefined, MallDisplaySwitches>
   '/setting/setWxConfig': Call<Partial<MallDisplaySwitches>>

@@ -46,21 +46,28 @@ async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop,
   return rows.map(row => ({ ...row, label_group: groups.find(group => group.id === row.label_group_id) ?? null }))
 }
 
-/** The catalogue, page by page. Merged, an item is one row; a barcode finds the very specification that bears it. */
-export async function listProducts(shop: Shop, query: ProductQuery): Promise<PagedList<ProductRecord>> {
-  const { name, mergeAttrs, shop_on } = query
+/** What a list with this filter shows. Merged, an item is one row; a barcode finds the very specification that bears it. */
+export function listed({ name, type, class_id, shop_on, mergeAttrs }: ProductQuery): SQL | undefined {
   const shown = mergeAttrs ? eq(place, 0) : undefined
+  return and(
+    type ? eq(product.type, type) : undefined,
+    class_id ? eq(product.class_id, class_id) : undefined,
+    shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
+    name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
+  )
+}
+
+/** The catalogue, page by page. */
+export async function listProducts(shop: Shop, query: ProductQuery): Promise<PagedList<ProductRecord>> {
+  const { name, mergeAttrs } = query
   const where = and(
     await onSale(shop),
-    query.type ? eq(product.type, query.type) : undefined,
-    query.class_id ? eq(product.class_id, query.class_id) : undefined,
+    listed(query),
     query.integral ? gt(product.integral, 0) : undefined,
-    shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
     query.sell_out ? soldOut(shop, !!mergeAttrs) : undefined,
     query.is_subscribe
       ? sql`${product.id} in ${shop.tx.select({ id: bookable_product.product_id }).from(bookable_product).where(bookableIn(shop.store))}`
       : undefined,
-    name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
   )
   const { list, ...page } = await pageOf(shop, product, where, query, { order, rows: recordsOf(shop) })
   const lowest = mergeAttrs
@@ -103,7 +110,14 @@ async function soldOnline({ tx, store }: Shop, rows: Pick<SkuRow, 'id' | 'uuid'>
     .from(mall_order_product)
     .innerJoin(product, eq(product.id, mall_order_product.product_id))
     .innerJoin(mall_order, eq(mall_order.id, mall_order_product.order_id))
-    .where(and(inArray(product.uuid, uuids), eq(mall_order.store_id, store), isNotNull(mall_order.pay_time), ne(mall_order.refund, MallRefundState.agreed)))
+    .where(
+      and(
+        inArray(product.uuid, uuids),
+        eq(mall_order.store_id, store),
+        isNotNull(mall_order.pay_time),
+        ne(mall_order.refund, MallRefundState.agreed),
+      ),
+    )
     .groupBy(product.uuid)
   return ({ uuid }: Pick<SkuRow, 'uuid'>) => sold.find(one => one.uuid === uuid)?.number ?? 0
 }

@@ -1,8 +1,8 @@
 // Adds, changes and deletes what the store sells.
 import { randomUUID } from 'node:crypto'
 import { ProductKind } from '@velmora/contract/codes'
-import type { ProductForm, SpecForm } from '@velmora/contract/items/products'
-import type { Flag, Id } from '@velmora/contract/wire'
+import type { ProductCalls, ProductForm, SpecForm } from '@velmora/contract/items/products'
+import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm'
 import { checkRow } from '../platform/database/rows'
 import { pieces } from '../platform/database/search'
@@ -11,7 +11,7 @@ import { Decimal } from '../platform/money'
 import { need, refuse, type Shop } from '../platform/shop'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
-import { onSale } from './catalogue'
+import { listed, onSale } from './catalogue'
 import { label_group, product, product_class, product_unit } from './schema'
 
 type Row = typeof product.$inferSelect
@@ -189,11 +189,10 @@ export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Pro
 }
 
 /** What goes on the shelf goes there by itself; what is taken off goes with its whole item. */
-export async function putOnShelf(shop: Shop, sent: { ids: Id[]; status: Flag; is_all?: Flag; class_id?: Id }): Promise<null> {
-  const { ids, status, is_all, class_id } = sent
+export async function putOnShelf(shop: Shop, sent: Read<ProductCalls['/product/shopon']['sent']>): Promise<null> {
+  const { ids, status, is_all, ...filter } = sent
   if (!is_all && !ids.length) refuse('请选择商品')
-  const shown = and(ne(product.shop_on, status), class_id ? eq(product.class_id, class_id) : undefined)!
-  const named = is_all ? shown : inArray(product.id, ids)
+  const named = is_all ? listed({ ...filter, shop_on: status ? 0 : 1 })! : inArray(product.id, ids)
   const items = shop.tx.select({ uuid: product.uuid }).from(product).where(named)
   const changed = await shop.tx
     .update(product)

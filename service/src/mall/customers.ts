@@ -1,9 +1,9 @@
 // Customers order for themselves, outside this app.
-import { MallOrderType } from '@velmora/contract/mall/orders'
+import { ProductKind } from '@velmora/contract/codes'
+import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
-import { ProductKind } from '@velmora/contract/codes'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { users } from '../members/schema'
@@ -105,8 +105,10 @@ const confirmReceipt = act({
     const [order] = await shop.tx
       .select({ id: mall_order.id })
       .from(mall_order)
-      .where(and(eq(mall_order.store_id, shop.store), eq(mall_order.order_no, order_no)))
-    return receiveOrder(shop, order?.id ?? refuse('没有该订单'))
+      .where(
+        and(eq(mall_order.store_id, shop.store), eq(mall_order.order_no, order_no), eq(mall_order.order_status, MallOrderStatus.shipped)),
+      )
+    return receiveOrder(shop, order?.id ?? refuse('没有待收货的订单'))
   },
 })
 

@@ -21,14 +21,14 @@ import { singleSettings } from './settings'
 const { toShip, shipped, toWriteOff, done } = MallOrderStatus
 
 /** An order in this state, until the call is done: whoever else wanted to change it waits, and is refused. */
-export async function lockOrder({ tx, store }: Shop, id: Id, status: MallOrderStatus, otherwise: string) {
+export async function lockOrder({ tx, store }: Shop, id: Id, status: MallOrderStatus[], otherwise: string) {
   const [order] = await tx
     .select()
     .from(mall_order)
     .where(and(eq(mall_order.id, id), eq(mall_order.store_id, store)))
     .for('update')
   if (!order) refuse(unknown)
-  return order.order_status === status ? order : refuse(otherwise)
+  return status.some(one => one === order.order_status) ? order : refuse(otherwise)
 }
 
 const linesOf = ({ tx }: Shop, order_id: Id) =>
@@ -42,7 +42,12 @@ const linesOf = ({ tx }: Shop, order_id: Id) =>
 type Lines = Awaited<ReturnType<typeof linesOf>>
 
 /** The bill's refund brings them back. */
-const takeGoods = (shop: Shop, source_id: Id, lines: { line: Lines[number]['line']; type: ProductKind; number: number }[], type_name: string) =>
+const takeGoods = (
+  shop: Shop,
+  source_id: Id,
+  lines: { line: Lines[number]['line']; type: ProductKind; number: number }[],
+  type_name: string,
+) =>
   moveStock(
     shop,
     lines
@@ -51,26 +56,28 @@ const takeGoods = (shop: Shop, source_id: Id, lines: { line: Lines[number]['line
     { sale: true },
   )
 
+async function takeAll(shop: Shop, id: Id, record_id: Id) {
+  const lines = await linesOf(shop, id)
+  const whole = lines.map(one => ({ ...one, number: one.line.number }))
+  await takeGoods(shop, record_id, whole, '商城发货')
+}
+
 export async function shipOrder(shop: Shop, { id, ...courier }: Read<MallOrderCalls['/users/order/express']['sent']>): Promise<null> {
-  const order = await lockOrder(shop, id, toShip, '该订单已发货或正在退款')
+  const order = await lockOrder(shop, id, [toShip], '该订单已发货或正在退款')
   await shop.tx
     .update(mall_order)
     .set({ ...courier, order_status: shipped, shipped_at: shop.now() })
     .where(eq(mall_order.id, id))
   await followOnline(shop, id, shipped, false)
-  const lines = await linesOf(shop, id)
-  await takeGoods(
-    shop,
-    order.record_id!,
-    lines.map(one => ({ ...one, number: one.line.number })),
-    '商城发货',
-  )
+  await takeAll(shop, id, order.record_id!)
   return null
 }
 
+/** The goods have arrived. Where the shop brought them itself, no courier was named. */
 export async function receiveOrder(shop: Shop, id: Id): Promise<null> {
-  await lockOrder(shop, id, shipped, '该订单不在待收货状态')
+  const { order_status, record_id } = await lockOrder(shop, id, [toShip, shipped], '该订单不在待收货状态')
   await finish(shop, [id])
+  if (order_status === toShip) await takeAll(shop, id, record_id!)
   return null
 }
 
@@ -99,7 +106,7 @@ export const receiveOrders = inEveryStore('mall receipts', async shop => {
 /** Hands out as much as is named, to whoever knows the order's code. */
 export async function checkOrder(shop: Shop, sent: Read<MallOrderCalls['/users/order/check']['sent']>): Promise<null> {
   const { tx } = shop
-  const order = await lockOrder(shop, sent.id, toWriteOff, '该订单不在待核销状态')
+  const order = await lockOrder(shop, sent.id, [toWriteOff], '该订单不在待核销状态')
   if (sent.code !== order.code) refuse('核销码不正确')
   const lines = await linesOf(shop, order.id)
   const fetched = handedOut(lines, sent.products)

@@ -138,7 +138,9 @@ test('balance and points pay an order at once, or not at all', async () => {
   }
   const id = await member('Z')
   const give = (field: 'money' | 'integral', value: number) =>
-    shop.inside(shop => moveMember(shop, { users_id: id, field, value, type_name: '充值', ...(field === 'money' && { paid: String(value) }) }))
+    shop.inside(shop =>
+      moveMember(shop, { users_id: id, field, value, type_name: '充值', ...(field === 'money' && { paid: String(value) }) }),
+    )
   await give('money', 200)
   await give('integral', 40)
   const order = { users_id: id, use_balance: true, lines: [{ product_id: G, number: 1 }], consignee }
@@ -193,7 +195,13 @@ test('the shelf and the reports know what was sold', async () => {
   const orders = await shop.call('/tongji', { type: 'wsc1', ...today })
   expect(orders).toMatchObject({
     total: 5,
-    list: [{ pay_price: '0.00' }, { pay_price: '0.00' }, { pay_price: '25.00', refund: 1 }, { pay_price: '75.00' }, { pay_price: '280.00' }],
+    list: [
+      { pay_price: '0.00' },
+      { pay_price: '0.00' },
+      { pay_price: '25.00', refund: 1 },
+      { pay_price: '75.00' },
+      { pay_price: '280.00' },
+    ],
   })
   expect(await shop.call('/tongji', { type: 'index2' })).toEqual({ status1: 1, status2: 1 })
   expect(await shop.call('/users/order/index1')).toMatchObject({ total_data1: 1, total_data5: 1 })
@@ -208,7 +216,11 @@ test('by the clock, parcels count as received and what nobody fetched is paid ba
   const states = async () => {
     await receiveOrders.run(shop.service)
     await returnExpired.run(shop.service)
-    const rows = await db.select().from(mall_order).where(inArray(mall_order.id, [sent, waiting, begun])).orderBy(mall_order.id)
+    const rows = await db
+      .select()
+      .from(mall_order)
+      .where(inArray(mall_order.id, [sent, waiting, begun]))
+      .orderBy(mall_order.id)
     return rows.map(({ order_status, refund }) => [order_status, refund])
   }
   const later = (days: number) => shop.setTime(new Date(Date.now() + days * 86_400_000).toISOString())

@@ -37,7 +37,13 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
     .from(mall_order)
     .innerJoin(users, eq(users.id, mall_order.users_id))
     .where(inArray(mall_order.id, ids))
-  const item = { id: product.id, name: product.name, image: sql<string>`coalesce(${product.images}->>0, '')`, price: product.price, attr_name: product.attr_name }
+  const item = {
+    id: product.id,
+    name: product.name,
+    image: sql<string>`coalesce(${product.images}->>0, '')`,
+    price: product.price,
+    attr_name: product.attr_name,
+  }
   const ordered = await tx
     .select({ ...getTableColumns(mall_order_product), product: item })
     .from(mall_order_product)
@@ -81,7 +87,10 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
 
 function matches(shop: Shop, wanted: string): SQL {
   const has = (column: SQL | typeof mall_order.name) => sql`strpos(lower(${column}), ${wanted.toLowerCase()}) > 0`
-  const ordered = shop.tx.select({ id: mall_order_product.order_id }).from(mall_order_product).where(has(sql`${mall_order_product.data_name}`))
+  const ordered = shop.tx
+    .select({ id: mall_order_product.order_id })
+    .from(mall_order_product)
+    .where(has(sql`${mall_order_product.data_name}`))
   const { order_no, code, express_number, name, mobile, users_id } = mall_order
   return or(
     inArray(users_id, knownBy(shop, wanted)),

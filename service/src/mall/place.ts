@@ -17,9 +17,9 @@ import { refuse, type Shop } from '../platform/shop'
 import { sellCard } from '../sales/checkouts/card-sale'
 import { plain } from '../sales/checkouts/input'
 import { quote } from '../sales/price/quote'
+import { records } from '../sales/schema'
 import { settle } from '../sales/settle/settle'
 import { entries, type RecordRow } from '../sales/settle/write-record'
-import { records } from '../sales/schema'
 import type { Bill, Line, Quote } from '../sales/types'
 import { pointRules } from '../settings/points'
 import { stock } from '../stock/schema'
@@ -207,7 +207,8 @@ async function complete(shop: Shop, id: Id) {
       { event: 'scanPay', data: { id: record_id, record_type: ConsumptionRecordType.cardSale, type: 'amount', amount: pay_price } },
       `收款到账 ${pay_price} 元`,
     )
-  else await push(shop, { event: 'wechat_order', data: { id, status: order_status, ziti } }, ziti ? '有新的到店核销订单' : '有新的待发货订单')
+  else
+    await push(shop, { event: 'wechat_order', data: { id, status: order_status, ziti } }, ziti ? '有新的到店核销订单' : '有新的待发货订单')
 }
 
 const paidBy = ({ use_card, pay_price }: Order) => ({
@@ -231,7 +232,11 @@ async function buyGoods(shop: Shop, order: Order): Promise<{ id: Id }> {
   const { id, users_id, order_no, remark, freight_price, pay_price, use_card, points, coupons, offers, money_reward } = order
   const member = await serveMember(shop, users_id)
   if (use_card && new Decimal(member.money).lt(pay_price)) refuse('余额不足')
-  const lines: OrderLine[] = await shop.tx.select().from(mall_order_product).where(eq(mall_order_product.order_id, id)).orderBy(mall_order_product.id)
+  const lines: OrderLine[] = await shop.tx
+    .select()
+    .from(mall_order_product)
+    .where(eq(mall_order_product.order_id, id))
+    .orderBy(mall_order_product.id)
   const bill: Bill = {
     ...plain,
     ...{ from: 'mall', users_id, gift: coupons, special: coupons, coupon: coupons, full_minus: offers, reward: Number(money_reward) > 0 },

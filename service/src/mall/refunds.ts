@@ -37,7 +37,7 @@ export async function askRefund(shop: Shop, order_no: string): Promise<null> {
 }
 
 export async function answerRefund(shop: Shop, sent: { id: Id; refund: typeof agreed | typeof refused }): Promise<null> {
-  const { id, former_status } = await lockOrder(shop, sent.id, afterSale, '该订单没有待处理的退款申请')
+  const { id, former_status } = await lockOrder(shop, sent.id, [afterSale], '该订单没有待处理的退款申请')
   if (sent.refund === agreed) return returnOrder(shop, id)
   await shop.tx.update(mall_order).set({ refund: refused, order_status: former_status }).where(eq(mall_order.id, id))
   await followOnline(shop, id, former_status, false)
@@ -74,7 +74,7 @@ export const returnExpired: Job = {
       const due = await inStore(service, store, 'mall refunds', expired)
       for (const { id } of due)
         await inStore(service, store, 'mall refunds', async shop => {
-          await lockOrder(shop, id, toWriteOff, '该订单已核销')
+          await lockOrder(shop, id, [toWriteOff], '该订单已核销')
           await returnOrder(shop, id)
         }).catch(error => logError(`mall order ${id}`, error))
     }
@@ -84,7 +84,10 @@ export const returnExpired: Job = {
 async function expired(shop: Shop): Promise<{ id: Id }[]> {
   const { order_expire_switch, order_expire_days } = await tradeSettings(shop)
   if (!order_expire_switch || !order_expire_days) return []
-  const fetched = shop.tx.select({ one: sql`1` }).from(mall_hand_over).where(eq(mall_hand_over.order_id, mall_order.id))
+  const fetched = shop.tx
+    .select({ one: sql`1` })
+    .from(mall_hand_over)
+    .where(eq(mall_hand_over.order_id, mall_order.id))
   const late = new Date(shop.now().getTime() - order_expire_days * day)
   return shop.tx
     .select({ id: mall_order.id })

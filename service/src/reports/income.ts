@@ -171,11 +171,11 @@ async function mallIncome(shop: Shop, period: Period) {
 /** Orders of these kinds that were paid during the period, or all that are found. */
 const ordersOfKind = (kind?: keyof typeof mallKinds) => async (shop: Shop, query: StatisticsQuery) => {
   const { from, to } = periodAsked(query, shop.now())
-  const { list, ...paging } = await findOrders(shop, query, and(
-    gte(mall_order.pay_time, from),
-    lt(mall_order.pay_time, to),
-    kind ? inArray(mall_order.type, mallKinds[kind]) : undefined,
-  ))
+  const { list, ...paging } = await findOrders(
+    shop,
+    query,
+    and(gte(mall_order.pay_time, from), lt(mall_order.pay_time, to), kind ? inArray(mall_order.type, mallKinds[kind]) : undefined),
+  )
   return {
     ...paging,
     list: list.map(({ id, order_status, pay_price, use_card, order_product, created_at, remark, user, refund }): MallIncome => ({
