@@ -173,17 +173,17 @@ function reductionsOf({ coupons, usable, offer }: Quote): MallReductions {
 
 async function collect(shop: Shop, { id, pay_price, use_card }: Order): Promise<Placed> {
   if (use_card || !Number(pay_price)) {
-    await complete(shop, id)
+    await bookOrder(shop, id)
     return { id, due: '0.00' }
   }
   await payInMall(shop, { id, money: pay_price, title: '商城订单' })
   return { id, due: pay_price }
 }
 
-const payInMall = customerPayment('order', complete)
+const payInMall = customerPayment('order', bookOrder)
 
 /** The order is paid: its bill is written, and the shop hears of it. */
-async function complete(shop: Shop, id: Id) {
+export async function bookOrder(shop: Shop, id: Id) {
   const { tx } = shop
   const [order] = await tx
     .select()
