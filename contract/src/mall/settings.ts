@@ -16,6 +16,8 @@ export interface MallTradeSettings {
   order_expire_switch: Flag
   /** After how many days nobody has fetched an order; empty or 0: never. */
   order_expire_days: string
+  /** Days after which a shipped order counts as received. */
+  automatic_receipt: string
 }
 
 export const displaySwitches = {
@@ -46,7 +48,6 @@ export const receiptDays = ['7', '10', '15', '20', '25', '30'] as const
 
 /** Settings that are saved one by one. */
 export interface MallSingles {
-  /** Days after which a shipped order counts as received. */
   automatic_receipt: string
   /** 1: stock goes when an order is paid; 2: when it is placed. */
   stock_type: '1' | '2'
@@ -56,7 +57,10 @@ export interface MallSettingCalls {
   '/setting/getTrade': Call<undefined, MallTradeSettings>
   /** `card_ids`: "all", or ids joined by ",". */
   '/setting/setTrade': Call<
-    Partial<Omit<MallTradeSettings, 'cards' | 'order_expire_days'>> & { order_expire_days?: number; card_ids?: string }
+    Partial<Omit<MallTradeSettings, 'cards' | 'order_expire_days' | 'automatic_receipt'>> & {
+      order_expire_days?: number
+      card_ids?: string
+    }
   >
   '/setting/getWxConfig': Call<undefined, MallDisplaySwitches>
   '/setting/setWxConfig': Call<Partial<MallDisplaySwitches>>

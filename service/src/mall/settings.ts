@@ -51,6 +51,7 @@ async function readTrade(shop: Shop): Promise<MallTradeSettings> {
     ...switches,
     cards: card_ids === 'all' ? card_ids : card_ids.map(id => ({ id })),
     order_expire_days: order_expire_days ? String(order_expire_days) : '',
+    automatic_receipt: (await singleSettings(shop)).automatic_receipt,
   }
 }
 
