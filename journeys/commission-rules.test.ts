@@ -14,6 +14,8 @@ test('sets one commission for two services, which earn it from then on', async (
   for (const name of names) await name.tap()
   const chosen = await Promise.all(names.map(async name => (await name.textContent())!.trim()))
   await screen.getByRole('button', { name: '确定（2）' }).tap()
+  await screen.page().getByText('所选项目中有2个已设置提成').waitFor()
+  await screen.page().getByRole('button', { name: '确认' }).tap()
 
   const beautician = screen.locator('.card', { hasText: '岗位：美容师' })
   await enter(beautician.getByRole('textbox').first(), '120')
@@ -32,4 +34,10 @@ test('sets one commission for two services, which earn it from then on', async (
     const [line] = await ask('/productSet/goodsInfo', { type: 'fast', users_id: null, card_id: null, products })
     expect(line!.staff[0]!.money).toBe('50.00')
   }
+
+  // One alone keeps what it has until somebody changes it.
+  await screen.getByText('服务项目提成').tap()
+  await names[0]!.tap()
+  await screen.getByRole('button', { name: '确定（1）' }).tap()
+  await expect.poll(() => beautician.getByRole('textbox').first().inputValue()).toBe('25')
 })

@@ -40,7 +40,7 @@ test('a member pays less by his coupons and rewards, and refuses what he likes',
   // What was refused stays refused when a line changes.
   await screen.getByText('精剪设计').tap()
   await tap(button('高远'), screen.getByLabel('高远提成金额'))
-  await screen.locator('.van-stepper__plus').tap()
+  await screen.getByLabel('增加').tap()
   await button('确定').tap()
   await due('311.00')
   await screen.getByText('使用奖励金').tap()

@@ -38,6 +38,8 @@ export type RefusalReason =
   | 'captcha'
   /** The same form has booked something else before, which `earlier` says. */
   | 'booked'
+  /** Somebody else has changed the order meanwhile. */
+  | 'edited'
   /** The form was given up. */
   | 'ended'
 

@@ -7,7 +7,7 @@ import { h } from 'vue'
 setDialogDefaultOptions({ closeOnPopstate: false })
 
 /** Whether a question is about something that will be gone. The button that does it is red then. */
-export const loses = (question: string) => /删除|作废|注销|清空|清除/.test(question)
+export const loses = (question: string) => /删除|作废|注销|清空|清除|退单/.test(question)
 
 /** Whether a title is a warning, which stands in red. */
 export const isGrave = (title: string) => title.includes('警告')

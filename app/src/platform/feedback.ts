@@ -16,6 +16,8 @@ onStackChange(() => acted && closeToast())
 const feet = () => [...document.querySelectorAll<HTMLElement>('.foot, .collect, .tab-bar, .van-popup--bottom:not([class*="-leave-"])')]
 
 let said = ''
+/** The control's own clock would not begin anew for the same message. */
+let going: ReturnType<typeof setTimeout> | undefined
 
 /** Whether the screen itself says why something did not come. */
 const stands = (message: string) =>
@@ -28,7 +30,9 @@ export function toast(message: string, ms = 2000) {
   said = message
   const foot = Math.min(Math.max(0, ...feet().map(bar => bar.offsetHeight)), innerHeight * 0.7)
   document.documentElement.style.setProperty('--foot', `${foot}px`)
-  showToast({ message, duration: ms, wordBreak: 'break-word', position: 'bottom' })
+  showToast({ message, duration: 0, wordBreak: 'break-word', position: 'bottom' })
+  clearTimeout(going)
+  going = setTimeout(closeToast, ms)
   markField(message)
 }
 

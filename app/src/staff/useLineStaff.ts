@@ -21,6 +21,9 @@ export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => B
   async function load() {
     const { code, data } = await ask.patiently(() => ApiCatalogue.staff())
     everybody.value = code >= 0 ? data.all : []
+    // Whoever was deleted meanwhile could not be taken off.
+    const there = staff.value.filter(one => everybody.value!.some(({ id }) => id === one.id))
+    if (code >= 0 && there.length < staff.value.length) staff.value = there
   }
   onShow(() => void load())
 

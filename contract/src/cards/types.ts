@@ -1,5 +1,5 @@
 // The cards that a store sells.
-import type { CardKind } from '../codes'
+import type { CardKind, ProductKind } from '../codes'
 import type { JobCommissionRow } from '../items/products'
 import type { Named } from '../members/profile'
 import type { Call, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
@@ -20,7 +20,7 @@ export interface CardItem {
   product_id: Id
   number: number
   number_type: CountLimitType
-  product: { id: Id; name: string; attr_name: string; image: string; price: Money }
+  product: { id: Id; type: ProductKind; name: string; attr_name: string; image: string; price: Money }
 }
 
 export interface CardType {

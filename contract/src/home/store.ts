@@ -16,6 +16,8 @@ export interface StoreProfile {
   work_end: number | string
   /** Where the member list is mailed each night. */
   email: string
+  /** 1: guests who order by the code of their room pay at once. */
+  qrcode_order_pay: Flag
 }
 
 /** The current store in full. */

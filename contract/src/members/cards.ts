@@ -1,5 +1,5 @@
 // What members own.
-import type { CardKind } from '../codes'
+import type { CardKind, ProductKind } from '../codes'
 import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
 import type { MemberRecord, Named } from './profile'
 
@@ -7,7 +7,7 @@ import type { MemberRecord, Named } from './profile'
 export interface MemberCardItem {
   id: Id
   product_id: Id
-  product: { id: Id; name: string; attr_name: string; price: Money; image: string }
+  product: { id: Id; type: ProductKind; name: string; attr_name: string; price: Money; image: string }
   /** What is left, unless `number_type` is 2: then there is no limit. */
   number: number
   number_type: 1 | 2
@@ -40,6 +40,7 @@ export interface MemberCard {
 export interface CardPrice {
   image: string
   name: string
+  product_type: ProductKind
   product_price: Money
   type: Flag
   price: Money

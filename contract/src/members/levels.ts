@@ -43,6 +43,7 @@ export interface LevelForm extends Partial<Omit<MemberLevel, 'id' | 'total'>> {
 /** An item, with what the grade has for it. */
 export interface LevelItem {
   id: Id
+  type: ProductKind
   name: string
   attr_name: string
   image: string

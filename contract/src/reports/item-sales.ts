@@ -1,9 +1,11 @@
 // How many of each item were sold.
+import type { ProductKind } from '../codes'
 import type { Call, Id, Money } from '../wire'
 import type { ReportQuery } from './report'
 
 export interface ItemSales {
   product_id: Id
+  type: ProductKind
   name: string
   image: string[]
   price: Money

@@ -50,6 +50,11 @@ export interface BillLine {
   typed?: Flag
 }
 
+/** A line that is sold: `staff` served it, and `staff_arr` says more of them. Older phones leave it empty for goods. */
+export interface SoldLine extends BillLine {
+  staff?: Id[]
+}
+
 export interface SentLine extends BillLine {
   staff: SentStaff[]
 }

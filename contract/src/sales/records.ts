@@ -1,5 +1,5 @@
 // What settled bills left, as lists, details and receipts read it.
-import type { CardKind, CardSaleKind, ConsumptionRecordType, PaymentMethodId } from '../codes'
+import type { CardKind, CardSaleKind, ConsumptionRecordType, PaymentMethodId, ProductKind } from '../codes'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 /** Counts of one item that a bill took or gave. Without limit, `after` is 99999999. */
@@ -130,7 +130,8 @@ interface UsedCoupon {
 export interface RecordItem {
   number: number
   uproduct: {
-    product: { image: string; name: string; price: Money }
+    /** No kind once it has been deleted. */
+    product: { image: string; type?: ProductKind; name: string; price: Money }
     /** 1 limited, 2 without limit; 0 where no card has counts of it. */
     number_type: number
     number: number

@@ -1,5 +1,5 @@
 import type { Call, Flag, Id, JsonText, Money } from '../wire'
-import type { BillLine, OfferChoice } from './bill'
+import type { OfferChoice, SoldLine } from './bill'
 import type { BillInfo, BillPayment, Booked, StaffArrRow } from './checkouts'
 
 export interface StoredValueCalls {
@@ -10,7 +10,7 @@ export interface StoredValueCalls {
       OfferChoice & {
         users_id: Id
         users_card_id?: Id | null
-        products?: JsonText<BillLine[]>
+        products?: JsonText<SoldLine[]>
         consumption_amount?: Money
         staff_arr?: JsonText<StaffArrRow[]>
         staff_arr_all?: JsonText<StaffArrRow[]>

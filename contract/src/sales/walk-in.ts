@@ -1,10 +1,10 @@
 import type { Call, Flag, Id, JsonText, Money } from '../wire'
-import type { BillLine, Choice, OfferChoice } from './bill'
+import type { Choice, OfferChoice, SoldLine } from './bill'
 import type { BillInfo, BillPayment, Booked, StaffArrRow } from './checkouts'
 
 interface WalkInBill extends BillInfo, BillPayment {
   /** None: a bill of the typed amount `money`. */
-  products?: JsonText<BillLine[]>
+  products?: JsonText<SoldLine[]>
   money?: Money
   staff_arr?: JsonText<StaffArrRow[]>
   staff_arr_all?: JsonText<StaffArrRow[]>

@@ -60,9 +60,10 @@ export interface RuledCard {
   set: boolean
 }
 
-/** The ids of everything that can have a rule, with the first page of a list that was not searched. */
-interface AllIds {
+/** The ids of everything that can have a rule, and of what has one, with the first page of a list that was not searched. */
+export interface AllIds {
   all_ids?: Id[]
+  set_ids?: Id[]
 }
 
 export interface RuleCalls {

@@ -43,6 +43,7 @@ function recordOf({ card, level }: Awaited<ReturnType<typeof rowsOf>>[number]) {
 
 const item = {
   id: product.id,
+  type: product.type,
   name: product.name,
   attr_name: product.attr_name,
   image: sql<string>`coalesce(${product.images}->>0, '')`,

@@ -3,7 +3,7 @@ import type { Right } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
-import { text } from '../platform/input'
+import { flag, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { store } from '../platform/schema'
 import { noRight, refuse, type SignedIn } from '../platform/shop'
@@ -28,10 +28,13 @@ const fields = {
     work_start: clock,
     work_end: clock,
   },
+  roomConsume: { qrcode_order_pay: flag },
   admin: { email: text(100) },
 } satisfies { [right in Right | 'admin']?: { [field in keyof StoreProfile]?: unknown } }
 
-const profile = z.object({ ...fields.shopInfo, ...fields.admin } satisfies Record<keyof StoreProfile, unknown>).partial()
+const profile = z
+  .object({ ...fields.shopInfo, ...fields.roomConsume, ...fields.admin } satisfies Record<keyof StoreProfile, unknown>)
+  .partial()
 
 /** Saves the fields that came. Some screens send the whole record, so only what differs needs its right. */
 async function saveProfile(shop: SignedIn, changes: z.output<typeof profile>) {

@@ -56,6 +56,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
     work_start,
     work_end,
     email,
+    qrcode_order_pay,
     supplier_id,
     created_at,
   } = store
@@ -75,6 +76,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
       work_start,
       work_end,
       email,
+      qrcode_order_pay,
       supplier_id,
       created_at,
     })

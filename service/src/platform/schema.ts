@@ -1,3 +1,4 @@
+import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { createdAt, flag, id, ref, time } from './database/columns'
@@ -24,6 +25,8 @@ export const store = pgTable(
     work_end: text().notNull().default(''),
     /** Where the member list is mailed. */
     email: text().notNull().default(''),
+    /** Guests who order by a room's code pay at once. */
+    qrcode_order_pay: flag().$type<Flag>(),
     /** The reseller who brought the store. */
     supplier_id: integer().notNull().default(0),
     /** What the store shares with the other stores of its chain. */

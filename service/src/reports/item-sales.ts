@@ -1,21 +1,31 @@
-// How many of each item were sold. What was exchanged for points was not.
-import { ConsumptionRecordType } from '@velmora/contract/codes'
+// How many of each item were sold. What was exchanged for points was not, nor is a box set once more with each of its services.
+import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ItemSale, ItemSales, ItemSalesCalls } from '@velmora/contract/reports/item-sales'
 import type { ReportQuery } from '@velmora/contract/reports/report'
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, or, sql } from 'drizzle-orm'
+import { and, desc, eq, notInArray, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
+import { users_card } from '../members/schema'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
 import { periodAsked, periodInput } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { record_product, records } from '../sales/schema'
-import { booked } from './books'
+import { booked, within } from './books'
 
 const unsold = or(eq(records.refund, 1), eq(records.type, ConsumptionRecordType.exchange))
-const sold = (shop: Shop, query: ReportQuery) => booked(shop, record_product, periodAsked(query, shop.now()), unsold)
+
+function sold(shop: Shop, query: ReportQuery) {
+  const period = periodAsked(query, shop.now())
+  const services = shop.tx
+    .select({ id: records.id })
+    .from(records)
+    .innerJoin(users_card, and(eq(users_card.id, records.users_card_id), eq(users_card.card_type, CardKind.boxSet)))
+    .where(and(within(shop, records, period), eq(records.type, ConsumptionRecordType.counts)))
+  return and(booked(shop, record_product, period, unsold), notInArray(record_product.record_id, services))
+}
 
 /** The best first. */
 async function topSales(shop: Shop, query: ReportQuery): Promise<{ list: ItemSales[]; total: number }> {
@@ -30,6 +40,7 @@ async function topSales(shop: Shop, query: ReportQuery): Promise<{ list: ItemSal
   const rows = await shop.tx
     .select({
       product_id: product.id,
+      type: product.type,
       name: product.name,
       image: product.images,
       price: product.price,

@@ -3,6 +3,7 @@ import type { Given, GivenRow, MemberReports } from '@velmora/contract/reports/m
 import type { Report } from '@velmora/contract/reports/report'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import { and, desc, eq, gt, isNull, lt } from 'drizzle-orm'
+import { byHand, rewardByHand } from '../members/cards/adjustments'
 import { shownMobile } from '../members/profile/record'
 import { member_log, users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
@@ -62,7 +63,12 @@ const movements =
         .where(ofStore(shop)),
       pageOf(shop, member_log, which, query, { order: [desc(created_at), desc(id)], rows }),
     ])
-    const data = list.map((row): GivenRow => ({ ...row, refund: row.refund ? 1 : 0, created_at: timeText(row.created_at) }))
+    const data = list.map((row): GivenRow => ({
+      ...row,
+      type_name: row.type_name === rewardByHand ? byHand : row.type_name,
+      refund: row.refund ? 1 : 0,
+      created_at: timeText(row.created_at),
+    }))
     return { ...figures, ...held!, result: { data, total, current_page } }
   }
 

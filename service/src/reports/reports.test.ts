@@ -216,3 +216,8 @@ test('each report asks for the right of the tab that opens it', async () => {
   // Numbers are masked for both.
   expect(JSON.stringify(await report('pay_method', { payment_id: 4 }, reader as typeof shop))).toContain('138****1111')
 })
+
+test('reward money that was changed by hand says so', async () => {
+  await shop.call('/users/adjust', { users_id: X, field: 'money_reward', add: '5.00' })
+  expect((await report('jljzs')).result.data[0]).toMatchObject({ type_name: '手动调整', value: '5.00' })
+})

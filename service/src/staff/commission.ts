@@ -5,7 +5,7 @@ import { and, eq, gt, inArray, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
 import { prepared } from '../platform/database/prepared'
-import { isVisible } from '../platform/database/visible'
+import { isVisible, leading } from '../platform/database/visible'
 import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
@@ -30,16 +30,24 @@ export interface Work {
 
 const value = (name: string) => sql.placeholder(name)
 
-/** Answers the staff of each work with `money` and `achievement`. To be asked before cards are charged: what is left on them counts. */
-export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff[][]> {
+/** Whoever is named twice for one work has done it once. */
+const once = (staffs: Staff[]) => [...new Map(staffs.map(person => [person.staff_id, person])).values()]
+
+/**
+ * Answers the staff of each work, everybody once, with `money` and `achievement`. To be asked before cards are charged: what is left on them counts.
+ * `booked`: they are about to earn it, which nobody can who has been deleted.
+ */
+export async function reckonCommissions(shop: Shop, work: Work[], booked = false): Promise<Staff[][]> {
   const people = work.flatMap(one => one.staffs.map(({ staff_id }) => staff_id))
   if (!people.length) return work.map(() => [])
   const settings = await commissionSettings(shop)
-  const jobs = await jobsOf(shop, people)
+  const jobs = await jobsOf(shop, people, booked)
   const rules = await findRewards(shop, work)
   const stage = await stagesOf(shop, people)
   const cards = await cardsOf(shop, work)
-  const paid = settings.royalty_method_cck && cards.size ? await pricesPaid(shop, [...cards.values()]) : () => undefined
+  // A service of a box set has no other worth.
+  const byPaid = [...cards.values()].filter(card => settings.royalty_method_cck || card.card_type === CardKind.boxSet)
+  const paid = byPaid.length ? await pricesPaid(shop, byPaid) : () => undefined
 
   return work.map(one => {
     const card = cards.get(one.card ?? 0)
@@ -49,11 +57,15 @@ export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff
     const found = rules.get(`${scope} ${one.id ?? 0}`)
     return earnings(
       {
-        base: (card && paid(one, card)) ?? new Decimal(byList ? one.list : one.price),
+        base: (card && byPaid.includes(card) && paid(one, card)) || new Decimal(byList ? one.list : one.price),
         cost: found?.cost ?? '0',
         number: one.number,
         cash: cash && one.card === undefined,
-        staffs: one.staffs.map(person => ({ ...person, job_id: jobs.get(person.staff_id)!, stage: stage(person.staff_id, one.kind) })),
+        staffs: once(one.staffs).map(person => ({
+          ...person,
+          job_id: jobs.get(person.staff_id)!,
+          stage: stage(person.staff_id, one.kind),
+        })),
       },
       scope === null ? boxRule(card) : found,
       settings,
@@ -63,15 +75,17 @@ export async function reckonCommissions(shop: Shop, work: Work[]): Promise<Staff
 
 const findStaff = prepared(tx =>
   tx
-    .select({ id: staff.id, job_id: staff.job_id })
+    .select({ id: staff.id, job_id: staff.job_id, name: staff.name, deleted_at: staff.deleted_at })
     .from(staff)
     .where(and(sql`${staff.id} = any(${value('ids')})`, isVisible({ tx, store: value('store') }, 'commission', staff.store_id)))
     .prepare('commission_staff'),
 )
 
-async function jobsOf({ tx, store }: Shop, ids: Id[]) {
+async function jobsOf({ tx, store }: Shop, ids: Id[], booked: boolean) {
   const found = await findStaff(tx, { store, ids })
   if (found.length < new Set(ids).size) refuse(unknown)
+  const gone = found.filter(({ deleted_at }) => booked && deleted_at)
+  if (gone.length) refuse(`员工${gone.map(({ name }) => name).join('、')}已删除，请重新选择`)
   return new Map(found.map(({ id, job_id }) => [id, job_id]))
 }
 
@@ -163,7 +177,7 @@ const findLadder = prepared(tx =>
   tx
     .select()
     .from(ladder)
-    .where(eq(ladder.store_id, value('store')))
+    .where(eq(ladder.store_id, leading({ tx, store: value('store') }, 'commission')))
     .prepare('commission_ladder'),
 )
 

@@ -1,6 +1,10 @@
-// How commissions are reckoned: the store's own switches.
+// How commissions are reckoned: the switches of the store, or of the head store with which it shares them.
 import type { CommissionSettings } from '@velmora/contract/staff/rules'
-import { readSetting, saveSetting } from '../platform/settings'
+import { and, eq, sql } from 'drizzle-orm'
+import { prepared } from '../platform/database/prepared'
+import { leading } from '../platform/database/visible'
+import { settings } from '../platform/schema'
+import { saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 
 export type { CommissionSettings }
@@ -15,6 +19,22 @@ const start: CommissionSettings = {
   royalty_method_cck: 0,
 }
 
-export const commissionSettings = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'commission_set', start)
-export const saveCommissionSettings = (shop: Shop, changes: Partial<CommissionSettings>) =>
-  saveSetting(shop, 'commission_set', { ...changes })
+const key = 'commission_set'
+
+const saved = prepared(tx =>
+  tx
+    .select({ value: settings.value })
+    .from(settings)
+    .where(and(eq(settings.key, key), eq(settings.store_id, leading({ tx, store: sql.placeholder('store') }, 'commission'))))
+    .prepare('commission_settings'),
+)
+
+export async function commissionSettings({ tx, store }: Pick<Shop, 'tx' | 'store'>): Promise<CommissionSettings> {
+  const [found] = await saved(tx, { store })
+  return { ...start, ...(found?.value as Partial<CommissionSettings> | undefined) }
+}
+
+export async function saveCommissionSettings(shop: Shop, changes: Partial<CommissionSettings>) {
+  const [store] = await leading(shop, 'commission')
+  await saveSetting({ tx: shop.tx, store: store!.id }, key, changes)
+}

@@ -23,6 +23,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   answers = []
   limits = []
+  tab.value = 1
   relaunch('/pages/login/login')
   const Host = {
     setup() {
@@ -83,6 +84,24 @@ test('a list that stays empty says why after three failures, and fills by itself
   answers[4]!(rows('a'))
   await vi.advanceTimersByTimeAsync(0)
   expect([names(), area.getnoMore.mock.calls.length]).toEqual(['a', 1])
+})
+
+test('that there are none is said of what was asked last only, and so are the figures beside the rows', async () => {
+  const area = { scrollTop: 0, loadSuccess() {}, getnoMore() {}, getnoEmpty: vi.fn() }
+  list.bind.ref(area)
+  void list.reload()
+  answers[0]!(rows())
+  await vi.advanceTimersByTimeAsync(0)
+  area.getnoEmpty.mockClear()
+
+  void list.reload()
+  expect(area.getnoEmpty).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(600)
+  expect(list.data).toMatchObject({ total: 9 })
+  // A search while the list is still being refreshed.
+  tab.value = 2
+  void list.reload()
+  expect([area.getnoEmpty.mock.calls.length, list.data]).toEqual([1, undefined])
 })
 
 test('another question begins at the top, a refresh keeps rows and place', async () => {

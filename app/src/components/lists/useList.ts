@@ -75,15 +75,18 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     data.value = undefined
   }
 
-  /** The rows of before stay until the reply comes, unless others are wanted and it takes long. */
+  /** The rows of before stay until the reply comes, unless others are wanted and it takes long. That there are none is said of them only. */
   function startOver() {
     list.value?.getnoMore()
-    if (data_loading.value) return
+    if (anew) list.value?.getnoEmpty()
     timers.stop(slow)
-    slow = timers.after(getListLoadingTime, () => {
-      if (anew) clear()
-      data_loading.value = true
-    })
+    if (data_loading.value) wait()
+    else slow = timers.after(getListLoadingTime, wait)
+  }
+
+  function wait() {
+    if (anew) clear()
+    data_loading.value = true
   }
 
   function stopLoading() {

@@ -26,7 +26,8 @@ export interface MenuSwitch {
   text: string
   icon?: Component
   hint?: string
-  on: boolean
+  /** Unknown until it has been read: it cannot be turned before. */
+  on: boolean | undefined
   change: (on: boolean) => void
 }
 

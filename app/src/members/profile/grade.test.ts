@@ -24,6 +24,7 @@ test('what keeps a grade from being saved', () => {
 test('of a grade that exists only what was changed is sent: its rates, and single items with what is said of them', () => {
   const item = (id: number, level_set: LevelItem['level_set']): LevelItem => ({
     id,
+    type: 1,
     name: '',
     attr_name: '',
     image: '',

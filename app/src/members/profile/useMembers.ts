@@ -51,7 +51,7 @@ export function useMembers(fixed: MemberQuery = {}, { emptyText, offered = colum
     quick,
     is_delete,
     columns,
-    /** The figures that came with the last rows. */
+    /** What came last, for the figures of the whole store; `list.data` has those of what is asked for. */
     found,
     search() {
       sought.value = name.value.trim()

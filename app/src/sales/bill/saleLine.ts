@@ -1,5 +1,5 @@
 import { cents } from '@velmora/contract/money'
-import type { BillLine, SentLine } from '@velmora/contract/sales/bill'
+import type { SentLine, SoldLine } from '@velmora/contract/sales/bill'
 import type { StaffArrRow } from '@velmora/contract/sales/checkouts'
 import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
 import { jsonText, type Flag, type Id, type JsonText, type Money } from '@velmora/contract/wire'
@@ -45,7 +45,7 @@ const sentLine = (line: SaleLine) => ({
 export const quotedLines = (lines: SaleLine[]): JsonText<SentLine[]> =>
   jsonText(lines.map(line => ({ ...sentLine(line), staff: sentStaff(line.staff) })))
 
-export const sentLines = (lines: SaleLine[]): JsonText<BillLine[]> =>
+export const sentLines = (lines: SaleLine[]): JsonText<SoldLine[]> =>
   jsonText(lines.map(line => ({ ...sentLine(line), price1: line.old_price, staff: line.staff.map(({ id }) => id) })))
 
 const rewarded = (staff: LineStaff) => {

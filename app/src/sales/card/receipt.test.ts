@@ -1,5 +1,5 @@
 import type { CardType } from '@velmora/contract/cards/types'
-import type { CardSaleKind } from '@velmora/contract/codes'
+import { PaymentMethodId, type CardSaleKind } from '@velmora/contract/codes'
 import { expect, test } from 'vitest'
 import { cardReceipt } from './receipt'
 import { newSaleForms, type SaleForms } from './saleForms'
@@ -30,4 +30,14 @@ test.each<[string, string, string]>([
   ['more counts',  receipt(2, undefined, forms => Object.assign(forms.FollowCardOne, { money: '90', product: [gift] })), '90元 |  |  |  | 包含项目:护手霜x2'],
 ])('the receipt of %s', (_, said, text) => {
   expect(said).toBe(text)
+})
+
+test('what stays owed was not paid', () => {
+  const forms = newSaleForms('')
+  Object.assign(forms.FollowCard, { money: '1000', real_collect: '1000' })
+  const payment_method = [
+    { id: PaymentMethodId.arrears, money: '300' },
+    { id: PaymentMethodId.cash, money: '700' },
+  ]
+  expect(cardReceipt({ mode: 3, forms, member: {}, payment_method, use_balance: 0 }).real_collect).toBe('700.00')
 })

@@ -1,8 +1,8 @@
 // What the receipt of a card sale says.
 import type { CardItem, CardType } from '@velmora/contract/cards/types'
-import { CardKind, type CardSaleKind } from '@velmora/contract/codes'
+import { CardKind, PaymentMethodId, type CardSaleKind } from '@velmora/contract/codes'
 import type { MemberRecord } from '@velmora/contract/members/profile'
-import { Decimal } from '@velmora/contract/money'
+import { asMoney, Decimal } from '@velmora/contract/money'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import { endless, termOf } from '@/cards/contents'
 import type { CardSaleSummary } from '@/printing/receipt/data'
@@ -38,7 +38,9 @@ function giftOn({ type, usable, price }: CardType): number | undefined {
 export function cardReceipt({ mode, forms, card, member, payment_method, use_balance }: Sold): CardSaleSummary {
   const form = formOf(forms, mode)
   const { integral = 0, name = '' } = member
-  const { remark, real_collect, open_time: created_at } = form
+  const { remark, open_time: created_at } = form
+  const owed = payment_method.find(({ id }) => id === PaymentMethodId.arrears)?.money ?? 0
+  const real_collect = asMoney(new Decimal(form.real_collect || 0).minus(owed))
   const about = { user: { integral, name }, use_balance, payment_method, created_at, remark, real_collect }
   const gifts = list('赠送项目', namesOf(form.additional))
   if (mode === 1 && card) {

@@ -6,17 +6,23 @@ import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import type { ChosenCoupon } from '@/cards/edit/cardForms'
 import { staffOfBill } from '@/sales/bill/saleLine'
 import type { LineStaff } from '@/staff/lineStaff'
+import { basis } from '@/staff/useCommission'
 
 /** Something on top, for nothing. */
 export interface Gift extends Pick<ProductRecord, 'id' | 'name' | 'image' | 'price'> {
   number: number
 }
 
-const common = (open_time: string) => ({
-  real_collect: '' as Money | '',
-  staff: [] as LineStaff[],
+/** Those who sell, and what each of them earns once that is known. */
+export const sellers = (staff: LineStaff[]) => ({
+  staff,
   /** The same in words. */
-  stafff: '',
+  stafff: staff.map(({ name, money }) => (money ? `${name}：${money}元，` : `${name} `)).join(''),
+})
+
+const common = (open_time: string, seller: LineStaff[]) => ({
+  real_collect: '' as Money | '',
+  ...sellers(seller),
   remark: '',
   open_time,
   coupons: [] as ChosenCoupon[],
@@ -26,10 +32,10 @@ const common = (open_time: string) => ({
   additional: [] as Gift[],
 })
 
-export const newSaleForms = (open_time: string) => ({
-  info: { ...common(open_time), card: '', card_id: '' as Id | '', card_type: '' as CardKind | '' },
-  FollowCardOne: { ...common(open_time), money: '', product: [] as (ProductRecord & { number: number })[] },
-  FollowCard: { ...common(open_time), money: '', send_money: '', level_name: '', level_id: '' as Id | '' },
+export const newSaleForms = (open_time: string, seller: LineStaff[] = []) => ({
+  info: { ...common(open_time, seller), card: '', card_id: '' as Id | '', card_type: '' as CardKind | '' },
+  FollowCardOne: { ...common(open_time, seller), money: '', product: [] as (ProductRecord & { number: number })[] },
+  FollowCard: { ...common(open_time, seller), money: '', send_money: '', level_name: '', level_id: '' as Id | '' },
 })
 
 export type SaleForms = ReturnType<typeof newSaleForms>
@@ -40,6 +46,12 @@ export const formOf = (forms: SaleForms, mode: CardSaleKind): SaleForm =>
 
 export const namesOf = (items: { name: string; number: number | string }[]) =>
   items.map(({ name, number }) => `${name}x${Number(number)}`).join(',')
+
+/** What sellers are rewarded for: the price, or what is collected, as the store has settled. */
+export function saleBasis(forms: SaleForms & { receivable: Money | '' }, mode: CardSaleKind): Money {
+  const form = formOf(forms, mode)
+  return basis({ price: form.real_collect, old_price: 'money' in form ? form.money : forms.receivable })
+}
 
 /** Cards of these kinds, and counts, may be paid from the member's balance. */
 const paidFromBalance: unknown[] = [CardKind.count, CardKind.duration, CardKind.boxSet]

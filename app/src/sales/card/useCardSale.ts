@@ -16,10 +16,10 @@ import { printReceipt } from '@/printing/printReceipt'
 import { PrintKind } from '@/printing/receipt/data'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
-import { sentStaff } from '@/staff/lineStaff'
+import { earning, sentStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { cardReceipt } from './receipt'
-import { countsBody, formOf, newSaleForms, sharedBody, takesBalance, valueBody } from './saleForms'
+import { countsBody, formOf, newSaleForms, saleBasis, sellers, sharedBody, takesBalance, valueBody } from './saleForms'
 
 interface Buyer {
   /** The member who buys; nobody knows a new one yet. */
@@ -61,7 +61,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
 
   const sale = reactive({
     optIndex: modes.find(([mode]) => mode === remembered)?.[0] ?? CardSaleKind.card,
-    ...newSaleForms(opened),
+    ...newSaleForms(opened, me ? [{ ...me, is_zd: 0 }] : []),
     users_id: id,
     /** Typed for a member who has no number. */
     mobile: '',
@@ -91,37 +91,34 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
   }
   if (id) void details(id)
 
-  /** Whoever sells as an employee earns by it: asks how much. */
+  /** Asks what the sellers earn by now. */
   async function getorderCard() {
-    if (!me) return
-    const { optIndex: event, receivable, info } = sale
-    const earner = form.value
-    const price = ('money' in earner ? earner.money : receivable) || '0'
+    const { optIndex: event, info } = sale
+    const sold = form.value
+    const { staff } = sold
     const card_id = event === CardSaleKind.card ? info.card_id || null : null
-    if (event === CardSaleKind.card && !card_id) return
-    const staff = sentStaff([{ ...me, is_zd: 0 }])
+    if (!staff.length || (event === CardSaleKind.card && !card_id)) return
     const [earned] =
       (await commission({
         ...{ type: 'open', event, card_id, users_id: sale.users_id ?? null },
-        card: jsonText({ ...(card_id && { card_id }), price, number: 1, staff }),
+        card: jsonText({ ...(card_id && { card_id }), price: saleBasis(sale, event), number: 1, staff: sentStaff(staff) }),
       })) ?? []
-    if (!earned) return
-    earner.staff = earned
-    earner.stafff = earned.map(({ name, money }) => `${name}：${money}元，`).join(',')
+    // Others may have been chosen meanwhile.
+    if (earned && sold.staff === staff) Object.assign(sold, sellers(earning(staff, earned)))
   }
 
-  // What is topped up is what is paid, unless another amount was agreed on. The seller is rewarded once it stands.
-  let typing: ReturnType<typeof after> | undefined
-  for (const topUp of [sale.FollowCardOne, sale.FollowCard]) {
+  // What is topped up is what is paid, unless another amount was agreed on.
+  for (const topUp of [sale.FollowCardOne, sale.FollowCard])
     watch(
       () => topUp.money,
-      money => {
-        topUp.real_collect = money
-        stop(typing)
-        if (me) typing = after(500, () => void getorderCard())
-      },
+      money => (topUp.real_collect = money),
     )
-  }
+  // The sellers are rewarded once the amount stands.
+  let typing: ReturnType<typeof after> | undefined
+  watch([() => sale.optIndex, () => saleBasis(sale, sale.optIndex)], () => {
+    stop(typing)
+    typing = after(500, () => void getorderCard())
+  })
 
   const print = cardOnly ? undefined : printReceipt()
   const consent = useConsent(

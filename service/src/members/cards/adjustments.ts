@@ -15,7 +15,9 @@ import { users, users_card, users_card_product } from '../schema'
 import { gradesOf, setGrades } from '../standing'
 import { findCard, lockCard } from './cards'
 
-const byHand = '手动调整'
+export const byHand = '手动调整'
+/** What the ledger calls it where it is about reward money. */
+export const rewardByHand = '调节返利金'
 
 interface Change {
   add?: Money | number
@@ -37,7 +39,7 @@ async function adjustBalance(
   const { users_id, field, valid_date } = sent
   need(shop, field === 'money' ? 'changeMoneyRemaining' : 'changeBounty')
   const before = await readMember(shop, users_id)
-  await move(shop, sent, { users_id, field, type_name: field === 'money' ? byHand : '调节返利金' })
+  await move(shop, sent, { users_id, field, type_name: field === 'money' ? byHand : rewardByHand })
   if (field === 'money' && valid_date !== undefined && (valid_date ?? '') !== timeText(before.valid_date)) {
     const about = { type_name: '调整有效期', detail: valid_date ?? '永久', remark: sent.remark }
     await moveMember(shop, { ...about, users_id, field, value: 0 })

@@ -26,7 +26,7 @@ const held = (shop: Shop) =>
 
 type Held = Awaited<ReturnType<typeof held>>[number]
 
-async function cardsOf(
+export async function memberCards(
   shop: Shop,
   { users_id, ...page }: PageQuery & { users_id: Id },
 ): Promise<PagedList<MemberCard> & { user: MemberRecord }> {
@@ -59,6 +59,7 @@ async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberC
       {
         image: item.images[0] ?? '',
         name: item.name,
+        product_type: item.type,
         product_price: item.price,
         type: type ? 1 : 0,
         price: price ?? '0.00',
@@ -126,10 +127,10 @@ async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<
       suspend_time: seconds(suspend_time),
       products: items
         .filter(({ item }) => item.users_card_id === id)
-        .map(({ item, product: { id: product_id, name, attr_name, price, images } }) => ({
+        .map(({ item, product: { id: product_id, type, name, attr_name, price, images } }) => ({
           id: item.id,
           product_id,
-          product: { id: product_id, name, attr_name, price, image: images[0] ?? '' },
+          product: { id: product_id, type, name, attr_name, price, image: images[0] ?? '' },
           number: item.number,
           number_type: item.number_type === 2 ? 2 : 1,
           card_id,
@@ -141,6 +142,6 @@ async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<
 }
 
 export default calls<HeldCardCalls>({
-  '/users/card': { input: z.object({ ...page, users_id: id }), run: cardsOf },
+  '/users/card': { input: z.object({ ...page, users_id: id }), run: memberCards },
   '/users/card/info': { input: z.object({ id }), run: cardInfo },
 })

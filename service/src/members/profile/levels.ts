@@ -119,9 +119,9 @@ async function itemsOf(shop: Shop, { level_id, ...query }: ProductQuery & { leve
   const { list, ...page } = await listProducts(shop, query)
   const ids = list.map(row => row.id)
   const own = level_id && ids.length ? await overridesOf(shop, level_id, ids) : []
-  const data = list.map(({ id, name, attr_name, image, price }): LevelItem => {
+  const data = list.map(({ id, type: kind, name, attr_name, image, price }): LevelItem => {
     const { type = null, radio = null, price: ownPrice = null } = own.find(row => row.product_id === id) ?? {}
-    return { id, name, attr_name, image, price, level_set: { type, radio, price: ownPrice } }
+    return { id, type: kind, name, attr_name, image, price, level_set: { type, radio, price: ownPrice } }
   })
   return { list: { data, ...page } }
 }

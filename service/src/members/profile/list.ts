@@ -3,7 +3,7 @@ import { cardKindNames, type CardKind } from '@velmora/contract/codes'
 import type { MemberFilterColumn, MemberList, MemberQuery } from '@velmora/contract/members/profile'
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, not, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { contains } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
@@ -22,23 +22,41 @@ export async function listMembers(shop: Shop, query: MemberQuery): Promise<Membe
   return { list: await memberRecords(shop, ids), total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
 }
 
-/** One page of those who fit, the newest or the best customers first, and how many they are unless all do. */
+const holdsCard = sql`exists (select from ${users_card} where ${users_card.users_id} = ${users.id} and ${users_card.deleted_at} is null)`
+
+/** One page of those who fit, the newest, the best customers or those with a card first, and how many they are unless all do. */
 export async function findMembers(shop: Shop, stores: Id[], query: MemberQuery): Promise<{ ids: Id[]; total?: number }> {
   const { page = 1, limit = 30 } = query
   const offset = (page - 1) * limit
   const of = and(inArray(users.store_id, stores), query.is_delete ? isNotNull(users.deleted_at) : isNull(users.deleted_at))
   const narrower = (await conditions(shop, stores, query)).filter(condition => condition !== undefined)
   if (!narrower.length && !query.is_delete) {
+    if (query.for_consume) return { ids: await holdersFirst(shop, of, limit, offset) }
     const rows = await shop.tx.select({ id: users.id }).from(users).where(of).orderBy(desc(users.id)).limit(limit).offset(offset)
     return { ids: rows.map(({ id }) => id) }
   }
+  // Whoever is found by his card has one.
+  const first = query.for_consume && !query.card_type ? holdsCard : sql`true`
+  const order = query.consume_ten ? sql`consume desc, id` : sql`first desc, id desc`
   // All who fit are found first: looking for them in order would read every member for a name that few have.
   const { rows } = await shop.tx.execute<{ ids: Id[]; total: number }>(sql`
-    with found as materialized (select ${users.id}, ${users.consume} from ${users} where ${and(of, ...narrower)})
+    with found as materialized (select ${users.id}, ${users.consume}, ${first} as first from ${users} where ${and(of, ...narrower)})
     select
-      to_json(array(select id from found order by ${query.consume_ten ? sql`consume desc, id` : sql`id desc`} limit ${limit} offset ${offset})) as ids,
+      to_json(array(select id from found order by ${order} limit ${limit} offset ${offset})) as ids,
       (select count(*) from found) as total`)
   return rows[0]!
+}
+
+/** Reads no more of them than the page needs: sorting a large store takes too long. */
+async function holdersFirst({ tx }: Shop, of: SQL | undefined, limit: number, offset: number): Promise<Id[]> {
+  const newest = (which: SQL) =>
+    sql`(select ${users.id}, ${holdsCard} as first from ${users} where ${and(of, which)} order by ${users.id} desc limit ${offset + limit})`
+  const { rows } = await tx.execute<{ ids: Id[] }>(sql`
+    select to_json(array(
+      select id from (${newest(holdsCard)} union all ${newest(not(holdsCard))}) as found
+      order by first desc, id desc limit ${limit} offset ${offset}
+    )) as ids`)
+  return rows[0]!.ids
 }
 
 /**
@@ -177,9 +195,8 @@ async function besideList(shop: Shop, stores: Id[]): Promise<Beside> {
   const known = counted.get(key)
   if (known && known.until > Date.now()) return known.beside
   const of = and(inArray(users.store_id, stores), isNull(users.deleted_at))
-  const holders = shop.tx.select({ id: users_card.users_id }).from(users_card).where(isNull(users_card.deleted_at))
   const all_number = await shop.tx.$count(users, of)
-  const card_number = await shop.tx.$count(users, and(of, inArray(users.id, holders)))
+  const card_number = await shop.tx.$count(users, and(of, holdsCard))
   const beside = { all_number, card_number, fit_number: all_number - card_number, search: await columns(shop, stores) }
   counted.set(key, { until: Date.now() + 10_000, beside })
   return beside

@@ -55,6 +55,10 @@ test.each([
   [{ is_son: 1 }, ['李娜']],
   [{ is_parent: 1 }, ['王芳']],
   [{ page: 2, limit: 2 }, ['王芳']],
+  // Whoever can pay with a card comes first.
+  [{ for_consume: 1 }, ['王芳', '李娜', '王小芳']],
+  [{ for_consume: 1, page: 2, limit: 2 }, ['王小芳']],
+  [{ for_consume: 1, name: '芳' }, ['王芳', '王小芳']],
 ])('%j finds %j', async (query, found) => expect(await names(query)).toEqual(found))
 
 test('whoever may not see phone numbers cannot find them out piece by piece', async () => {

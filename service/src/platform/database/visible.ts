@@ -18,6 +18,7 @@ interface Caller {
 }
 
 const own = alias(store, 'own')
+const first = alias(store, 'first')
 
 function stores(shop: Caller, what: keyof typeof switches) {
   const shares = switches[what]
@@ -43,3 +44,13 @@ export async function visible(shop: { tx: Tx; store: Id }, what: keyof typeof sw
 /** The same as a condition: the row belongs to such a store, or is built in for all. */
 export const isVisible = (shop: Caller, what: keyof typeof switches, store_id: PgColumn): SQL =>
   sql`(${store_id} = 0 or ${eq(store_id, shop.store)} or ${store_id} in ${stores(shop, what)})`
+
+/** Whose settings hold in this store: those of its chain's head store while both share. */
+export const leading = (shop: Caller, what: keyof typeof switches) =>
+  shop.tx
+    .select({
+      id: sql`case when ${own[switches[what]]} = 1 and ${first[switches[what]]} = 1 then ${first.id} else ${own.id} end`.mapWith(own.id),
+    })
+    .from(own)
+    .innerJoin(first, eq(first.id, sql`coalesce(${own.parent_id}, ${own.id})`))
+    .where(eq(own.id, shop.store))

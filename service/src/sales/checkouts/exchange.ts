@@ -48,8 +48,10 @@ export async function exchange(shop: Shop, { users_id, products }: { users_id: I
   const record = await writeRecord(shop, bill, '0.00', { type: ConsumptionRecordType.exchange, type_name: '积分兑换' })
   const { id: record_id, store_id, created_at, type_name } = record
   await shop.tx.insert(record_product).values(
-    items.map(({ id, name, attr_name, number, price, cost }) => ({
-      ...{ record_id, store_id, created_at, product_id: id, name, attr_name, cost },
+    items.map(({ id, type, name, attr_name, number, price, cost }) => ({
+      ...{ record_id, store_id, created_at, product_id: id, name, attr_name },
+      // A service is a cost when it is served.
+      cost: type === ProductKind.goods ? cost : '0',
       use_number: String(number),
       old_product_price: price,
     })),

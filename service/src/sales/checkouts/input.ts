@@ -1,6 +1,6 @@
 // What the checkouts post, read as parts of a bill.
 import { PaymentMethodId } from '@velmora/contract/codes'
-import type { BillLine, OfferChoice } from '@velmora/contract/sales/bill'
+import type { BillLine, OfferChoice, SoldLine } from '@velmora/contract/sales/bill'
 import type { BillInfo, BillPayment, StaffArrRow } from '@velmora/contract/sales/checkouts'
 import type { SalesCalls } from '@velmora/contract/sales/index'
 import type { Id, Money } from '@velmora/contract/wire'
@@ -25,6 +25,8 @@ export const sentLine = z.object({
   addons: json(lines(z.union([id, z.object({ id }).transform(label => label.id)])), []),
   typed: flag.optional(),
 })
+
+export const soldLine = sentLine.extend({ staff: lines(id).default([]) })
 
 /** The first quote of a bill has prices from the catalogue, so none of them can have been typed. */
 export const postedLine = ({ id, number, price, addons, typed }: BillLine, first = false): Line => ({
@@ -58,12 +60,20 @@ export const sentStaff = json(
 
 export const staffOf = (staff: StaffArrRow[]): Staff[] => staff.map(({ product_id: _, self = 0, ...person }) => ({ ...person, self }))
 
-/** Gives the lines their staff, in order: an employee named again for an item served its next line. */
-export function withStaff(lines: Line[], staff: StaffArrRow[]): Line[] {
-  const served = lines.map(line => ({ ...line, staffs: [...line.staffs] }))
+/** Gives the lines their staff, in order. Where a line does not say who served it, an employee named again for an item served its next line. */
+export function withStaff(lines: Line[], staff: StaffArrRow[], named: Id[][] = []): Line[] {
+  const rest = [...staff]
+  const served = lines.map((line, place) => ({
+    ...line,
+    staffs: [...new Set(named[place])].flatMap(staff_id => {
+      const at = rest.findIndex(one => one.product_id === line.product_id && one.staff_id === staff_id)
+      return staffOf(at < 0 ? [{ staff_id, is_zd: 0 }] : rest.splice(at, 1))
+    }),
+  }))
+  const open = served.filter(line => !line.staffs.length)
   const place = new Map<Id, number>()
-  for (const { product_id = 0, self = 0, ...person } of staff) {
-    const same = served.filter(line => line.product_id === product_id)
+  for (const { product_id = 0, self = 0, ...person } of rest) {
+    const same = open.filter(line => line.product_id === product_id)
     let at = place.get(product_id) ?? 0
     if (same[at]?.staffs.some(({ staff_id }) => staff_id === person.staff_id)) at++
     place.set(product_id, at)
@@ -141,8 +151,10 @@ interface Servers {
 }
 
 /** The lines with their staff, or the typed amount with those who served the whole bill. */
-export function linesOf(products: BillLine[] = [], amount: Money = '0', { staff_arr = [], staff_arr_all = [] }: Servers): Line[] {
-  const lines = products.filter(({ number }) => Number(number) > 0).map(line => postedLine(line))
-  if (lines.length) return withStaff(lines, staff_arr)
+export function linesOf(products: SoldLine[] = [], amount: Money = '0', { staff_arr = [], staff_arr_all = [] }: Servers): Line[] {
+  const sold = products.filter(({ number }) => Number(number) > 0)
+  const lines = sold.map(line => postedLine(line))
+  const named = sold.map(({ staff = [] }) => staff)
+  if (lines.length) return withStaff(lines, staff_arr, named)
   return Number(amount) > 0 ? [{ ...amountLine(amount), staffs: staffOf(staff_arr_all) }] : refuse('请输入消费金额')
 }

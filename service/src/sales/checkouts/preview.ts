@@ -108,8 +108,8 @@ async function served(shop: Shop, sent: Sent): Promise<Work[]> {
     return {
       kind: box ? 'boxSetService' : item!.type === ProductKind.goods ? 'goods' : 'service',
       id: line.product_id,
-      // What the mall hands out counts for what was paid there.
-      list: sent.type === 'check' ? price : asMoney(list),
+      // What the mall hands out counts for what was paid there, and a service of a box set has no price.
+      list: sent.type === 'check' || box ? price : asMoney(list),
       price,
       number: String(line.number),
       card: card(line.product_id),

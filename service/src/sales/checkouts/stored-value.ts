@@ -4,7 +4,7 @@ import { calls } from '../../platform/http/calls'
 import { flag, id, json, lines, money, optionalId } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
 import { settle } from '../settle/settle'
-import { chosen, linesOf, paidBill, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
+import { chosen, linesOf, paidBill, payOf, plain, sentChoices, sentInfo, sentPayment, sentStaff, soldLine, type Sent } from './input'
 
 /** A member pays from his balance, or from a card with its own discount. */
 async function payFromStoredValue(shop: Shop, sent: Sent<'/users/record/consume/money'>) {
@@ -33,7 +33,7 @@ export default calls<StoredValueCalls>({
       staff_arr_all: sentStaff,
       users_id: id,
       users_card_id: optionalId,
-      products: json(lines(sentLine), []),
+      products: json(lines(soldLine), []),
       consumption_amount: money,
       insufficient_discount: money,
       use_balance: flag,

@@ -6,7 +6,7 @@ import type { Shop } from '../../platform/shop'
 import { sentChoice, want } from '../price/choice'
 import { settle } from '../settle/settle'
 import { takeHeld } from './held'
-import { chosen, linesOf, paidBill, payOf, plain, sentChoices, sentInfo, sentLine, sentPayment, sentStaff, type Sent } from './input'
+import { chosen, linesOf, paidBill, payOf, plain, sentChoices, sentInfo, sentPayment, sentStaff, soldLine, type Sent } from './input'
 
 type WalkIn = Sent<'/users/record/consume/fast'> & Partial<Sent<'/users/record/consume/all'>>
 
@@ -34,7 +34,7 @@ const bill = {
   ...sentPayment,
   staff_arr: sentStaff,
   staff_arr_all: sentStaff,
-  products: json(lines(sentLine), []).optional(),
+  products: json(lines(soldLine), []).optional(),
   money,
   discount: money,
   stash_id: optionalId,

@@ -32,7 +32,7 @@ export interface Row {
   use_card?: Payer
 }
 
-const zero = new Decimal(0)
+export const zero = new Decimal(0)
 
 /** What is to be paid for a row. */
 export const amount = (row: Row) => row.price.times(row.number).minus(sum(row.coupons.map(coupon => coupon.off)))

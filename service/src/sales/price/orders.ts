@@ -100,9 +100,10 @@ async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): Promise<
   }
   const staffOf =
     (typed: Staff[]) =>
-    ({ staff_id, is_zd, self, money = '0.00', achievement = '0.00' }: Staff, place: number): UnitStaff => {
+    ({ staff_id, is_zd, self, money = '0.00', achievement = '0.00' }: Staff): UnitStaff => {
       const name = names.find(person => person.id === staff_id)?.name ?? ''
-      const kept = Number(typed[place]?.money) ? typed[place]!.money! : money
+      const own = typed.find(person => person.staff_id === staff_id)?.money
+      const kept = Number(own) ? own! : money
       return { id: staff_id, staff_id, name, is_zd, self, money: kept, commission: { name, money: kept, achievement } }
     }
   return quoted.lines.map((line, place) => {

@@ -5,7 +5,7 @@ import { asMoney, Decimal } from '../../platform/money'
 import { rulesOf } from '../checkouts/rules'
 import type { Bill, Payer, Quote } from '../types'
 import type { Card } from './facts'
-import { amount, cardPrice, type Row } from './lines'
+import { amount, cardPrice, zero, type Row } from './lines'
 
 /** Kinds whose counts pay by themselves, in this order; box sets pay only where one was chosen. */
 const byThemselves: CardKind[] = [CardKind.duration, CardKind.count, CardKind.choice]
@@ -29,7 +29,9 @@ export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
       purse.left -= units.toNumber()
       rest = rest.minus(units)
       const use_card = { ...payer(card), item: card.card_type === CardKind.choice ? undefined : product_id }
-      paid.push({ ...row, number: units, settled: true, use_card })
+      // A box set was paid for as a whole: its services have no price of their own.
+      const free = card.card_type === CardKind.boxSet && { list: zero, price: zero }
+      paid.push({ ...row, ...free, number: units, settled: true, use_card })
     }
     return rest.gt(0) || !paid.length ? [...paid, { ...row, number: rest }] : paid
   })

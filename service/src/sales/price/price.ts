@@ -23,12 +23,16 @@ function reckon(bill: Bill, facts: Facts): Quote {
   const whole = rulesOf(bill).cards !== 'whole' ? undefined : bill.card === 'balance' ? balance : cards.find(card => card.id === bill.card)
   const coupons = (member?.coupons ?? []).filter(coupon => rulesOf(bill).cards !== 'whole' || !onLine(coupon))
 
-  let rows = bill.lines.map((line, index) => listed(line, index, facts))
+  const counted = payByCounts(
+    bill.lines.map((line, index) => listed(line, index, facts)),
+    bill,
+    cards,
+  )
   const list = total(
-    rows.filter(row => !row.line.paid),
+    counted.filter(row => !row.line.paid),
     row => row.list.times(row.number),
   )
-  rows = payByCounts(rows, bill, cards).map(row => (row.settled ? row : { ...row, ...unitPrice(row, bill, member, whole) }))
+  let rows = counted.map(row => (row.settled ? row : { ...row, ...unitPrice(row, bill, member, whole) }))
   rows = lowerLines(
     rows,
     coupons.filter(coupon => coupon.type === CouponType.gift),

@@ -40,7 +40,9 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
     offers,
     coupon_scope,
   })
-  if (countsOnly && quote.lines.some(line => !line.use_card && Number(line.number))) refuse('剩余次数不足', { reason: 'too few counts' })
+  // Nothing but its counts can pay these, a box set anywhere.
+  const unpaid = quote.lines.some(line => (countsOnly || line.box) && !line.use_card && Number(line.number))
+  if (unpaid) refuse('剩余次数不足', { reason: 'too few counts' })
   return quote
 }
 

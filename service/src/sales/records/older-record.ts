@@ -25,7 +25,7 @@ export async function olderFields({ tx }: Shop, id: Id): Promise<Older> {
     .orderBy(commission.id)
   const whole = earned.filter(({ product_id }) => !product_id)
   const lines = await tx
-    .select({ line: record_product, images: product.images, card: users_card, item: users_card_product })
+    .select({ line: record_product, images: product.images, type: product.type, card: users_card, item: users_card_product })
     .from(record_product)
     .leftJoin(product, eq(product.id, record_product.product_id))
     .leftJoin(users_card, eq(users_card.id, record_product.users_card_id))
@@ -42,14 +42,14 @@ export async function olderFields({ tx }: Shop, id: Id): Promise<Older> {
     coupon_full_minus: used(CouponType.fullMinus)[0] ?? null,
     is_zd: whole.length ? 1 : 0,
     staff_log: whole.map(({ id, name, money }) => ({ id, staff_info: { name }, money })),
-    uproduct: lines.map(({ line, images, card, item }, place): RecordItem => {
+    uproduct: lines.map(({ line, images, type, card, item }, place): RecordItem => {
       // An item that stands on several lines names its staff once.
       const first = lines.findIndex(other => other.line.product_id === line.product_id) === place
       const staffs = first ? earned.filter(({ product_id }) => product_id && product_id === line.product_id) : []
       return {
         number: Number(line.use_number),
         uproduct: {
-          product: { image: images?.[0] ?? '', name: line.name, price: line.old_product_price },
+          product: { image: images?.[0] ?? '', ...(type && { type }), name: line.name, price: line.old_product_price },
           ...leftOn(card, item),
           card_type: card?.card_type ?? 0,
         },

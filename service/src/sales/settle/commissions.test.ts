@@ -4,11 +4,11 @@ import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_types } from '../../cards/schema'
 import { users_card, users_card_product } from '../../members/schema'
-import { commission } from '../../staff/schema'
+import { commission, commission_rule, staff } from '../../staff/schema'
 import { saveCommissionSettings } from '../../staff/settings'
 import { exampleShop } from '../testing'
 
-const { shop, db, S, T, A, member } = await exampleShop()
+const { shop, db, S, T, A, B, member } = await exampleShop()
 
 const earned = (record: Id) => db.select({ money: commission.money }).from(commission).where(eq(commission.record_id, record))
 
@@ -24,6 +24,37 @@ test.each<[string, Right[], object, string]>([
   const staff_arr = JSON.stringify([{ product_id: S, staff_id: A, ...sent }])
   const { id } = await cashier.call('/users/record/consume/fast', { products: JSON.stringify([{ id: S, number: 1 }]), staff_arr })
   expect(await earned(id)).toEqual([{ money: booked }])
+})
+
+test('whoever serves a line earns with that line, and however often he is named, once', async () => {
+  const { reply } = await shop.operator('consume', 'addMoney')
+  const row = (staff_id: Id, product_id?: Id) => ({ product_id, staff_id })
+  const sell = async (lines: Id[][], staff_arr: object[]) => {
+    const products = JSON.stringify(lines.map(staff => ({ id: S, number: 1, staff })))
+    const { id } = await shop.call('/users/record/consume/fast', { products, staff_arr: JSON.stringify(staff_arr) })
+    return (await earned(id)).map(({ money }) => money)
+  }
+  await db.update(commission_rule).set({ compute_mode: 2 }).where(eq(commission_rule.target_id, S))
+  const both = [row(A, S), row(B, S)]
+  expect(await sell([[A], [B]], both)).toEqual(['10.00', '5.00'])
+  expect(await sell([[A, B]], both)).toEqual(['5.00', '2.50'])
+  // A phone that names nobody on its lines, and one that names somebody else, too.
+  expect(await sell([[], []], [...both, ...both])).toEqual(['5.00', '2.50', '5.00', '2.50'])
+  expect(await sell([[A]], both)).toEqual(['10.00'])
+
+  const often = JSON.stringify(Array(500).fill(row(A)))
+  const amount = await reply('/users/record/consume/fast', { money: '80', staff_arr_all: often })
+  expect(await earned(amount.data.id)).toEqual([{ money: '8.00' }])
+  const users_id = await member('often')
+  const topUp = await reply('/users/card/post1', { users_id, type: 3, money: '80', real_collect: '80', staff_arr: often })
+  expect(await earned(topUp.data.id)).toEqual([{ money: '8.00' }])
+})
+
+test('whoever was deleted meanwhile is named, and earns nothing more', async () => {
+  const [left] = await db.insert(staff).values({ store_id: shop.store, name: '周敏', deleted_at: new Date() }).returning()
+  const staff_arr = JSON.stringify([{ staff_id: A }, { staff_id: left!.id }])
+  const sale = { users_id: await member('X'), type: 3, money: '80', real_collect: '80', staff_arr }
+  expect((await shop.reply('/users/card/post1', sale)).msg).toBe('员工周敏已删除，请重新选择')
 })
 
 test('counts for any item reward whoever served by the price that was named, other counts by the list price', async () => {

@@ -4,7 +4,6 @@ import type { Id } from '@velmora/contract/wire'
 import { addRows } from '../../platform/database/prepared'
 import type { Shop } from '../../platform/shop'
 import { reckonCommissions, type Work } from '../../staff/commission'
-import type { Staff } from '../../staff/earnings'
 import { commission } from '../../staff/schema'
 import { workKinds, type PaidBy, type WorkKind } from '../../staff/work'
 import type { QuoteLine } from '../types'
@@ -19,7 +18,7 @@ function kindOf({ item, box, use_card }: QuoteLine): WorkKind {
 /** What those who served a line are rewarded for. */
 export const workOf = (line: QuoteLine): Work => ({
   kind: kindOf(line),
-  id: line.item?.id,
+  id: line.item?.id ?? line.use_card?.item,
   list: line.old_price,
   price: line.level_price,
   number: line.number,
@@ -32,9 +31,11 @@ export type Served = Work & { paidBy: PaidBy; product_id?: Id }
 /** Reckons what the staff earn, before the cards pay. An amount that was typed holds for those who may change it. */
 export async function commissionsOf(shop: Shop, work: Served[]): Promise<Served[]> {
   const free = shop.can('mCommission')
-  const typed = (one: Staff, { money, ...ours }: Staff) => ({ ...ours, money: (free && one.money) || money })
-  const reckoned = await reckonCommissions(shop, work)
-  return work.map((one, place) => ({ ...one, staffs: one.staffs.map((person, who) => typed(person, reckoned[place]![who]!)) }))
+  const reckoned = await reckonCommissions(shop, work, true)
+  return work.map((one, place) => {
+    const typed = new Map(one.staffs.map(({ staff_id, money }) => [staff_id, free && money]))
+    return { ...one, staffs: reckoned[place]!.map(ours => ({ ...ours, money: typed.get(ours.staff_id) || ours.money })) }
+  })
 }
 
 export async function bookCommissions({ tx }: Shop, { id: record_id, store_id, created_at }: RecordRow, work: Served[]) {

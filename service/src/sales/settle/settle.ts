@@ -85,8 +85,9 @@ const nameOf = ({ usable }: Quote, id: Id) => {
   return { name, type }
 }
 
-/** What a box set pays is a service: its goods were handed over when it was sold. */
-const isGoods = ({ item, use_card }: QuoteLine) => item?.type === ProductKind.goods && use_card?.card_type !== CardKind.boxSet
+/** What a box set pays is a service: its goods were handed over, and were a cost, when it was sold. */
+const ofBoxSet = ({ use_card }: Pick<QuoteLine, 'use_card'>) => use_card?.card_type === CardKind.boxSet
+const isGoods = (line: QuoteLine) => line.item?.type === ProductKind.goods && !ofBoxSet(line)
 
 const work = (line: QuoteLine): Served => ({
   ...workOf(line),
@@ -109,7 +110,7 @@ async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }:
       use_number: number,
       old_product_price: old_price,
       new_product_price: price,
-      cost: item?.cost,
+      cost: ofBoxSet({ use_card }) ? '0' : item?.cost,
     }))
   await addRows(tx, record_product, rows)
 }

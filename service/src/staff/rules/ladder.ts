@@ -3,6 +3,7 @@ import { LadderKind } from '@velmora/contract/codes'
 import type { LadderCalls, LadderStage } from '@velmora/contract/staff/rules'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
+import { leading } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { json, lines, money } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
@@ -10,8 +11,12 @@ import { ladder } from '../schema'
 
 const number = (amount: string) => String(Number(amount))
 
-async function ladders({ tx, store }: Shop) {
-  const rows = await tx.select().from(ladder).where(eq(ladder.store_id, store)).orderBy(ladder.type, ladder.start)
+async function ladders(shop: Shop) {
+  const rows = await shop.tx
+    .select()
+    .from(ladder)
+    .where(eq(ladder.store_id, leading(shop, 'commission')))
+    .orderBy(ladder.type, ladder.start)
   return {
     ladder_type: rows[0]?.ladder_type ?? 1,
     ladder: rows.map(({ start, end, radio, type }) => ({
@@ -25,7 +30,10 @@ async function ladders({ tx, store }: Shop) {
 
 type Sent = { ladder_type: 1 | 2 } & { [Kind in LadderKind as `ladder_data${Kind}`]: LadderStage[] }
 
-async function saveLadders({ tx, store: store_id }: Shop, { ladder_type, ...sent }: Sent) {
+async function saveLadders(shop: Shop, { ladder_type, ...sent }: Sent) {
+  const { tx } = shop
+  const [store] = await leading(shop, 'commission')
+  const store_id = store!.id
   const rows = Object.values(LadderKind).flatMap(type =>
     sent[`ladder_data${type}`].map(stage => ({ store_id, ladder_type, type, ...stage })),
   )

@@ -3,15 +3,17 @@ import { expect, test } from 'vitest'
 import { card_items, card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
 import { pieces } from '../../platform/database/search'
+import { store } from '../../platform/schema'
+import type { TestUser } from '../../platform/testing'
 import { exampleShop } from '../../sales/testing'
 import { commission_rule, job, staff } from '../schema'
 
-const { shop, db, S, T, G, H, A } = await exampleShop()
+const { shop, db, S, T, G, H, A, item } = await exampleShop()
 const [{ job_id }] = (await db.select({ job_id: staff.job_id }).from(staff).where(eq(staff.id, A))) as [{ job_id: number }]
 
-const earned = async (product_id: number) => {
+const earned = async (product_id: number, who: TestUser = shop) => {
   const products = JSON.stringify([{ product_id, number: 1, price: '100', staff: [{ id: A }] }])
-  return (await shop.call('/productSet/goodsInfo', { type: 'fast', products }))[0]!.staff[0]!.money
+  return (await who.call('/productSet/goodsInfo', { type: 'fast', products }))[0]!.staff[0]!.money
 }
 const save = (sent: Record<string, unknown>) => shop.reply('/productSet/save', { compute_mode: 1, deduct_data: 0, cost_ratio: '', ...sent })
 const sets = (more: object) => JSON.stringify([{ id: 7, name: 'A', person_num: 1, job_id, ...more }])
@@ -23,7 +25,9 @@ await db
 
 test('a rule takes the place of the old one of each chosen item, and of nothing else', async () => {
   const list = (name = '') => shop.call('/productSet/list', { type: 2, type_data: 2, name })
-  expect((await list()).all_ids!.sort()).toEqual([S, T].sort())
+  const more = await item('没有提成', 2, '10.00')
+  const { all_ids, set_ids } = await list()
+  expect([all_ids!.sort(), set_ids!.sort()]).toEqual([[S, T, more].sort(), [S, T].sort()])
   expect(await list('S')).toMatchObject({ list: { total: 1, data: [{ id: S, set: true }] } })
   expect(await list('S')).not.toHaveProperty('all_ids')
 
@@ -91,6 +95,29 @@ test('ladders are saved together, each stage on its own ladder', async () => {
     expect((await set(1, { 1: wrong })).msg).toBe('请输入正确的阶段')
   expect((await set(1, { 1: [stage('0', '9', '101')] })).msg).toBe('提成比例不能大于100')
   expect((await shop.call('/commissionLadder/get')).ladder).toHaveLength(3)
+})
+
+test('switches and ladders are those of the head store for each branch that shares them', async () => {
+  const branch = await shop.branch()
+  const stages = JSON.stringify([{ start: '0', end: '700', radio: '4' }])
+  await branch.call('/commissionSet/save', { royalty_method: 2 })
+  await branch.call('/commissionLadder/set', { ladder_type: 1, ladder_data1: stages })
+  const there = async (who: typeof branch) => [
+    (await who.call('/commissionSet/info')).info.royalty_method,
+    (await who.call('/setting', { key: 'payment_commission' })).setting,
+    (await who.call('/commissionLadder/get')).ladder,
+  ]
+  expect(await there(branch)).toEqual(await there(shop))
+  expect(await there(shop)).toMatchObject([2, { commission_set: { royalty_method: 2 } }, [{ end: '700' }]])
+  // Both earn 4 % more.
+  expect(await earned(S)).toBe('14.00')
+  expect(await earned(S, branch)).toBe('14.00')
+
+  await db.update(store).set({ commission_switch: 0 }).where(eq(store.id, branch.store))
+  expect(await there(branch)).toMatchObject([1, { commission_set: { royalty_method: 1 } }, []])
+  await branch.call('/commissionLadder/set', { ladder_type: 1, ladder_data1: '[]' })
+  await shop.call('/commissionSet/save', { royalty_method: 1 })
+  expect(await there(shop)).toMatchObject([1, {}, [{ end: '700' }]])
 })
 
 test('only whoever settles commissions may read or change their rules', async () => {

@@ -1,6 +1,6 @@
 // What commission rules can be made for: the items and cards that a store sells.
 import { CommissionScope, type ProductKind } from '@velmora/contract/codes'
-import type { RuleCalls, RuledCard, RuledItem } from '@velmora/contract/staff/rules'
+import type { AllIds, RuleCalls, RuledCard, RuledItem } from '@velmora/contract/staff/rules'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, desc, eq, inArray, isNull, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
@@ -27,6 +27,11 @@ const hasRule = (shop: Shop, type_data: CommissionScope, target: PgColumn, store
       and(eq(commission_rule.type_data, type_data), eq(commission_rule.target_id, target), inArray(commission_rule.store_id, stores)),
     )})`
 
+const idsOf = (rows: { id: Id; set: boolean }[]): AllIds => ({
+  all_ids: rows.map(({ id }) => id),
+  set_ids: rows.filter(({ set }) => set).map(({ id }) => id),
+})
+
 /** Goods or services; each specification has a rule of its own. */
 export const itemsOf = async (shop: Shop, kind: ProductKind): Promise<SQL> => and(await onSale(shop), eq(product.type, kind))!
 
@@ -36,6 +41,7 @@ export const cardsOf = async (shop: Shop): Promise<SQL> =>
 async function items(shop: Shop, { type_data, name, ...paging }: { type_data: ProductKind; name: string; page?: number; limit?: number }) {
   const all = await itemsOf(shop, type_data)
   const which = name ? and(all, contains(product.search, product.name, name)) : all
+  const set = hasRule(shop, type_data, product.id, await visible(shop, 'commission'))
   const rows = shop.tx
     .select({
       id: product.id,
@@ -43,7 +49,7 @@ async function items(shop: Shop, { type_data, name, ...paging }: { type_data: Pr
       name: product.name,
       attr_name: product.attr_name,
       price: product.price,
-      set: hasRule(shop, type_data, product.id, await visible(shop, 'commission')),
+      set,
     })
     .from(product)
   const order = [desc(product.created_at), asc(product.uuid), asc(product.place)]
@@ -51,8 +57,7 @@ async function items(shop: Shop, { type_data, name, ...paging }: { type_data: Pr
   return {
     list: { data: list as RuledItem[], ...rest },
     // Once is enough: there may be many.
-    ...(!name &&
-      rest.current_page === 1 && { all_ids: (await shop.tx.select({ id: product.id }).from(product).where(all)).map(({ id }) => id) }),
+    ...(!name && rest.current_page === 1 && idsOf(await shop.tx.select({ id: product.id, set }).from(product).where(all))),
   }
 }
 
@@ -88,7 +93,7 @@ async function cards(shop: Shop, { name }: { name?: string }) {
       .filter(({ card_id }) => card_id === card.id)
       .map(({ name, number, number_type }) => ({ product: { name }, number, number_type })),
   })) as RuledCard[]
-  return { list, ...(!name && { all_ids: ids }) }
+  return { list, ...(!name && idsOf(found)) }
 }
 
 export default calls<Pick<RuleCalls, '/productSet/list' | '/productSet/list1'>>({

@@ -1,0 +1,53 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import { storage } from '@/platform/storage'
+import { show } from '@/platform/testing'
+import { useCardSale, type CardSale } from './useCardSale'
+
+const answer = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
+/** Everybody earns a tenth. */
+vi.spyOn(ApiCatalogue, 'productSetgoodsInfo').mockImplementation((({ card }: { card: string }) => {
+  const { price, staff } = JSON.parse(card) as { price: string; staff: { id: number }[] }
+  return answer([{ staff: staff.map(({ id }) => ({ id, name: id === 1 ? '周敏' : '高远', money: (Number(price) / 10).toFixed(2) })) }])
+}) as never)
+vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(answer({ payment: [] }))
+
+beforeEach(() => {
+  localStorage.clear()
+  storage.set('is_admin', 1)
+  storage.set('optIndex', 3)
+  storage.set('royalty_method', 2)
+})
+
+function open() {
+  let sale!: CardSale
+  show({ setup: () => ((sale = useCardSale({})), () => null) })
+  const says = (text: string) => vi.waitFor(() => expect(sale.FollowCard.stafff).toBe(text), 2000)
+  return { sale, says }
+}
+
+test('whoever sells earns by the amount as it stands, and stays when it changes', async () => {
+  storage.set('tokenInfoStaffId', { id: 1, name: '周敏', job_id: null })
+  const { sale, says } = open()
+  await says('周敏 ')
+  sale.FollowCard.money = '100'
+  await says('周敏：10.00元，')
+  sale.FollowCard.staff = [
+    { id: 2, name: '高远' },
+    { id: 3, name: '陈静', money: '7', typed: 1 },
+  ]
+  sale.FollowCard.real_collect = '80'
+  await says('高远：8.00元，陈静：7元，')
+  sale.FollowCard.staff = []
+  sale.FollowCard.money = '200'
+  await nextTick()
+  expect([sale.FollowCard.real_collect, sale.FollowCard.staff]).toEqual(['200', []])
+})
+
+test('sellers whom somebody else has chosen are reckoned anew, too', async () => {
+  const { sale, says } = open()
+  sale.FollowCard.staff = [{ id: 2, name: '高远', money: '1.00' }]
+  sale.FollowCard.money = '300'
+  await says('高远：30.00元，')
+})

@@ -1,0 +1,147 @@
+// A room's checkout settles its order with the hand cards that go with it; hand cards can be settled by themselves.
+// The service prices the stored orders: phones send their lines back with what was changed on them, in the order of the quote.
+import type { CardKind } from '../codes'
+import type { MemberCard } from '../members/cards'
+import type { OfferChoice } from '../sales/bill'
+import type { BillPayment, Booked } from '../sales/checkouts'
+import type { OrderOffers, PricedUnit, UnitStaff } from '../sales/orders'
+import type { Call, Flag, Id, JsonText, Money } from '../wire'
+import type { HandCard, HandCardOrder } from './hand-cards'
+import type { Serving } from './orders'
+
+/** A unit of a line. `real_consume` names the moment up to which time is charged, and goes back as it came. */
+export interface RoomUnit extends PricedUnit {
+  paid: Flag
+  real_consume: string
+}
+
+/** A service that a box set has to pay. */
+export interface BoxCardSlot {
+  /** 0 until a card is chosen. */
+  card_id: Id
+  staffs: UnitStaff[]
+  real_consume: string
+}
+
+export type PricedHandCard = Omit<HandCard, 'order'> & { order: Omit<HandCardOrder, 'product'> & { product: RoomUnit[] } }
+
+export interface HandCardQuote extends OrderOffers {
+  hand_card: PricedHandCard[]
+  total: Money
+  real_collect: Money
+  /** 0: the member has no card that could pay. */
+  user_type: number
+}
+
+export interface RoomQuote extends HandCardQuote {
+  products: RoomUnit[]
+  taohe: BoxCardSlot[]
+}
+
+/** Staff of a quoted line. An amount that comes with `commission` is kept, any other is reckoned. */
+export interface QuotedStaff extends Partial<Serving> {
+  staff_id: Id
+  money?: Money
+  commission?: unknown
+}
+
+export interface QuotedUnit {
+  product_id: Id
+  price?: Money
+  typed?: Flag
+  addons?: { id: Id }[]
+  staffs?: QuotedStaff[]
+}
+
+export interface QuotedCardUnit extends QuotedUnit {
+  use_card?: { id: Id } | null
+  use_coupon_id?: Id | ''
+  real_consume?: string
+}
+
+/** A card as the last quote answered it, with its lines. */
+export interface QuotedHandCard {
+  id: Id
+  order?: { product?: QuotedCardUnit[] } | null
+}
+
+export interface RoomQuoteRequest extends OfferChoice {
+  /** The room. */
+  consume_id: Id
+  users_id?: Id | ''
+  /** Empty in the first quote. */
+  products?: JsonText<QuotedUnit[]>
+  taohe?: JsonText<{ card_id: Id; is_used?: Flag; staffs?: QuotedStaff[] }[]>
+  hand_card?: JsonText<QuotedHandCard[]>
+  use_card?: Flag
+  /** 1 begins anew, 2 keeps what was typed. */
+  secend?: 1 | 2
+}
+
+export interface SettledStaff extends Partial<Serving> {
+  staff_id: Id
+  money?: Money
+  typed?: Flag
+}
+
+export interface SettledUnit {
+  product_id: Id
+  addons?: QuotedUnit['addons']
+  /** What one unit costs. */
+  users_product?: { product_price?: Money }
+  typed?: Flag
+  use_card_id?: Id | ''
+  use_coupon_id?: Id | ''
+  real_consume?: string
+  staff_arr?: SettledStaff[]
+}
+
+export interface SettledBox {
+  /** The member's card. */
+  use_card_id: Id
+  /** 1: it is used up by now. */
+  close?: Flag
+  staff_arr?: SettledStaff[]
+}
+
+interface Settlement extends BillPayment {
+  remark?: string
+  created_at?: string
+  discount?: Money
+}
+
+/** What the receipt says of the cards that paid. */
+export interface Settled extends Booked {
+  use_card: { card_id: Id; card_type: CardKind; product_id: Id; card_surplus_number: number; card: { card: { name: string } } }[]
+  used_card: {
+    yue: { use_money: Money; balance: Money }
+    zhekou: { name: string; use_money: Money; balance: Money }[]
+  }
+}
+
+export interface RoomCheckoutCalls {
+  '/room/consume/dealOrder': Call<RoomQuoteRequest, RoomQuote>
+  /** The member's box sets that can still pay. */
+  '/room/consume/cardList': Call<{ users_id: Id }, MemberCard[]>
+  '/room/consume/order': Call<
+    Settlement &
+      OfferChoice & {
+        /** The room. */
+        consume_id: Id
+        users_id?: Id | ''
+        products?: JsonText<SettledUnit[]>
+        taohe?: JsonText<SettledBox[]>
+        /** With the number of each line's card. */
+        handCardProducts?: JsonText<(SettledUnit & { hand_card: string })[]>
+        extra?: string
+        autograph?: string
+      },
+    Settled
+  >
+  '/room/handcard/commission': Call<
+    { user_id?: Id | ''; hand_cards: JsonText<QuotedHandCard[]>; use_card?: Flag; money_reward_switch?: Flag; secend?: 1 | 2 },
+    HandCardQuote
+  >
+  /** The best offers apply, as in the quote. */
+  '/room/handcard/payment': Call<Settlement & { user_id?: Id | ''; hand_cards: JsonText<QuotedHandCard[]> }, Settled>
+}

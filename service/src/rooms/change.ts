@@ -1,0 +1,103 @@
+// How orders change, whoever changes them.
+import type { PostedLine, Serving } from '@velmora/contract/rooms/orders'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, inArray } from 'drizzle-orm'
+import { lockStore } from '../platform/chain'
+import { follower } from '../platform/followers'
+import { refuse, type Shop } from '../platform/shop'
+import { settledBy } from '../sales/settle/write-record'
+import { checkLines, replaced, unitByUnit } from './lines'
+import { freeStaff, serve } from './queue'
+import { ordersWhere, running, servedLines, type Order } from './read'
+import { room_order, type StoredLine, type Technician } from './schema'
+
+type Row = typeof room_order.$inferSelect
+
+export const closed = '该房台未开台，或已结账'
+
+/** The order of a room, which nobody else changes until this call is done. */
+export async function lockOrder(shop: Shop, room_id: Id): Promise<Order> {
+  await lockStore(shop.tx, shop.store)
+  return findOrder(shop, room_id)
+}
+
+export const findOrder = async (shop: Shop, room_id: Id) =>
+  (await ordersWhere(shop, and(eq(room_order.room_id, room_id), running)))[0] ?? refuse(closed)
+
+export const change = ({ tx }: Shop, { id }: Pick<Row, 'id'>, changes: Partial<Row>) =>
+  tx.update(room_order).set(changes).where(eq(room_order.id, id))
+
+interface Changes {
+  /** What the phone had loaded. */
+  revision?: number
+  lines?: PostedLine[]
+  technicians?: (Serving & { products: PostedLine[] })[]
+  /** A line for each unit, so that each has its own staff. */
+  byUnit?: boolean
+}
+
+const peopleOn = (order: Pick<Row, 'lines' | 'technicians'>): Serving[] => [
+  ...order.technicians,
+  ...order.lines.flatMap(({ staffs }) => staffs),
+]
+
+/** Puts these lines and technicians in the place of those that an order has. */
+export async function changeLines(shop: Shop, row: Row, sent: Changes) {
+  if (sent.revision && sent.revision !== row.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
+  const each = (lines: StoredLine[]) => (sent.byUnit ? unitByUnit(lines) : lines)
+  const now = {
+    lines: sent.lines ? each(replaced(row.lines, sent.lines)) : row.lines,
+    technicians: sent.technicians
+      ? sent.technicians.map(({ staff_id, is_zd, products }): Technician => {
+          const before = row.technicians.find(one => one.staff_id === staff_id)
+          return { staff_id, is_zd, products: replaced(before?.products ?? [], products).map(line => ({ ...line, staffs: [] })) }
+        })
+      : row.technicians,
+  }
+  await checkLines(shop, servedLines(now))
+  await serve(shop, row.id, peopleOn(row), peopleOn(now))
+  await change(shop, row, { ...now, revision: row.revision + 1 })
+}
+
+/** Frees whoever and whatever was busy with them. */
+export async function endOrders(shop: Shop, ids: Id[]) {
+  await shop.tx.update(room_order).set({ ended_at: shop.now() }).where(inArray(room_order.id, ids))
+  await freeStaff(shop, ids)
+}
+
+/** Adds to lines that are alike. */
+export async function addLines(shop: Shop, { lines: before, ...row }: Row, added: StoredLine[]) {
+  await checkLines(shop, added)
+  const lines = before.map(line => ({ ...line }))
+  for (const line of added) {
+    const like = lines.find(
+      one => one.product_id === line.product_id && !one.addons.length && !line.addons.length && one.paid === undefined && !line.paid,
+    )
+    if (like) like.number += line.number
+    else lines.push(line)
+  }
+  await change(shop, row, { lines, revision: row.revision + 1 })
+}
+
+/** The orders of the hand cards that go with a room. */
+export const ordersWith = (shop: Shop, { row }: Order) => ordersWhere(shop, and(eq(room_order.with_id, row.id), running))
+
+/** A bill that was taken back can be paid again: what it settled is open as it was, but for rooms and cards that others have by now. */
+export const reopenOrders = follower({
+  name: 'orders of rooms',
+  find: ({ tx }, { id }) => settledBy(tx, id, 'room_order'),
+  async run(shop, _, ids: Id[]) {
+    await lockStore(shop.tx, shop.store)
+    // Rooms first: a hand card goes with one only if that is open again.
+    const orders = await ordersWhere(shop, inArray(room_order.id, ids))
+    orders.sort((a, b) => Number(b.row.room_id !== null) - Number(a.row.room_id !== null))
+    const open = new Set<Id>()
+    for (const { row } of orders) {
+      const same = row.room_id ? eq(room_order.room_id, row.room_id) : eq(room_order.hand_card_id, row.hand_card_id!)
+      if (await shop.tx.$count(room_order, and(same, running))) continue
+      const with_id = row.with_id && open.has(row.with_id) ? row.with_id : null
+      await change(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id })
+      open.add(row.id)
+    }
+  },
+})

@@ -1,0 +1,380 @@
+// Prices the orders of rooms and hand cards, and settles them. Phones say what was changed on each unit; what was consumed is on record.
+import { CardKind } from '@velmora/contract/codes'
+import type {
+  BoxCardSlot,
+  HandCardQuote,
+  PricedHandCard,
+  QuotedCardUnit,
+  QuotedHandCard,
+  QuotedUnit,
+  RoomCheckoutCalls,
+  RoomUnit,
+  SettledStaff,
+  SettledUnit,
+} from '@velmora/contract/rooms/checkouts'
+import { timeLine } from '@velmora/contract/rooms/orders'
+import type { PricedUnit, UnitStaff } from '@velmora/contract/sales/orders'
+import { minute } from '@velmora/contract/time'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, inArray } from 'drizzle-orm'
+import { z } from 'zod'
+import { memberCards } from '../members/cards/cards'
+import { memberRecords } from '../members/profile/record'
+import { lockStore } from '../platform/chain'
+import { readTime, seconds } from '../platform/dates'
+import { calls, type Read } from '../platform/http/calls'
+import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
+import { refuse, type Shop } from '../platform/shop'
+import { chosen, paidBill, payOf, plain, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { want } from '../sales/price/choice'
+import { quoteOrder } from '../sales/price/orders'
+import { settle } from '../sales/settle/settle'
+import type { Bill, Line } from '../sales/types'
+import type { Staff } from '../staff/earnings'
+import { endOrders, findOrder, lockOrder, ordersWith } from './change'
+import { cardsWhere } from './hand-cards'
+import { idsOf, person, sameAddons, sentAddons, unitByUnit } from './lines'
+import { chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
+import { hand_card, room_bill, room_order, type StoredLine } from './schema'
+
+type Sent<Path extends keyof RoomCheckoutCalls> = Read<RoomCheckoutCalls[Path]['sent']>
+
+const staffOf = ({ staffs }: StoredLine): Staff[] => staffs.map(one => ({ ...one, self: 0 }))
+
+/** Each unit is a line, and so is the time. */
+function unitsOf(order: Order, until: Date): Line[] {
+  const units = unitByUnit(order.served.filter(line => !isBoxSet(line))).map((line): Line => ({
+    ...{ product_id: line.product_id, number: '1', addons: line.addons, staffs: staffOf(line) },
+    ...{ typed: false, price: line.paid, paid: line.paid !== undefined },
+  }))
+  if (order.rule) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge: chargeOf(order, until) })
+  return units
+}
+
+/** The services that box sets will pay. */
+const slotsOf = (order: Order): Staff[][] => unitByUnit(order.served.filter(isBoxSet)).map(staffOf)
+
+const withTurns = (staffs: SettledStaff[], before: Staff[]): Staff[] =>
+  staffs.map(({ staff_id, money, is_zd = before.find(one => one.staff_id === staff_id)?.is_zd ?? 0 }) => ({
+    staff_id,
+    is_zd,
+    self: 0,
+    money,
+  }))
+
+/** The units as they were changed on the phone, and whether it showed these very ones. */
+function changed(units: Line[], said: QuotedUnit[]): { lines: Line[]; same: boolean } {
+  const left = [...said]
+  const lines = units.map(unit => {
+    const at = left.findIndex(one => one.product_id === unit.product_id && (!one.addons || sameAddons(idsOf(one.addons), unit.addons)))
+    if (at < 0) return unit
+    const [{ price, typed, staffs } = left[0]!] = left.splice(at, 1)
+    if (unit.paid) return unit
+    // Nobody knows what the time cost a moment ago: its price was typed only if the phone says so.
+    const kept = typed === undefined ? (unit.charge === undefined ? undefined : false) : typed === 1
+    return { ...unit, price, typed: kept, staffs: staffs ? withTurns(staffs, unit.staffs) : unit.staffs }
+  })
+  return { lines, same: !left.length && said.length === units.length }
+}
+
+// Quotes
+
+const quotedStaff = z
+  .looseObject({ staff_id: id, is_zd: maybe(flag), money: maybe(money), commission: z.unknown().optional() })
+  // What the staff editor has just chosen is reckoned; what came with an earlier quote may have been typed since.
+  .transform(({ staff_id, is_zd, money, commission }) => ({ staff_id, is_zd, money: commission ? money : undefined }))
+const quotedUnit = z.object({
+  product_id: id,
+  price: maybe(money),
+  typed: flag.optional(),
+  addons: sentAddons,
+  staffs: lines(quotedStaff).optional(),
+})
+const quotedCard = z.object({
+  id,
+  order: z
+    .object({
+      product: lines(
+        quotedUnit.extend({ use_card: z.object({ id }).nullish(), use_coupon_id: maybe(id), real_consume: text(20).optional() }),
+      ).optional(),
+    })
+    .nullish(),
+})
+
+/** A first quote has neither typed prices nor typed amounts. */
+const anew = (said: QuotedUnit[]): QuotedUnit[] =>
+  said.map(({ staffs, ...one }) => ({ ...one, typed: one.typed ?? 0, staffs: staffs?.map(who => ({ ...who, money: undefined })) }))
+
+interface Asked {
+  users_id?: Id
+  parts: { order: Order; said: QuotedUnit[] }[]
+  boxes?: Line[]
+  secend?: 1 | 2
+}
+
+/** Prices orders together, and answers the units of each. */
+async function quoteParts(
+  shop: Shop,
+  from: 'room' | 'hand',
+  { parts, boxes = [], users_id, secend, ...choices }: Asked & Partial<Sent<'/room/consume/dealOrder'>>,
+) {
+  const now = shop.now()
+  const lines = parts.map(({ order, said }) => changed(unitsOf(order, now), secend === 2 ? said : anew(said)).lines)
+  const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from, users_id, lines: [...lines.flat(), ...boxes] })
+  const [member] = await memberRecords(shop, users_id ? [users_id] : [])
+  const priced = (unit: PricedUnit, line: Line): RoomUnit => ({
+    ...unit,
+    paid: line.paid ? 1 : 0,
+    real_consume: line.charge === undefined ? '' : String(seconds(now)),
+  })
+  let at = 0
+  return {
+    units: lines.map(own => own.map(line => priced(units[at++]!, line))),
+    boxes: units.slice(at),
+    quote: { ...quote, user_type: member?.type ?? 0 },
+  }
+}
+
+async function withUnits(shop: Shop, orders: Order[], units: RoomUnit[][]): Promise<PricedHandCard[]> {
+  const ids = orders.map(({ row }) => row.hand_card_id!)
+  const cards = ids.length ? await cardsWhere(shop, inArray(hand_card.id, ids)) : []
+  return orders.map((_, at) => {
+    const card = cards.find(({ id }) => id === ids[at])!
+    return { ...card, order: { ...card.order!, product: units[at]! } }
+  })
+}
+
+async function quoteRoom(shop: Shop, sent: Sent<'/room/consume/dealOrder'>) {
+  const { consume_id, users_id, products = [], taohe = [], hand_card = [], ...choices } = sent
+  const order = await findOrder(shop, consume_id)
+  const cards = await ordersWith(shop, order)
+  const slots = slotsOf(order).map((staffs, at) => {
+    const { card_id = 0, is_used, staffs: said } = taohe[at] ?? {}
+    return { card_id, close: is_used === 1, staffs: said ? withTurns(said, staffs) : staffs }
+  })
+  const { units, boxes, quote } = await quoteParts(shop, 'room', {
+    ...choices,
+    users_id: users_id || undefined,
+    parts: [{ order, said: products }, ...cards.map(card => ({ order: card, said: saidOf(hand_card, card) }))],
+    boxes: slots
+      .filter(({ card_id }) => card_id)
+      .map(({ card_id, close, staffs }) => ({ number: '1', addons: [], box: card_id, close, staffs })),
+  })
+  const [own = [], ...others] = units
+  return {
+    ...quote,
+    products: own,
+    taohe: slots.map(({ card_id, staffs }): BoxCardSlot => ({
+      card_id,
+      staffs: card_id ? boxes.shift()!.staffs : staffs.map(one => unpriced(one, order)),
+      real_consume: '',
+    })),
+    hand_card: await withUnits(shop, cards, others),
+  }
+}
+
+function unpriced({ staff_id, is_zd, self }: Staff, { names }: Order): UnitStaff {
+  const name = person({ staff_id, is_zd }, names).staff_name
+  return { id: staff_id, staff_id, name, is_zd, self, money: '0.00', commission: { name, money: '0.00', achievement: '0.00' } }
+}
+
+const saidOf = (cards: QuotedHandCard[], { row }: Order): QuotedCardUnit[] =>
+  cards.find(({ id }) => id === row.hand_card_id)?.order?.product ?? []
+
+/** In the order in which they were sent. */
+async function ordersOf(shop: Shop, cards: { id: Id }[]): Promise<Order[]> {
+  if (!cards.length) refuse('未选择手牌！')
+  const orders = await ordersWhere(shop, and(running, inArray(room_order.hand_card_id, idsOf(cards))))
+  return cards.map(({ id }) => orders.find(({ row }) => row.hand_card_id === id) ?? refuse('手牌未开牌，或已结账'))
+}
+
+async function quoteCards(shop: Shop, { user_id, hand_cards = [], ...choices }: Sent<'/room/handcard/commission'>): Promise<HandCardQuote> {
+  const orders = await ordersOf(shop, hand_cards)
+  const parts = orders.map(order => ({ order, said: saidOf(hand_cards, order) }))
+  // This checkout offers no choice, so that the best holds; whatever was typed is kept.
+  const { units, quote } = await quoteParts(shop, 'hand', {
+    ...choices,
+    ...{ parts, secend: 2, users_id: user_id || undefined, coupon_discount_id: 0, full_minus_id: 0 },
+  })
+  return { ...quote, hand_card: await withUnits(shop, orders, units) }
+}
+
+// Settlements
+
+const settledStaff = z
+  .object({ staff_id: id, is_zd: maybe(flag), money: maybe(money), typed: flag.optional() })
+  .transform(({ typed, money, ...one }) => ({ ...one, money: typed === 0 ? undefined : money }))
+const settledUnit = z.object({
+  product_id: id,
+  addons: sentAddons,
+  users_product: z.object({ product_price: maybe(money) }).optional(),
+  typed: flag.optional(),
+  use_card_id: maybe(id),
+  use_coupon_id: maybe(id),
+  real_consume: text(20).optional(),
+  staff_arr: lines(settledStaff).optional(),
+})
+
+interface Paid extends QuotedUnit {
+  card: boolean
+  coupon?: Id
+  real_consume?: string
+}
+
+const paidUnit = ({ users_product, use_card_id, use_coupon_id, staff_arr, ...unit }: SettledUnit): Paid => ({
+  ...unit,
+  price: users_product?.product_price,
+  card: !!use_card_id,
+  coupon: use_coupon_id || undefined,
+  staffs: staff_arr,
+})
+
+/** Time is charged up to the quote that the customer was shown, unless that is long ago. */
+function chargedUntil({ now }: Shop, units: Paid[]): Date {
+  const quoted = readTime(units.find(({ real_consume }) => real_consume)?.real_consume)
+  const age = quoted ? now().getTime() - quoted.getTime() : -1
+  return quoted && age >= 0 && age <= 30 * minute ? quoted : now()
+}
+
+async function settleParts(
+  shop: Shop,
+  parts: { order: Order; said: Paid[] }[],
+  bill: Omit<Parameters<typeof settle>[1], 'lines' | 'card' | 'gift' | 'special' | 'sources'>,
+  boxes: Line[] = [],
+) {
+  const said = parts.flatMap(part => part.said)
+  const until = chargedUntil(shop, said)
+  const lines = parts.map(({ order, said }) => changed(unitsOf(order, until), said))
+  // Somebody has added to it, or taken off: the customer must see that first.
+  if (lines.some(({ same }) => !same)) refuse('账单已变动，请重新结算', { reason: 'changed', data: { prices: [] } })
+  const coupons = want([said.flatMap(({ coupon }) => coupon ?? [])], 'none')
+  const orders = parts.map(({ order }) => order.row.id)
+  const settled = await settle(shop, {
+    ...bill,
+    lines: [...lines.flatMap(part => part.lines), ...boxes],
+    card: said.some(({ card }) => card) ? 'auto' : 'none',
+    ...{ gift: coupons, special: coupons },
+    sources: orders.map(id => ({ source: 'room_order', id })),
+  })
+  await endOrders(shop, orders)
+  return settled
+}
+
+async function settleRoom(shop: Shop, sent: Sent<'/room/consume/order'>) {
+  const { consume_id, users_id, products = [], taohe = [], handCardProducts = [], discount, extra } = sent
+  const order = await lockOrder(shop, consume_id)
+  const cards = await ordersWith(shop, order)
+  const slots = slotsOf(order)
+  if (taohe.length !== slots.length) refuse('请选择套盒卡')
+  const pay = payOf(shop, sent)
+  const settled = await settleParts(
+    shop,
+    [
+      { order, said: products.map(paidUnit) },
+      ...cards.map(card => ({ order: card, said: handCardProducts.filter(line => line.hand_card === card.name).map(paidUnit) })),
+    ],
+    {
+      ...{ ...plain, ...pay, ...chosen(sent), from: 'room', users_id: users_id || undefined, discount: discount ?? '0' },
+      info: { ...pay.info, extra },
+    },
+    slots.map((staffs, at): Line => {
+      const { use_card_id, close, staff_arr = [] } = taohe[at]!
+      return { number: '1', addons: [], box: use_card_id, close: close === 1, staffs: withTurns(staff_arr, staffs) }
+    }),
+  )
+  await shop.tx
+    .update(room_bill)
+    .set({ users_id: users_id || null })
+    .where(eq(room_bill.id, order.row.bill_id!))
+  return settled
+}
+
+async function settleCards(shop: Shop, sent: Sent<'/room/handcard/payment'>) {
+  await lockStore(shop.tx, shop.store)
+  const { hand_cards = [] } = sent
+  const orders = await ordersOf(shop, hand_cards)
+  const paid = ({ use_card, use_coupon_id, ...unit }: QuotedCardUnit): Paid => ({
+    ...unit,
+    card: !!use_card,
+    coupon: use_coupon_id || undefined,
+  })
+  const parts = orders.map(order => ({ order, said: saidOf(hand_cards, order).map(paid) }))
+  const bill: Omit<Bill, 'lines' | 'card' | 'gift' | 'special'> = {
+    from: 'hand',
+    users_id: sent.user_id || undefined,
+    ...{ coupon: 'best', full_minus: 'best', reward: false, discount: sent.discount ?? '0' },
+  }
+  return settleParts(shop, parts, { ...payOf(shop, sent), ...bill })
+}
+
+async function boxSets(shop: Shop, { users_id }: { users_id: Id }) {
+  const { list } = await memberCards(shop, { users_id, limit: 1000 })
+  return (
+    list
+      .filter(card => card.card_type === CardKind.boxSet && card.surplus_number > 0 && !card.is_expire)
+      // Screens take one for the other: here both name the member's card.
+      .map(card => ({ ...card, card_id: card.id, number_type: card.products[0]?.number_type ?? 1 }))
+  )
+}
+
+const right = 'roomConsume'
+const settlement = { ...sentPayment, remark: text(500), created_at: moment.transform(time => time ?? undefined), discount: money }
+const someone = maybe(id)
+
+export default calls<RoomCheckoutCalls>({
+  '/room/consume/dealOrder': {
+    right,
+    input: z.object({
+      ...sentChoices,
+      money_reward_switch: flag.default(1),
+      consume_id: id,
+      users_id: someone,
+      products: json(lines(quotedUnit), []),
+      taohe: json(lines(z.object({ card_id: z.coerce.number(), is_used: maybe(flag), staffs: lines(quotedStaff).optional() })), []),
+      hand_card: json(lines(quotedCard), []),
+      use_card: flag.default(1),
+      secend: z.coerce
+        .number()
+        .pipe(z.literal([1, 2]))
+        .optional(),
+    }),
+    run: quoteRoom,
+  },
+  '/room/consume/cardList': { right, input: z.object({ users_id: id }), run: boxSets },
+  '/room/consume/order': {
+    ...paidBill,
+    right,
+    input: z.object({
+      ...settlement,
+      ...sentChoices,
+      consume_id: id,
+      users_id: someone,
+      products: json(lines(settledUnit), []),
+      taohe: json(lines(z.object({ use_card_id: id, close: maybe(flag), staff_arr: lines(settledStaff).optional() })), []),
+      handCardProducts: json(lines(settledUnit.extend({ hand_card: text(20) })), []),
+      extra: text(100),
+      autograph: text(500_000),
+    }),
+    run: settleRoom,
+  },
+  '/room/handcard/commission': {
+    right,
+    input: z.object({
+      user_id: someone,
+      hand_cards: json(lines(quotedCard), []),
+      use_card: flag.default(1),
+      money_reward_switch: flag,
+      secend: z.coerce
+        .number()
+        .pipe(z.literal([1, 2]))
+        .optional(),
+    }),
+    run: quoteCards,
+  },
+  '/room/handcard/payment': {
+    ...paidBill,
+    right,
+    input: z.object({ ...settlement, user_id: someone, hand_cards: json(lines(quotedCard), []) }),
+    run: settleCards,
+  },
+})

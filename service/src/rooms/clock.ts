@@ -1,0 +1,59 @@
+// The clocks of rooms and hand cards.
+import type { OrderClock } from '@velmora/contract/rooms/orders'
+import { minute, second } from '@velmora/contract/time'
+import type { Id } from '@velmora/contract/wire'
+import { seconds } from '../platform/dates'
+import type { room_order, StoredLine } from './schema'
+
+type Clock = Pick<typeof room_order.$inferSelect, 'start_time' | 'suspend_time' | 'suspended'>
+
+/** How long it has been in use, without pauses. */
+export function secondsUsed({ start_time, suspend_time, suspended }: Clock, now: Date): number {
+  const until = suspend_time && suspend_time < now ? suspend_time : now
+  return Math.max(0, Math.floor((until.getTime() - start_time.getTime()) / second) - suspended)
+}
+
+/** How many minutes the items take: what different people do is done side by side. */
+export function minutesOf(lines: StoredLine[], durations: Map<Id, number>): number {
+  const busy = new Map<Id, number>()
+  for (const { product_id, number, staffs } of lines) {
+    const people = staffs.length ? staffs.map(({ staff_id }) => staff_id) : [0]
+    for (const who of people) busy.set(who, (busy.get(who) ?? 0) + number * (durations.get(product_id) ?? 0))
+  }
+  return Math.max(0, ...busy.values())
+}
+
+/** Where it counts down, and when to remind. */
+interface Rules {
+  duration: number
+  duration_type: number
+  hour: number
+  minute: number
+}
+
+/** `minutes` are those that the items take. */
+export function clockOf(clock: Clock, { duration, duration_type, ...reminder }: Rules, minutes: number, now: Date): OrderClock {
+  const start = seconds(clock.start_time)
+  const paused = clock.suspended + (clock.suspend_time ? seconds(now) - seconds(clock.suspend_time) : 0)
+  const due = start + minutes * 60
+  const ahead = (reminder.hour * 60 + reminder.minute) * 60
+  const down = duration_type === 1
+  return {
+    start_time: start,
+    end_time: due + paused,
+    // Phones take earlier pauses off what is left, by which the end has moved already.
+    finished_time: due + 2 * clock.suspended,
+    suspend_time: seconds(clock.suspend_time),
+    suspend_minute: clock.suspended / 60,
+    pause_duration: clock.suspended,
+    notify_time: !duration || !ahead || (down && !minutes) ? 0 : paused + (down ? due - ahead : start + ahead),
+  }
+}
+
+/** Stops it, or lets it go on. */
+export function paused({ suspend_time, suspended }: Clock, pause: boolean, now: Date) {
+  if (pause) return { suspend_time: suspend_time ?? now }
+  return { suspend_time: null, suspended: suspended + (suspend_time ? Math.round((now.getTime() - suspend_time.getTime()) / second) : 0) }
+}
+
+export const afterMinutes = (from: Date, minutes: number) => new Date(from.getTime() + minutes * minute)

@@ -1,0 +1,88 @@
+// Guests order by the code of their room, outside this app, and pay at once where the store wants that.
+import { PaymentMethodId } from '@velmora/contract/codes'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, inArray } from 'drizzle-orm'
+import { z } from 'zod'
+import { bookOnline, voidOnline } from '../finance/online-ledger'
+import { onSale } from '../items/catalogue'
+import { product } from '../items/schema'
+import { lockStore } from '../platform/chain'
+import { follower } from '../platform/followers'
+import { text } from '../platform/input'
+import { asMoney, Decimal, sum } from '../platform/money'
+import { act } from '../platform/outside/acts'
+import { customerPayment, returnPayment } from '../platform/outside/in-app'
+import { store } from '../platform/schema'
+import { refuse } from '../platform/shop'
+import { plain } from '../sales/checkouts/input'
+import { settle } from '../sales/settle/settle'
+import { settledBy } from '../sales/settle/write-record'
+import { addLines, change, lockOrder } from './change'
+import { roomCode } from './places'
+import { ordersWhere, running } from './read'
+import { guest_order, room_order, type StoredLine } from './schema'
+
+/** A sale of its own, whose lines come to the room's order as paid. */
+const payOrder = customerPayment('room', async (shop, id) => {
+  const { tx, now } = shop
+  await lockStore(tx, shop.store)
+  const [guest] = await tx.select().from(guest_order).where(eq(guest_order.id, id))
+  const { lines, money, order_id } = guest!
+  const [order] = await ordersWhere(shop, and(eq(room_order.id, order_id), running))
+  if (!order) refuse('该房台已结账')
+  await settle(shop, {
+    ...{ ...plain, from: 'room', use_balance: false, created_at: now(), due: money },
+    pay: [{ id: PaymentMethodId.wechat, money }],
+    lines: lines.map(({ product_id, number }) => ({ product_id, number: String(number), addons: [], staffs: [] })),
+    sources: [{ source: 'guest_order', id }],
+    info: { extra: order.name, remark: '点单码' },
+  })
+  await bookOnline(shop, { source: 'room', source_id: id, value: money })
+  await addLines(shop, order.row, lines)
+})
+
+export const orderByCode = act({
+  who: '顾客',
+  what: '扫码点单',
+  fields: { code: '点单码内容，如 room/1001/1002', items: '商品名称，多个用逗号隔开' },
+  input: z.object({ code: text(100, 1, '请填写点单码'), items: text(500, 1, '请选择商品项目') }),
+  async run(outsider, { code, items }) {
+    const { tx, store: at, now } = outsider
+    const room = Number(code.split('/').at(-1))
+    if (code !== roomCode(outsider, room)) refuse('点单码无效')
+    const { row, name } = await lockOrder(outsider, room)
+    const wanted = items.split(/[,，、]/).map(item => item.trim())
+    const found = await tx
+      .select({ id: product.id, name: product.name, price: product.price })
+      .from(product)
+      .where(and(inArray(product.name, wanted), await onSale(outsider)))
+    const chosen = wanted.map(item => found.find(({ name }) => name === item) ?? refuse(`没有${item}`))
+    const [own] = await tx.select({ pays: store.qrcode_order_pay }).from(store).where(eq(store.id, at))
+    const lines = chosen.map((item): StoredLine => ({ product_id: item.id, number: 1, addons: [], staffs: [] }))
+    if (!own!.pays) return addLines(outsider, row, lines)
+    const money = asMoney(sum(chosen.map(({ price }) => new Decimal(price))))
+    const [guest] = await tx.insert(guest_order).values({ store_id: at, order_id: row.id, money, lines: [], created_at: now() }).returning()
+    const paid = lines.map((line, place) => ({ ...line, paid: chosen[place]!.price, guest: guest!.id }))
+    await tx.update(guest_order).set({ lines: paid }).where(eq(guest_order.id, guest!.id))
+    await payOrder(outsider, { id: guest!.id, money, title: `${name}点单` })
+    return { 请在下方支付: money }
+  },
+})
+
+/** Whoever paid for himself gets that back; what he ordered can be paid with the room. */
+export const returnGuests = follower({
+  name: 'what guests have paid',
+  find: ({ tx }, { id }) => settledBy(tx, id, 'guest_order'),
+  async run(shop, _, ids: Id[]) {
+    await lockStore(shop.tx, shop.store)
+    for (const id of ids) {
+      await returnPayment(shop, 'room', id)
+      await voidOnline(shop, 'room', id)
+      const [guest] = await shop.tx.select().from(guest_order).where(eq(guest_order.id, id))
+      const [order] = await ordersWhere(shop, and(eq(room_order.id, guest!.order_id), running))
+      if (!order) continue
+      const lines = order.row.lines.map(({ paid, guest, ...line }) => (guest === id ? line : { ...line, paid, guest }))
+      await change(shop, order.row, { lines, revision: order.row.revision + 1 })
+    }
+  },
+})

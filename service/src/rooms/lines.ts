@@ -1,0 +1,136 @@
+// The lines of orders: as phones post them, as they are kept, and as phones see them.
+import { boxSetLine, timeLine, type OrderLine, type PostedLine, type Serving, type ServingStaff } from '@velmora/contract/rooms/orders'
+import type { Id, Money } from '@velmora/contract/wire'
+import { inArray, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { labels, product } from '../items/schema'
+import { flag, id, json, lines, units } from '../platform/input'
+import { asMoney, Decimal, sum } from '../platform/money'
+import type { Shop } from '../platform/shop'
+import { catalogueOf } from '../sales/price/quote'
+import { staff } from '../staff/schema'
+import type { StoredLine } from './schema'
+
+/** An item, or the service that a box set will pay. */
+export const itemId = z.coerce
+  .number()
+  .int()
+  .refine(id => id > 0 || id === boxSetLine)
+/** The labels of a line, or their ids: a list, its JSON text, or nothing. */
+export const sentAddons = json(lines(z.union([z.object({ id }), id.transform(id => ({ id }))])), []).optional()
+export const idsOf = (rows: { id: Id }[] = []) => rows.map(({ id }) => id)
+
+export const serving = z.object({ staff_id: id, is_zd: flag })
+const server = z.union([id.transform((staff_id): Serving => ({ staff_id, is_zd: 0 })), serving])
+
+/** Phones send names and pictures along. */
+export const sentLine = z.object({
+  product_id: itemId,
+  number: units,
+  addons: sentAddons,
+  staff: lines(server).optional(),
+  paid: flag.optional(),
+})
+
+export const sameAddons = (some: Id[], others: Id[]) => some.length === others.length && some.every(id => others.includes(id))
+
+/**
+ * What was posted in the place of `before`. Lines that are sent without their staff or add-ons have those of lines like them, as far
+ * as these go; what guests have paid stays.
+ */
+export function replaced(before: StoredLine[], posted: PostedLine[]): StoredLine[] {
+  const old = before.filter(line => line.paid === undefined)
+  const now: StoredLine[] = []
+  for (const { product_id, number, staff, paid, ...line } of posted) {
+    if (paid || product_id === timeLine) continue
+    const addons = line.addons && idsOf(line.addons)
+    const isLike = (one: StoredLine) => one.product_id === product_id && (!addons || sameAddons(one.addons, addons))
+    const added = { product_id, addons: addons ?? old.find(isLike)?.addons ?? [], staffs: staff ?? [] }
+    let rest = number
+    for (let at, open = number; open && (at = old.findIndex(isLike)) >= 0;) {
+      const like = old[at]!
+      const same = Math.min(open, like.number)
+      old.splice(at, 1, ...(like.number > same ? [{ ...like, number: like.number - same }] : []))
+      open -= same
+      if (staff) continue
+      now.push({ ...like, number: same })
+      rest -= same
+    }
+    const alone = staff ? undefined : now.find(one => isLike(one) && sameAddons(one.addons, added.addons) && !one.staffs.length)
+    if (alone) alone.number += rest
+    else if (rest) now.push({ ...added, number: rest })
+  }
+  return [...before.filter(line => line.paid !== undefined), ...now]
+}
+
+/** One line for each unit, so that each can have its own staff. */
+export const unitByUnit = <Line extends { number: number }>(lines: Line[]): Line[] =>
+  lines.flatMap(line => Array.from({ length: line.number }, () => ({ ...line, number: 1 })))
+
+/** Refuses what this store does not sell. */
+export async function checkLines(shop: Shop, lines: StoredLine[]) {
+  await catalogueOf(
+    shop,
+    lines.map(({ product_id, addons }) => ({ addons, product_id: product_id === boxSetLine ? undefined : product_id })),
+  )
+}
+
+/** Whatever these lines and people are called. Items and staff that have been deleted still have their names. */
+export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
+  const items = await tx
+    .select({
+      ...{ id: product.id, uuid: product.uuid, name: product.name, attr_name: product.attr_name, price: product.price },
+      image: sql<string>`coalesce(${product.images} ->> 0, '')`,
+      duration: product.duration,
+    })
+    .from(product)
+    .where(inArray(product.id, [timeLine, ...lines.map(line => line.product_id)]))
+  const chosen = lines.flatMap(line => line.addons)
+  const added = chosen.length
+    ? await tx.select({ id: labels.id, name: labels.name, price: labels.price }).from(labels).where(inArray(labels.id, chosen))
+    : []
+  const ids = people.map(({ staff_id }) => staff_id)
+  const { id, name, avatar, mobile } = staff
+  const staffs = ids.length ? await tx.select({ id, name, avatar, mobile }).from(staff).where(inArray(id, ids)) : []
+  return {
+    items: new Map(items.map(item => [item.id, item])),
+    labels: new Map(added.map(label => [label.id, label])),
+    staffs: new Map(staffs.map(person => [person.id, person])),
+    durations: new Map(items.map(item => [item.id, item.duration])),
+  }
+}
+export type Names = Awaited<ReturnType<typeof namesFor>>
+
+const boxSet = { id: boxSetLine, uuid: '', name: '套盒服务', attr_name: '', image: '', price: '0.00' }
+
+export function person({ staff_id, is_zd }: Serving, { staffs }: Names): ServingStaff {
+  const { name = '', avatar = '' } = staffs.get(staff_id) ?? {}
+  return { staff_id, is_zd, staff_name: name, avatar, staff: { id: staff_id, name, avatar } }
+}
+
+export function shownLine({ product_id, number, addons, staffs, paid }: StoredLine, place: number, names: Names): OrderLine {
+  const { duration: _, ...item } = { duration: 0, ...(names.items.get(product_id) ?? boxSet) }
+  const chosen = addons.flatMap(id => names.labels.get(id) ?? [])
+  const extra = sum(chosen.map(label => label.price))
+  return {
+    id: place + 1,
+    product_id,
+    product: item,
+    number,
+    total: paid ?? asMoney(extra.plus(item.price)),
+    addons: chosen,
+    addon_price: asMoney(extra),
+    staffs: staffs.map(one => person(one, names)),
+    paid: paid === undefined ? 0 : 1,
+  }
+}
+
+/** What guests still owe for these, by list. */
+export const owed = (lines: Pick<OrderLine, 'total' | 'number' | 'paid'>[]): Decimal =>
+  sum(lines.filter(line => !line.paid).map(line => new Decimal(line.total).times(line.number)))
+
+/** A time charge, as a line. */
+export const timeLineOf = (charge: Money, place: number, names: Names): OrderLine => {
+  const line = shownLine({ product_id: timeLine, number: 1, addons: [], staffs: [] }, place, names)
+  return { ...line, product: { ...line.product, price: charge }, total: charge }
+}

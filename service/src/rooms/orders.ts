@@ -1,0 +1,199 @@
+// What runs in rooms, from the opening to the checkout.
+import type { OrderCalls, PostedLine, RoomBillEntry, RoomBillRow } from '@velmora/contract/rooms/orders'
+import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, eq, exists, inArray, not } from 'drizzle-orm'
+import { z } from 'zod'
+import { memberRecords, readMember } from '../members/profile/record'
+import { lockStore } from '../platform/chain'
+import { pageOf } from '../platform/database/lists'
+import { dateText, timeText } from '../platform/dates'
+import { calls } from '../platform/http/calls'
+import { count, flag, id, json, lines, maybe, page, text } from '../platform/input'
+import { asMoney, sum } from '../platform/money'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { addLines, change, changeLines, closed, endOrders, findOrder, lockOrder, ordersWith } from './change'
+import { paused } from './clock'
+import { cardsWith } from './hand-cards'
+import { replaced, sentLine, serving } from './lines'
+import { roomInfo } from './places'
+import { allLines, ordersWhere, roomOrder, running, totalOf, type Order } from './read'
+import { room_bill, room_order } from './schema'
+
+const sentRoom = z.object({
+  room_id: id,
+  edit: flag,
+  id: maybe(id),
+  revision: count.optional(),
+  products: lines(sentLine).optional(),
+  artificers: lines(serving.extend({ products: lines(sentLine).default([]) })).optional(),
+})
+
+const posted = z.object({
+  rooms: json(lines(sentRoom), []),
+  id: maybe(id),
+  users_id: maybe(id),
+  remark: text(500).optional(),
+  hand_card_id: text(10_000).optional(),
+})
+
+async function postOrders(shop: Shop, { rooms, users_id, remark, hand_card_id, ...sent }: z.output<typeof posted>) {
+  const { tx, store, now } = shop
+  if (!rooms.length) refuse('请选择房台')
+  await lockStore(tx, store)
+  if (users_id) await readMember(shop, users_id)
+  const orders = []
+  let bill = sent.id
+  for (const one of rooms) {
+    const changes = { revision: one.revision, lines: one.products, technicians: one.artificers }
+    if (one.edit) {
+      const { row } = await findOrder(shop, one.room_id)
+      if (one.id && one.id !== row.id) refuse(closed)
+      if (changes.lines || changes.technicians) await changeLines(shop, row, changes)
+      bill = row.bill_id!
+      orders.push(row.id)
+      continue
+    }
+    const place = await roomInfo(shop, one.room_id)
+    if (place.status !== 1) refuse(`${place.name}已停用`)
+    if (place.room_consume) refuse(`${place.name}已开台`)
+    bill = bill ? await ownBill(shop, bill) : (await tx.insert(room_bill).values({ store_id: store, created_at: now() }).returning())[0]!.id
+    const [row] = await tx
+      .insert(room_order)
+      .values({ store_id: store, room_id: one.room_id, bill_id: bill, start_time: now(), created_at: now() })
+      .returning()
+    await changeLines(shop, row!, { ...changes, revision: undefined })
+    orders.push(row!.id)
+  }
+  if (users_id || remark !== undefined) await tx.update(room_bill).set({ users_id, remark }).where(eq(room_bill.id, bill!))
+  if (hand_card_id !== undefined) await takeCards(shop, orders[0]!, hand_card_id.split(',').filter(Boolean).map(Number))
+  return { id: bill! }
+}
+
+async function ownBill({ tx, store }: Shop, id: Id): Promise<Id> {
+  const [bill] = await tx
+    .select({ id: room_bill.id })
+    .from(room_bill)
+    .where(and(eq(room_bill.id, id), eq(room_bill.store_id, store)))
+  return bill?.id ?? refuse(unknown)
+}
+
+/** These hand cards, and no others, go with an order. */
+async function takeCards(shop: Shop, order: Id, cards: Id[]) {
+  const { tx } = shop
+  const open = cards.length ? await ordersWhere(shop, and(running, inArray(room_order.hand_card_id, cards))) : []
+  if (open.length < new Set(cards).size) refuse('手牌未开牌，或已结账')
+  const taken = open.find(({ row }) => row.with_id && row.with_id !== order)
+  if (taken) refuse(`手牌${taken.name}已在其他房台使用`)
+  await tx
+    .update(room_order)
+    .set({ with_id: null })
+    .where(and(eq(room_order.with_id, order), running))
+  const ids = open.map(({ row }) => row.id)
+  if (ids.length) await tx.update(room_order).set({ with_id: order }).where(inArray(room_order.id, ids))
+}
+
+async function openRoom(shop: Shop, { id }: { id: Id }) {
+  const order = await findOrder(shop, id)
+  const { bill_id } = order.row
+  const [bill] = await shop.tx.select().from(room_bill).where(eq(room_bill.id, bill_id!))
+  const { users_id, remark } = bill!
+  const [user] = await memberRecords(shop, users_id ? [users_id] : [])
+  return {
+    room: await roomInfo(shop, id),
+    room_consume: roomOrder(order, shop.now()),
+    consume: { id: bill_id!, users_id: users_id ?? ('' as const), remark, user: user ?? null },
+    hand_card: await cardsWith(shop, order.row.id),
+  }
+}
+
+const entry = (order: Order, now: Date): RoomBillEntry => ({
+  room: { id: order.place.id, name: order.name, room_consume: order.row.ended_at ? 0 : order.row.id },
+  products: allLines(order),
+  total: totalOf(order, now),
+})
+
+/** What is still open of a bill counts. */
+const billTotal = (rooms: RoomBillEntry[]) => asMoney(sum(rooms.filter(({ room }) => room.room_consume).map(({ total }) => total)))
+
+async function billInfo(shop: Shop, { id }: { id: Id }) {
+  const orders = await ordersWhere(shop, eq(room_order.bill_id, await ownBill(shop, id)))
+  const rooms = orders.map(order => entry(order, shop.now()))
+  return { info: { rooms, total: billTotal(rooms) } }
+}
+
+async function bills(shop: Shop, { status, ...sent }: PageQuery & { status?: Flag }): Promise<PagedList<RoomBillRow>> {
+  const open = exists(
+    shop.tx
+      .select({ id: room_order.id })
+      .from(room_order)
+      .where(and(eq(room_order.bill_id, room_bill.id), running)),
+  )
+  const which = and(eq(room_bill.store_id, shop.store), status === undefined ? undefined : status ? not(open) : open)
+  const { list, ...page } = await pageOf(shop, room_bill, which, sent)
+  const ids = list.map(({ id }) => id)
+  const orders = ids.length ? await ordersWhere(shop, inArray(room_order.bill_id, ids)) : []
+  const rows = list.map(({ id, created_at }) => {
+    const rooms = orders.filter(({ row }) => row.bill_id === id).map(order => entry(order, shop.now()))
+    const total = asMoney(sum(rooms.map(({ total }) => total)))
+    return {
+      ...{ id, rooms },
+      total: status === 0 ? billTotal(rooms) : total,
+      order_no: `${dateText(created_at).replaceAll('-', '')}${id}`,
+      created_at: timeText(created_at),
+    }
+  })
+  return { list: rows, ...page }
+}
+
+async function addOrder(shop: Shop, { room_id, products }: { room_id: Id; products: PostedLine[] }) {
+  const { row } = await lockOrder(shop, room_id)
+  await addLines(shop, row, replaced([], products))
+  return null
+}
+
+async function moveOrder(shop: Shop, { room_id, new_room_id }: { room_id: Id; new_room_id: Id }) {
+  const { row } = await lockOrder(shop, room_id)
+  const place = await roomInfo(shop, new_room_id)
+  if (place.status !== 1) refuse(`${place.name}已停用`)
+  if (place.room_consume) refuse('该房台处于已开台的状态，请转至空闲房台')
+  await change(shop, row, { room_id: new_room_id })
+  return null
+}
+
+async function suspend(shop: Shop, { room_id, pause }: { room_id: Id; pause?: Flag }) {
+  const { row } = await lockOrder(shop, room_id)
+  await change(shop, row, paused(row, pause === undefined ? !row.suspend_time : pause === 1, shop.now()))
+  return null
+}
+
+async function restart(shop: Shop, { id }: { id: Id }) {
+  const { row } = await lockOrder(shop, id)
+  await change(shop, row, { start_time: shop.now(), suspend_time: null, suspended: 0 })
+  return null
+}
+
+async function shutDown(shop: Shop, { room_id }: { room_id: Id }) {
+  const order = await lockOrder(shop, room_id)
+  if (order.served.some(line => line.paid !== undefined)) refuse('该房台有已付款的项目，请结账')
+  await endOrders(shop, [order.row.id, ...(await ordersWith(shop, order)).map(({ row }) => row.id)])
+  return null
+}
+
+const right = 'roomConsume'
+const writes = { writes: true, right } as const
+
+export default calls<OrderCalls>({
+  '/room/consume/post': { ...writes, input: posted, run: postOrders },
+  '/room/consume/info/room': { right, input: z.object({ id }), run: openRoom },
+  '/room/consume/info': { right, input: z.object({ id }), run: billInfo },
+  '/room/consume': { right, input: z.object({ ...page, status: maybe(flag) }), run: bills },
+  '/room/consume/add/order': {
+    ...writes,
+    input: z.object({ room_id: id, products: json(lines(sentLine), []) }),
+    run: addOrder,
+  },
+  '/room/consume/turntable': { ...writes, input: z.object({ room_id: id, new_room_id: id }), run: moveOrder },
+  '/room/consume/suspend': { ...writes, done: '操作成功', input: z.object({ room_id: id, pause: flag.optional() }), run: suspend },
+  '/room/consume/resetTime': { ...writes, input: z.object({ id }), run: restart },
+  '/room/consume/shutdown': { ...writes, input: z.object({ room_id: id }), run: shutDown },
+})

@@ -1,0 +1,155 @@
+// The rooms and tables of a store, by area, with what runs on them.
+import type { AreaRecord, PlaceCalls, RoomArea, RoomTable } from '@velmora/contract/rooms/places'
+import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, asc, eq, isNull, type SQL } from 'drizzle-orm'
+import { z } from 'zod'
+import { lockStore } from '../platform/chain'
+import { pageOf } from '../platform/database/lists'
+import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { calls } from '../platform/http/calls'
+import { count, flag, id, maybe, optionalId, page, text } from '../platform/input'
+import { codePicture } from '../platform/qr'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { ordersWhere, roomOrder, running, timingOf } from './read'
+import { ruleColumns } from './rules'
+import { price_config, room, room_area, room_order } from './schema'
+
+/** What the code of a room says, by which guests order. */
+export const roomCode = ({ store }: Pick<Shop, 'store'>, id: Id) => `room/${store}/${id}`
+
+export async function roomsWhere(shop: Shop, which?: SQL): Promise<RoomTable[]> {
+  const rows = await shop.tx
+    .select({ room, area: { id: room_area.id, name: room_area.name }, rule: ruleColumns })
+    .from(room)
+    .leftJoin(room_area, eq(room_area.id, room.area_id))
+    .leftJoin(price_config, eq(price_config.id, room.price_config_id))
+    .where(and(ownRows(shop, room), which))
+    .orderBy(asc(room.sort), asc(room.id))
+  const orders = await ordersWhere(shop, running)
+  const now = shop.now()
+  return rows.map(({ room, area, rule }) => {
+    const { id, name, sort, status } = room
+    const order = orders.find(({ row }) => row.room_id === id)
+    return {
+      ...{ id, name, sort, status, ...timingOf(room, rule as RoomTable['price_config']) },
+      area_id: area?.id ?? 0,
+      area_name: area?.name ?? '',
+      qrcode: codePicture(roomCode(shop, id)),
+      room_consume: order?.row.id ?? 0,
+      room_consume_data: order ? roomOrder(order, now) : null,
+    }
+  })
+}
+
+export const roomInfo = async (shop: Shop, id: Id) => (await roomsWhere(shop, eq(room.id, id)))[0] ?? refuse(unknown)
+
+const areas = ({ tx }: Shop) => tx.select({ id: room_area.id, name: room_area.name, sort: room_area.sort }).from(room_area)
+const inOrder = [asc(room_area.sort), asc(room_area.id)]
+
+/** Those without an area come last, and first of all where there is no other. */
+async function floor(shop: Shop, { status }: { status?: 1 | 2 }): Promise<{ all: RoomArea[] }> {
+  const rooms = await roomsWhere(shop, status && eq(room.status, status))
+  const named = await areas(shop)
+    .where(ownRows(shop, room_area))
+    .orderBy(...inOrder)
+  return {
+    all: [...named, { id: 0, name: '未分区', sort: 0 }].map(area => ({
+      ...area,
+      room: rooms.filter(({ area_id }) => area_id === area.id),
+    })),
+  }
+}
+
+async function areaList(shop: Shop, sent: PageQuery): Promise<PagedList<AreaRecord>> {
+  return pageOf(shop, room_area, ownRows(shop, room_area), sent, { order: inOrder, rows: areas(shop) })
+}
+
+/** Once its rooms have been moved, nothing names an area any more. */
+async function deleteArea(shop: Shop, { id }: { id: Id }) {
+  await deleteRow(shop, room_area, id)
+  await shop.tx
+    .update(room)
+    .set({ area_id: null })
+    .where(and(eq(room.area_id, id), eq(room.store_id, shop.store)))
+  return null
+}
+
+const nameless = '名称不能为空'
+const form = z
+  .object({
+    name: text(50, 1, nameless),
+    area_id: count,
+    sort: count,
+    status: z.coerce.number().pipe(z.literal([1, 2])),
+    duration: flag,
+    duration_type: flag,
+    hour: count.pipe(z.number().max(999)),
+    minute: count.pipe(z.number().max(999)),
+    price_config_id: optionalId,
+  })
+  .partial()
+  .extend({ id: maybe(id) })
+
+const checkFree = async (shop: Shop, id: Id) => {
+  await lockStore(shop.tx, shop.store)
+  if (await shop.tx.$count(room_order, and(eq(room_order.room_id, id), running))) refuse('该房台正在使用，请先结账或关台')
+}
+
+async function saveRoom(shop: Shop, { id, area_id, ...fields }: z.output<typeof form>) {
+  if (!id && !fields.name) refuse(nameless)
+  if (id && fields.status === 2) await checkFree(shop, id)
+  await checkRow(shop, room_area, area_id)
+  await checkRule(shop, fields.price_config_id, 0)
+  await saveRow(shop, room, id, { ...fields, area_id: area_id === 0 ? null : area_id })
+  return null
+}
+
+/** Rooms and hand cards have rules of their own. */
+export async function checkRule(shop: Shop, id: Id | null | undefined, hand: 0 | 1) {
+  const known = and(
+    eq(price_config.id, id ?? 0),
+    eq(price_config.hand, hand),
+    eq(price_config.store_id, shop.store),
+    isNull(price_config.deleted_at),
+  )
+  if (id && !(await shop.tx.$count(price_config, known))) refuse(unknown)
+}
+
+async function deleteRoom(shop: Shop, { id }: { id: Id }) {
+  await checkFree(shop, id)
+  return deleteRow(shop, room, id)
+}
+
+async function saveArea(shop: Shop, { id, ...fields }: { id?: Id; name?: string; sort?: number }) {
+  if (!id && !fields.name) refuse(nameless)
+  await saveRow(shop, room_area, id, fields)
+  return null
+}
+
+const right = 'roomConsume'
+const one = z.object({ id })
+
+export default calls<PlaceCalls>({
+  '/room/platform/all': { right, input: z.object({ status: maybe(z.coerce.number().pipe(z.literal([1, 2]))) }), run: floor },
+  '/room/platform/info': { right, input: one, run: async (shop, { id }) => ({ info: await roomInfo(shop, id) }) },
+  '/room/platform/post': { writes: true, right, input: form, run: saveRoom },
+  '/room/platform/del': { writes: true, right, input: one, run: deleteRoom },
+  '/room/platform/area': { right, input: z.object(page), run: areaList },
+  '/room/platform/area/info': {
+    right,
+    input: one,
+    run: async (shop, { id }) => ({
+      info: (await areas(shop).where(and(eq(room_area.id, id), ownRows(shop, room_area))))[0] ?? refuse(unknown),
+    }),
+  },
+  '/room/platform/area/post': {
+    writes: true,
+    right,
+    input: z
+      .object({ name: text(50, 1, nameless), sort: count })
+      .partial()
+      .extend({ id: maybe(id) }),
+    run: saveArea,
+  },
+  '/room/platform/area/del': { writes: true, right, input: one, run: deleteArea },
+})

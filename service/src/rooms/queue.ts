@@ -1,0 +1,159 @@
+// Whose turn it is among the technicians, and who is busy.
+import type { Serving } from '@velmora/contract/rooms/orders'
+import type { QueueCalls, StaffQueueGroup } from '@velmora/contract/rooms/queue'
+import type { Id } from '@velmora/contract/wire'
+import { and, asc, eq, inArray, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { product } from '../items/schema'
+import { lockStore } from '../platform/chain'
+import { ownRows } from '../platform/database/rows'
+import { seconds } from '../platform/dates'
+import { calls } from '../platform/http/calls'
+import { count, id, json, lines, units } from '../platform/input'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { job, staff } from '../staff/schema'
+import { afterMinutes, clockOf, minutesOf } from './clock'
+import { itemId } from './lines'
+import { ordersWhere, running } from './read'
+import { staff_turn } from './schema'
+
+const turn = sql`coalesce(${staff_turn.sort_num}, 0)`
+
+async function queue(shop: Shop): Promise<StaffQueueGroup[]> {
+  const { name, avatar, gender, job_id, job_number, mobile } = staff
+  const people = await shop.tx
+    .select({
+      ...{ id: staff.id, name, avatar, gender, job_id, job_number, mobile },
+      job: job.name,
+      order: staff_turn.order_id,
+      until: staff_turn.until,
+    })
+    .from(staff)
+    .leftJoin(job, eq(job.id, staff.job_id))
+    .leftJoin(staff_turn, eq(staff_turn.staff_id, staff.id))
+    .where(ownRows(shop, staff))
+    .orderBy(asc(job.id), turn, asc(staff.id))
+  const now = shop.now()
+  const orders = await ordersWhere(shop, running)
+  const groups = new Map<string, StaffQueueGroup>()
+  for (const { job = '', order: at, until, ...person } of people) {
+    const order = orders.find(({ row }) => row.id === at)
+    // Until his own work is done, not that of the others.
+    const own = order && order.served.filter(line => line.staffs.some(({ staff_id }) => staff_id === person.id))
+    const busy_time = own
+      ? clockOf(order.row, order.place, minutesOf(own, order.names.durations), now).end_time
+      : until && until > now
+        ? seconds(until)
+        : 0
+    const group = groups.get(`${person.job_id}`) ?? { name: job || '未设岗位', staffs: [] }
+    group.staffs.push({ ...person, status: 1, busy_time })
+    groups.set(`${person.job_id}`, group)
+  }
+  return [...groups.values()]
+}
+
+async function sortStaff(shop: Shop, { staffs }: { staffs: { id: Id; sort_num: number }[] }) {
+  await checkStaff(
+    shop,
+    staffs.map(({ id }) => id),
+  )
+  for (const { id, sort_num } of staffs) await setTurn(shop, id, { sort_num })
+  return null
+}
+
+const setTurn = ({ tx, store }: Shop, staff_id: Id, changes: Partial<typeof staff_turn.$inferInsert>) =>
+  tx
+    .insert(staff_turn)
+    .values({ ...changes, staff_id, store_id: store })
+    .onConflictDoUpdate({ target: staff_turn.staff_id, set: changes })
+
+async function checkStaff(shop: Shop, ids: Id[]) {
+  const own = await shop.tx.$count(staff, and(inArray(staff.id, ids), ownRows(shop, staff)))
+  if (own < new Set(ids).size) refuse(unknown)
+}
+
+/** Refuses whoever is on another order, or is being kept by another phone. */
+async function checkFree(shop: Shop, ids: Id[], order: Id | null) {
+  const busy = await shop.tx
+    .select({ name: staff.name, order: staff_turn.order_id, until: staff_turn.until, kept_by: staff_turn.kept_by })
+    .from(staff_turn)
+    .innerJoin(staff, eq(staff.id, staff_turn.staff_id))
+    .where(inArray(staff.id, ids))
+  const elsewhere = busy.find(one =>
+    one.order ? one.order !== order : one.until && one.until > shop.now() && one.kept_by !== shop.session,
+  )
+  if (elsewhere) refuse(`${elsewhere.name}正在服务中，请选择其他员工`)
+}
+
+/** Keeps somebody for a line that is about to be posted. Unless that happens he is free again by himself. */
+async function keepStaff(shop: Shop, { staffs }: { staffs: { id: Id; products: { id: Id; num: number }[] }[] }) {
+  const { tx, store, now, session } = shop
+  await lockStore(tx, store)
+  const ids = staffs.map(({ id }) => id)
+  await checkStaff(shop, ids)
+  await checkFree(shop, ids, null)
+  const items = staffs.flatMap(({ products }) => products.map(({ id }) => id))
+  const durations = new Map(
+    (await tx.select({ id: product.id, duration: product.duration }).from(product).where(inArray(product.id, items))).map(row => [
+      row.id,
+      row.duration,
+    ]),
+  )
+  for (const { id, products } of staffs) {
+    const minutes = products.reduce((sum, { id, num }) => sum + num * (durations.get(id) ?? 0), 0)
+    await setTurn(shop, id, { until: afterMinutes(now(), minutes), kept_by: session })
+  }
+  return null
+}
+
+/** Who is on an order now that was not before is busy with it; who left it is free. Whose turn it was is last from now on. */
+export async function serve(shop: Shop, order: Id, before: Serving[], now: Serving[]) {
+  const isAmong = (some: Serving[]) => (one: Serving) => some.some(({ staff_id }) => staff_id === one.staff_id)
+  const come = now.filter(one => !isAmong(before)(one))
+  const ids = come.map(({ staff_id }) => staff_id)
+  if (ids.length) {
+    await checkStaff(shop, ids)
+    await checkFree(shop, ids, order)
+  }
+  for (const { staff_id, is_zd } of come) {
+    const last = sql`(select coalesce(max(sort_num), 0) + 1 from ${staff_turn} where store_id = ${shop.store})`
+    await setTurn(shop, staff_id, { order_id: order, until: null, ...(!is_zd && { sort_num: last as never }) })
+  }
+  const gone = before.filter(one => !isAmong(now)(one)).map(({ staff_id }) => staff_id)
+  if (gone.length)
+    await shop.tx
+      .update(staff_turn)
+      .set({ order_id: null })
+      .where(and(eq(staff_turn.order_id, order), inArray(staff_turn.staff_id, gone)))
+}
+
+/** Nobody is busy with these any more. */
+export const freeStaff = ({ tx }: Shop, orders: Id[]) =>
+  tx.update(staff_turn).set({ order_id: null, until: null }).where(inArray(staff_turn.order_id, orders))
+
+async function endService(shop: Shop, { staff_id }: { staff_id: Id }) {
+  await shop.tx
+    .update(staff_turn)
+    .set({ order_id: null, until: null })
+    .where(and(eq(staff_turn.staff_id, staff_id), eq(staff_turn.store_id, shop.store)))
+  return null
+}
+
+const right = 'roomConsume'
+
+export default calls<QueueCalls>({
+  '/staff/byJob': { right, input: z.object({}), run: queue },
+  '/staff/sort': {
+    writes: true,
+    right,
+    input: z.object({ staffs: json(lines(z.object({ id, sort_num: count })), []) }),
+    run: sortStaff,
+  },
+  '/staff/select': {
+    writes: true,
+    right,
+    input: z.object({ staffs: json(lines(z.object({ id, products: lines(z.object({ id: itemId, num: units })) })), []) }),
+    run: keepStaff,
+  },
+  '/staff/reset': { writes: true, right, input: z.object({ staff_id: id }), run: endService },
+})

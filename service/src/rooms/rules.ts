@@ -1,0 +1,66 @@
+// What time costs: the rules of rooms, and those of hand cards.
+import type { BillingRule, RuleCalls } from '@velmora/contract/rooms/rules'
+import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, asc, eq, getTableColumns, isNull } from 'drizzle-orm'
+import { z } from 'zod'
+import { pageOf } from '../platform/database/lists'
+import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { calls } from '../platform/http/calls'
+import { days, filled, flag, id, maybe, money, page, text } from '../platform/input'
+import { refuse, type Shop } from '../platform/shop'
+import { hand_card, price_config, room } from './schema'
+
+const { store_id: _, hand: __, created_at: ___, deleted_at: ____, ...rule } = getTableColumns(price_config)
+
+/** One of these rules, to be joined to what names it. */
+export const ruleColumns = rule
+
+async function rulesOf(shop: Shop, hand: Flag, sent: PageQuery): Promise<PagedList<BillingRule>> {
+  const rows = shop.tx.select(rule).from(price_config)
+  const which = and(ownRows(shop, price_config), eq(price_config.hand, hand))
+  return (await pageOf(shop, price_config, which, sent, { order: [asc(price_config.id)], rows })) as PagedList<BillingRule>
+}
+
+async function saveRule(shop: Shop, hand: Flag, { id, ...fields }: z.output<typeof form>) {
+  if (!fields.minutes) refuse('请填写时间')
+  await saveRow(shop, price_config, id, id ? fields : { ...fields, hand })
+  return null
+}
+
+async function deleteRule(shop: Shop, { id }: { id: Id }) {
+  const { tx } = shop
+  const usedBy = (table: typeof room | typeof hand_card) => tx.$count(table, and(eq(table.price_config_id, id), isNull(table.deleted_at)))
+  if (await usedBy(room)) refuse('有房台正在使用该规则，请先更换')
+  if (await usedBy(hand_card)) refuse('有手牌正在使用该规则，请先更换')
+  return deleteRow(shop, price_config, id)
+}
+
+const form = z.object({
+  id: maybe(id),
+  name: text(50, 1, '请输入规则名称'),
+  minutes: days,
+  price: filled(money, '请输入费用'),
+  unit_minute: flag,
+  add_minutes: days,
+})
+
+const right = 'roomConsume'
+const list = (hand: Flag) => ({ right, input: z.object(page), run: (shop: Shop, sent: PageQuery) => rulesOf(shop, hand, sent) }) as const
+const save = (hand: Flag) =>
+  ({
+    writes: true,
+    right,
+    done: '保存成功',
+    input: form,
+    run: (shop: Shop, sent: z.output<typeof form>) => saveRule(shop, hand, sent),
+  }) as const
+const remove = { writes: true, right, input: z.object({ id }), run: deleteRule } as const
+
+export default calls<RuleCalls>({
+  '/room/priceConfig/list': list(0),
+  '/room/priceConfig/form': save(0),
+  '/room/priceConfig/delete': remove,
+  '/room/handcard/priceConfig/list': list(1),
+  '/room/handcard/priceConfig/form': save(1),
+  '/room/handcard/priceConfig/delete': remove,
+})
