@@ -2,14 +2,15 @@ import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import { expect, test, vi } from 'vitest'
 import { ApiCatalogue } from '@/api/catalogue'
 import Appointmentdetails from '@/pages/tabbar/home/BookingManagement/Appointmentdetails.vue'
-import { confirmed, told } from '@/platform/dialogs'
+import * as dialogs from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 
-vi.mock('@/platform/dialogs', async original => ({ ...(await original<object>()), confirmed: vi.fn(), told: vi.fn() }))
+const confirmed = vi.spyOn(dialogs, 'confirmed')
+const told = vi.spyOn(dialogs, 'told').mockResolvedValue(undefined as never)
 
 const answer = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
-const said = (spy: unknown) => vi.mocked(spy as typeof told).mock.calls.map(([text]) => text)
+const said = (spy: typeof confirmed | typeof told) => spy.mock.calls.map(([text]) => text)
 
 test('who has paid a deposit gets it back only if that is meant, and does not pay it again', async () => {
   storage.set('is_admin', 1)
@@ -19,7 +20,7 @@ test('who has paid a deposit gets it back only if that is meant, and does not pa
   const page = show(Appointmentdetails, {}, {}, { id: '7' })
   await vi.waitFor(() => expect(page.text()).toContain('取消预约'))
 
-  vi.mocked(confirmed).mockResolvedValueOnce(false)
+  confirmed.mockResolvedValueOnce(false)
   page.tap('取消预约')
   await vi.waitFor(() => expect(said(confirmed)).toEqual(['顾客已付定金￥20.00，取消预约后将退回顾客。']))
   page.tap('确认到店')

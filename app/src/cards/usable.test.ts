@@ -27,7 +27,7 @@ test.each<[string, MemberCard[], object, string, string]>([
   // who                       holds                                   has   shows                      pays by
   ['without a card', [], poor, '未办卡', '该会员暂无可用会员卡'],
   ['with counts of no use', [card(1, { card_id: 2 })], poor, '未办卡', '该会员暂无可用会员卡'],
-  ['with a balance', [card(2)], rich, '储值卡：120.00剩余时间：永久', 'Stored'],
+  ['with a balance', [card(2)], rich, '储值卡：120.00\n剩余时间：永久', 'Stored'],
   ['whose balance has ended', [card(2)], { ...rich, is_expire: 1 }, '储值卡：120.00', '该会员暂无可用会员卡'],
   ['with a balance, its card thrown away', [], rich, '120.00', '该会员暂无可用会员卡'],
   ['with counts', [card(1, { products: [item('理发', 2), item('洗头', 0)] })], poor, '次卡：理发2次、洗头', 'two'],

@@ -1,10 +1,6 @@
-import { closeToast } from 'vant'
 import { expect, test, vi } from 'vitest'
 import { toast } from './feedback'
 import { open, relaunch } from './stack'
-
-// The one of an earlier test file would appear in that file's document.
-closeToast(true)
 
 const shown = () => [...document.querySelectorAll<HTMLElement>('.van-toast')].some(({ style }) => style.display !== 'none')
 

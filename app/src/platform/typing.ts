@@ -22,9 +22,15 @@ function selectFigure({ type, target }: Event) {
   if (isFigure(target) && !target.readOnly) target.select()
 }
 
+/** "完成" on the keyboard sends the form, which a field otherwise forbids in a plain one. */
+function sendForm(press: KeyboardEvent) {
+  if (press.key === 'Enter' && press.target instanceof HTMLInputElement) press.stopPropagation()
+}
+
 export function helpTyping() {
   // Before the field itself hears of it.
   addEventListener('input', mendDecimalPoint, true)
+  addEventListener('keypress', sendForm, true)
   addEventListener('focusin', selectFigure)
   addEventListener('click', selectFigure, true)
 }

@@ -32,11 +32,9 @@ export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>, done = '消�
   async function finish({ id }: Booked, more?: object) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
-    if (!print.print_ticket) {
-      toast(done, 1500)
-      after(1500, leave)
-      return
-    }
+    // Also before the receipt, which may never come: nobody rings up the same again.
+    toast(done, 1500)
+    if (!print.print_ticket) return void after(1500, leave)
     showLoading('正在配置打印机')
     for (;;) {
       const { code, msg, data } = await ask(ApiCatalogue.loginfoPc({ id }))

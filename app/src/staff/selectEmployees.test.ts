@@ -50,6 +50,8 @@ test('choices and amounts go into the record of the line', () => {
   amount.value = '20'
   amount.dispatchEvent(new Event('input'))
   expect([list[0]!.money, setorder.mock.calls.length, amount.readOnly]).toEqual(['20', 1, false])
+  amount.dispatchEvent(new Event('change'))
+  expect(list[0]!.money).toBe('20.00')
 })
 
 test('amounts are fixed for whoever may not change them', () => {

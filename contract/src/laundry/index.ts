@@ -1,1 +1,4 @@
-export interface LaundryCalls {}
+import type { LaundryOrderCalls } from './orders'
+import type { LaundrySettingCalls } from './settings'
+
+export interface LaundryCalls extends LaundryOrderCalls, LaundrySettingCalls {}

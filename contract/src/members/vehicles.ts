@@ -22,6 +22,8 @@ export type VehicleForm = Partial<Omit<VehicleRecord, 'user_id' | 'field' | 'jia
   shangyexian?: string | null
   nianjian?: string | null
   field?: FieldValue[]
+  /** The plate under which it was saved before; without a new one it is no vehicle of his. */
+  was?: string
 }
 
 export interface VehicleCalls {

@@ -8,7 +8,7 @@ import { z } from 'zod'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { calls } from '../platform/http/calls'
-import { flag, id, json, lines, money, text } from '../platform/input'
+import { flag, id, idsOf, joinedIds, json, lines, money } from '../platform/input'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { setBookable, staffList } from '../staff/staff'
 import { bookable_product, bookableIn, staff_product } from './schema'
@@ -72,10 +72,6 @@ async function chooseServices(shop: Shop, sent: { staff_id: Id; subscribe_all_pr
   if (services.length) await shop.tx.insert(staff_product).values(services.map(product_id => ({ staff_id, product_id })))
   return null
 }
-
-/** Of a text that joins them by ",". */
-export const idsOf = (text: string | Id = ''): Id[] => [...new Set(String(text).split(',').map(Number).filter(Boolean))]
-export const joinedIds = text(20_000).pipe(z.string().regex(/^(\d{1,15}(,\d{1,15})*)?$/, '数据格式有误'))
 
 const ids = z.object({
   ids: json(

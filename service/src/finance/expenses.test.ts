@@ -121,6 +121,8 @@ test('expenses keep the names of an item and an employee that are gone', async (
 
 test('items come ten to a page', async () => {
   expect(await shop.reply('/expend/project/post', { name: ' ' })).toMatchObject({ code: -1, msg: '请输入支出项目' })
+  expect(await shop.reply('/expend/project/post', { name: goods.name })).toMatchObject({ code: -1, msg: '该支出项目已存在' })
+  await shop.call('/expend/project/post', goods)
   for (let i = 1; i <= 10; i++) await addItem(`第${i}项`)
   expect([(await items()).list.length, (await items(2)).list.map(({ name }) => name)]).toEqual([10, ['第10项']])
 })

@@ -35,8 +35,9 @@ test('an operator saves the profile by right, and never the address to which mem
   expect(await info()).toMatchObject({ nickname: '悦容美容', email: 'boss@example.com' })
 })
 
-test('only a store on its first day gets the guide, until somebody has seen it', async () => {
+test('only a store on its first day gets the guide, until somebody has seen it, and no owner who looks in', async () => {
   expect((await info()).first).toBe(1)
+  expect((await (await shop.branch()).call('/store/info')).info.first).toBe(0)
   await shop.call('/setting/post', { key: 'guide', seen: 1 })
   expect((await info()).first).toBe(0)
   await shop.call('/setting/post', { key: 'guide', seen: 0 })

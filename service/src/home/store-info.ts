@@ -13,7 +13,7 @@ import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
-import type { Shop, SignedIn } from '../platform/shop'
+import type { SignedIn } from '../platform/shop'
 import { records } from '../sales/schema'
 import { couponScope } from '../sales/settings'
 import { staff } from '../staff/schema'
@@ -92,15 +92,17 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
     industry_name: tradeName(info.industry_id),
     coupon_scope: (await couponScope(shop)) ? 1 : 0,
     show_shop: (await supplyMallOpen(shop)) ? 1 : 0,
-    first:
-      now.getTime() - opened.getTime() < day && !(await readSetting(shop, 'guide', { seen: 0 })).seen && !(await hasSold(shop)) ? 1 : 0,
+    first: now.getTime() - opened.getTime() < day && (await needsGuide(shop)) ? 1 : 0,
     ...(await inviteReward(shop)),
     ...(await knownPayoutAccount(shop)),
   }
 }
 
-const hasSold = async ({ tx, store }: Shop) =>
-  (await tx.select({ id: records.id }).from(records).where(eq(records.store_id, store)).limit(1)).length > 0
+/** Whoever works there, not the owner who looks in on a new branch, until somebody has seen it or sold something. */
+async function needsGuide(shop: SignedIn): Promise<boolean> {
+  if (shop.admin.store_id !== shop.store || (await readSetting(shop, 'guide', { seen: 0 })).seen) return false
+  return !(await shop.tx.select({ id: records.id }).from(records).where(eq(records.store_id, shop.store)).limit(1)).length
+}
 
 /** Whose account it is counts in his own store only: others do not know him. */
 async function signedIn({ tx, admin: who, store: at }: SignedIn): Promise<StoreInfoReply['tokenInfo']> {

@@ -1,4 +1,5 @@
 // How what an app sends is read. The phone sends numbers as text at times, and empty text where nothing was typed.
+import type { Id } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { dateText, readTime, timeText } from './dates'
 
@@ -43,7 +44,7 @@ const amount = (sign: string) =>
     value => (blank(value) ? '0' : String(value).trim()),
     z
       .string()
-      .regex(new RegExp(`^${sign}\\d{1,10}(\\.\\d{0,2}0*)?$`), wrongNumber)
+      .regex(new RegExp(`^${sign}(?=\\.?\\d)\\d{0,10}(\\.\\d{0,2}0*)?$`), wrongNumber)
       .transform(text => Number(text).toFixed(2)),
   )
 /** An amount, never negative; nothing counts as 0. */
@@ -80,6 +81,10 @@ export const lines = <T extends z.ZodType>(line: T, most = 500) =>
     .pipe(z.array(line))
 /** The whole catalogue, or all members, may be chosen at once. */
 export const chosenIds = lines(id, 100_000)
+
+/** Of a text that joins them by ",". */
+export const idsOf = (text: string | Id = ''): Id[] => [...new Set(String(text).split(',').map(Number).filter(Boolean))]
+export const joinedIds = text(20_000).pipe(z.string().regex(/^(\d{1,15}(,\d{1,15})*)?$/, '数据格式有误'))
 
 /** Without what no column can hold: NUL, and halves of a pair. */
 const wellFormed = (text: string) => text.replaceAll('\0', '').toWellFormed()

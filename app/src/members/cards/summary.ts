@@ -12,7 +12,7 @@ function textOf(
   { card_type, card, use_money, surplus_number, products }: MemberCard,
   { money, is_expire, expire_text }: CardsReply['user'],
 ): string {
-  if (card_type === CardKind.value) return `储值卡：${money}${is_expire === 1 ? '' : `剩余时间：${expire_text}`}`
+  if (card_type === CardKind.value) return `储值卡：${money}${is_expire === 1 ? '' : `\n剩余时间：${expire_text}`}`
   if (card_type === CardKind.discount) return `${card.name} 余额：${use_money}`
   if (card_type === CardKind.count) return `次卡：${counts(products, false)}`
   if (card_type === CardKind.choice) return `次卡：任选项目${surplus_number}次`

@@ -4,9 +4,13 @@ import type { Id } from '@velmora/contract/wire'
 import { reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useRecordForm } from '@/components/forms/useRecordForm'
+import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { useAsk, useScreen } from '@/platform/screen'
 import { changesOf, draftOf, newMember, wrongPlate, type MemberDraft } from './draft'
+
+/** Asks what to do with a member who has the number that was typed, and says who that is. */
+export const goesOnWith = ({ name, mobile }: MemberRecord, question: string) => confirmed(`${question}\n${name || mobile}`, '温馨提示')
 
 /** A member in a form: a new one, or one that exists. `user` is where pickers put the referrer and the grade. */
 export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft> = {}) {

@@ -42,7 +42,7 @@ export function useNewMember(member: MemberForm, added: (id: Id) => void) {
   }
 
   return {
-    /** The user has left his name or number. Whoever has another kind of number is added when the form is saved. */
+    /** The user has left his name or number. */
     async left() {
       await member.looked()
       if (user.mobile.length !== 11 || member.id || running) return

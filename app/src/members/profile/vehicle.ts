@@ -23,11 +23,15 @@ export const newVehicle = (license = '', fields: CustomField[] = []): VehicleDra
   show: false,
 })
 
-/** Those that have a plate, as they are sent. */
-export const vehiclesToSend = (cars: VehicleDraft[]): VehicleForm[] =>
+/** Those that have a plate, as they are sent, or had one when they were sent before. */
+export const vehiclesToSend = (cars: VehicleDraft[], before: VehicleDraft[] = []): VehicleForm[] =>
   cars
-    .filter(({ license }) => license)
-    .map(({ show: _, field, ...car }) => ({ ...car, field: field.map(({ id, value }) => ({ id, value })) }))
+    .map(({ show: _, field, ...car }, index) => ({
+      ...car,
+      was: before[index]?.license || undefined,
+      field: field.map(({ id, value }) => ({ id, value })),
+    }))
+    .filter(({ license, was }) => license || was)
 
 /** The vehicles that a bill can be about: the one that was named before, and the member's own. */
 export const platesOf = (member?: Pick<MemberRecord, 'car_numbers'>, named = ''): string[] =>

@@ -1,6 +1,7 @@
-import { afterAll, expect, test, vi } from 'vitest'
+import { Capacitor } from '@capacitor/core'
+import { expect, test, vi } from 'vitest'
+import { readCredential, removeCredential, saveCredential } from './credentials'
 
-vi.mock('@capacitor/core', () => ({ Capacitor: { isNativePlatform: () => true } }))
 // A plugin takes every name for one of its methods, as the real ones do.
 vi.mock('@aparajita/capacitor-secure-storage', () => {
   const kept = new Map<string, string>()
@@ -13,12 +14,9 @@ vi.mock('@aparajita/capacitor-secure-storage', () => {
   return { SecureStorage: new Proxy({}, { get: (_, method) => call(String(method)) }) }
 })
 
-// Test files share their modules; this one sees a phone, the others a browser.
-vi.resetModules()
-afterAll(() => void vi.resetModules())
+vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
 
 test('a phone keeps a secret in its own storage', async () => {
-  const { readCredential, removeCredential, saveCredential } = await import('./credentials')
   await saveCredential('passData', 'secret')
   expect(await readCredential('passData')).toBe('secret')
   await removeCredential('passData')

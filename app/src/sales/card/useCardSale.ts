@@ -150,11 +150,11 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       return consent.heard(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
     },
     booked() {
+      toast('办卡成功', 1000)
       if (print?.print_ticket) {
         const { optIndex: mode, productsList: card, Memberinformation: member } = sale
         return print.showPrint(cardReceipt({ mode, forms: sale, card, member, ...paid }), PrintKind.cardSale)
       }
-      toast('办卡成功', 1000)
       if (cardOnly) return void backAfter(1000)
       storage.set('optIndex', sale.optIndex)
       if (sale.optIndex === CardSaleKind.card && sale.info.card_type === CardKind.equity) after(1000, () => relaunch(home))

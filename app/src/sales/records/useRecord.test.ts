@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { confirmed } from '@/platform/dialogs'
+import * as dialogs from '@/platform/dialogs'
 import { screens } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import RecordPage from './RecordPage.vue'
 import { useRecord } from './useRecord'
 
-vi.mock('@/platform/dialogs', async original => ({ ...(await original<object>()), confirmed: vi.fn(async () => true) }))
+const confirmed = vi.spyOn(dialogs, 'confirmed').mockResolvedValue(true)
 
 const refused = vi.fn()
 const Page = defineComponent({
@@ -70,7 +70,7 @@ test('it is taken back once, and the screen goes; a refusal leaves it as it was'
 
 test('orders of the online mall are not taken back here, and only the administrator deletes', async () => {
   const mall = await open({ is_wx_order: 1 }, { index: 0 })
-  vi.mocked(confirmed).mockClear()
+  confirmed.mockClear()
   await mall.tap('退单')
   expect(confirmed).not.toHaveBeenCalled()
   close()

@@ -118,6 +118,17 @@ test('a record that comes back whole, as phones send it, changes nothing', async
   expect(before.car_numbers).toBe('浙A12345,浙B66666')
 })
 
+test('a plate that was mistyped is corrected, and one too many goes', async () => {
+  const id = await add({ name: '车主', cars: JSON.stringify([{ license: '浙A11111', model: '途观' }, { license: '浙A22222' }]) })
+  const cars = [
+    { license: '浙A33333', was: '浙A11111' },
+    { license: '', was: '浙A22222' },
+  ]
+  await shop.call('/users/post', { id, cars: JSON.stringify(cars) })
+  expect(await shop.call('/users/cars', { user_id: id })).toMatchObject([{ license: '浙A33333', model: '途观' }])
+  expect((await info(id)).car_numbers).toBe('浙A33333')
+})
+
 test('what makes no sense is refused', async () => {
   const cases: [object, string][] = [
     [{ name: '' }, '请输入姓名'],

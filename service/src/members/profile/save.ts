@@ -53,6 +53,7 @@ export async function noteAtCounter(shop: Shop, id: Id, { mobile = '', signs = f
   const known = await readMember(shop, id)
   if (signs) await write(shop, id, { is_autograph: 2 })
   if (known.mobile || !mobile) return
+  if (!/^\d{11}$/.test(mobile)) refuse('手机号不正确')
   const taken = '该会员已存在'
   if (await findByMobile(shop, mobile, id)) refuse(taken)
   await write(shop, id, { mobile }).catch(error => (databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error)))

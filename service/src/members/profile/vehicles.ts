@@ -32,21 +32,21 @@ async function vehiclesOf(shop: Shop, { user_id }: { user_id: Id }): Promise<Veh
 
 /** Adds vehicles, or changes those that he has: a form that is saved again brings the same plates again. */
 export async function saveVehicles({ tx, store, now, ...shop }: Shop, users_id: Id, cars: VehicleForm[]) {
-  for (const { id, field, license, ...rest } of cars) {
-    if (!license) continue
-    const car = { ...rest, license }
+  for (const { id, field, license, was = license, ...rest } of cars) {
+    if (!was) continue
     const [old] = await tx
       .update(users_cars)
-      .set(car)
+      .set(license ? { ...rest, license } : { deleted_at: now() })
       .where(
-        and(eq(users_cars.users_id, users_id), id ? eq(users_cars.id, id) : eq(users_cars.license, license), isNull(users_cars.deleted_at)),
+        and(eq(users_cars.users_id, users_id), id ? eq(users_cars.id, id) : eq(users_cars.license, was), isNull(users_cars.deleted_at)),
       )
       .returning({ id: users_cars.id })
+    if (!license) continue
     const [made] = old
       ? [old]
       : await tx
           .insert(users_cars)
-          .values({ ...car, users_id, store_id: store, created_at: now() })
+          .values({ ...rest, license, users_id, store_id: store, created_at: now() })
           .returning({ id: users_cars.id })
     if (field) await saveValues({ tx, store, now, ...shop }, 3, made!.id, field)
   }
@@ -55,6 +55,7 @@ export async function saveVehicles({ tx, store, now, ...shop }: Shop, users_id: 
 export const vehicle = z.object({
   id: id.optional(),
   license: text(20),
+  was: text(20).optional(),
   model: text(100).optional(),
   vin: text(100).optional(),
   vin_image: text(500).optional(),

@@ -258,6 +258,7 @@ test('a number given with a sale becomes that of a member who has none, never th
   const topUp = (of: number, mobile: string) =>
     shop.reply('/users/card/post1', { users_id: of, type: 3, money: 1, real_collect: 1, mobile, swictch: true })
   expect(await topUp(users_id, '13811112222')).toMatchObject({ code: -1, msg: '该会员已存在' })
+  expect(await topUp(users_id, '1381111')).toMatchObject({ code: -1, msg: '手机号不正确' })
   expect([await topUp(users_id, '13811113333'), await topUp(known, '138****2222')]).toMatchObject([{ code: 0 }, { code: 0 }])
   expect(await figures(users_id)).toMatchObject({ is_autograph: 2 })
   expect([(await figures(users_id)).mobile, (await figures(known)).mobile]).toEqual(['13811113333', '13811112222'])

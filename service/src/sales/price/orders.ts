@@ -36,9 +36,10 @@ export interface OrderQuote extends OrderOffers {
   quoted: Quote
 }
 
-export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> {
+/** The bill of an order: the same is priced and settled. */
+export function billOf(order: Order): Bill {
   const { from, users_id, lines, use_card = 1, money_reward_switch = 1 } = order
-  const bill: Bill = {
+  return {
     from,
     users_id,
     lines,
@@ -51,7 +52,10 @@ export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> 
     discount: '0',
     instead: rulesOf(order).strictOffers ? undefined : 'best',
   }
-  const quoted = await quote(shop, bill)
+}
+
+export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> {
+  const quoted = await quote(shop, billOf(order))
   const earned = await reckonCommissions(shop, quoted.lines.map(workOf))
   return {
     ...offersOf(quoted, order),

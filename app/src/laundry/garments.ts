@@ -1,0 +1,61 @@
+// What a laundry notes of each garment, and how it travels.
+import type { GarmentAddon, LaundryGarment, QuotedGarment, SentGarment } from '@velmora/contract/laundry/orders'
+import { asMoney, Decimal, sum } from '@velmora/contract/money'
+import type { Id, Money } from '@velmora/contract/wire'
+
+/** A line of the cart in which clothes were taken in. */
+export interface IntakeLine {
+  product_id: Id
+  name: string
+  attr_name: string
+  image: string
+  price: Money
+  old_price: Money
+  number: number
+}
+
+/** A garment while the checkout is open. Effects, demands and accessories are names of their lists. */
+export interface Garment extends Omit<SentGarment, 'result' | 'demand' | 'attach'> {
+  name: string
+  attr_name: string
+  image: string
+  price: Money
+  old_price: Money
+  addons: GarmentAddon[]
+  stand_name: string
+  result: string[]
+  demand: string[]
+  attach: string[]
+  quoted?: QuotedGarment
+}
+
+const plain = { brand: '', color: '', size: '', damage: '', damageimage: '', remark: '', stand_number: '' as const, stand_name: '' }
+const names = (text: string) => text.split(' ').filter(Boolean)
+
+/** One garment for each unit. */
+export const takenIn = (lines: IntakeLine[]): Garment[] =>
+  lines.flatMap(({ number, ...line }) =>
+    Array.from({ length: number }, () => ({ ...plain, ...line, addons: [], result: [], demand: [], attach: [] })),
+  )
+
+export const fromOrder = (garments: LaundryGarment[]): Garment[] =>
+  garments.map(({ product_name, images, stand_number_text, result, demand, attach, number: _, ...garment }) => ({
+    ...garment,
+    ...{ name: product_name, image: images, stand_name: stand_number_text },
+    ...{ result: names(result), demand: names(demand), attach: names(attach) },
+  }))
+
+/** As the service wants them. */
+export const sent = (garments: Garment[]): SentGarment[] =>
+  garments.map(({ id, product_id, price, addons, stand_number, quoted, ...notes }) => {
+    const { brand, color, size, damage, damageimage, remark, result, demand, attach } = notes
+    return {
+      ...{ id, product_id, price, addons, stand_number, brand, color, size, damage, damageimage, remark },
+      ...{ result: result.join(' '), demand: demand.join(' '), attach: attach.join(' ') },
+      ...(quoted && { users_product: { product_id, product_price: price, number: 1 } }),
+    }
+  })
+
+/** What comes on top of the washing. */
+export const surcharge = (addons: GarmentAddon[]): Money => asMoney(sum(addons.map(({ price }) => price)))
+export const priceWithAddons = (price: Money, addons: GarmentAddon[]): Money => asMoney(new Decimal(price).plus(surcharge(addons)))

@@ -1,0 +1,126 @@
+import type { LaundryGarment, LaundryQuote } from '@velmora/contract/laundry/orders'
+import { LaundrySettingType, type LaundryAddon, type LaundryParam } from '@velmora/contract/laundry/settings'
+import type { MemberRecord } from '@velmora/contract/members/profile'
+import { asMoney, sum } from '@velmora/contract/money'
+import type { BillCoupon } from '@velmora/contract/sales/bill'
+import type { Flag, Id } from '@velmora/contract/wire'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { LaundryApi } from '@/api/catalogue'
+import { toast } from '@/platform/feedback'
+import { useAsk, useTimers } from '@/platform/screen'
+import { back, relaunch } from '@/platform/stack'
+import { printReceipt } from '@/printing/printReceipt'
+import { usePricing } from '@/sales/bill/usePricing'
+import { none } from '@/sales/offers/choice'
+import { useCollect } from '@/sales/pay/useCollect'
+import { fromOrder, priceWithAddons, sent, surcharge, takenIn, type IntakeLine } from './garments'
+
+interface Clothes {
+  lines: (IntakeLine | LaundryGarment)[]
+  /** Of clothes that were washed first, and are paid now. */
+  orderId?: Id
+  member?: Pick<MemberRecord, 'id' | 'name' | 'mobile'>
+}
+
+/** What washing these clothes costs, and how it is paid. */
+export function useLaundryBill({ lines, orderId, member }: Clothes) {
+  const ask = useAsk()
+  const { after } = useTimers()
+  const { price, prepare } = usePricing()
+  const garments = ref(orderId ? fromOrder(lines as LaundryGarment[]) : takenIn(lines as IntakeLine[]))
+  const quote = shallowRef<LaundryQuote>()
+  const choices = reactive({
+    use_card: 1 as Flag,
+    money_reward_switch: 1 as Flag,
+    /** 2: nothing new is taken up, since the cashier has decided. */
+    secend: 1 as 1 | 2,
+    full_minus_id: 0 as Id | string,
+    coupon_discount_id: '' as Id | string,
+    coupon_full_minus_id: '' as Id | string,
+  })
+
+  const body = () => ({ ...choices, id: orderId ?? ('' as const), ...(member && { users_id: member.id }), products: sent(garments.value) })
+
+  async function reprice() {
+    const { code, msg, data } = await price(() => LaundryApi.preview(body()))
+    if (code < 0) return toast(msg)
+    quote.value = data
+    garments.value.forEach((garment, place) => {
+      const quoted = data.products[place]!
+      Object.assign(garment, { quoted, price: quoted.price, old_price: quoted.old_price })
+    })
+    const { coupon_discount_money_use_id, coupon_full_minus_use_id, full_minus_use_id, money_reward } = data
+    Object.assign(choices, {
+      coupon_discount_id: coupon_discount_money_use_id,
+      coupon_full_minus_id: coupon_full_minus_use_id,
+      full_minus_id: full_minus_use_id || none,
+      money_reward_switch: Number(money_reward) > 0 ? 1 : 0,
+    })
+  }
+  void reprice()
+
+  const opening = asMoney(sum(garments.value.map(({ price, addons }) => (orderId ? price : priceWithAddons(price, addons)))))
+  const due = computed(() => quote.value?.real_collect ?? opening)
+
+  /** Whoever chooses decides: nothing else is taken up beside it. */
+  function choose(wish: Partial<typeof choices>) {
+    Object.assign(choices, wish)
+    void reprice()
+  }
+
+  const coupons = computed(() => {
+    const { coupon_discount_canuse = [], coupon_full_minus_canuse = [] } = quote.value ?? {}
+    return [...coupon_discount_canuse, ...coupon_full_minus_canuse]
+  })
+  const coupon = computed(() => coupons.value.find(({ id }) => id === choices.coupon_discount_id || id === choices.coupon_full_minus_id))
+  const chooseCoupon = (one?: BillCoupon) =>
+    choose({
+      secend: one ? 1 : 2,
+      coupon_discount_id: one?.type === 3 ? one.id : none,
+      coupon_full_minus_id: one?.type === 1 ? one.id : none,
+    })
+
+  const collect = useCollect({
+    due: () => due.value,
+    prepare,
+    ready: () => !!quote.value || (toast('网速慢请稍候~'), false),
+    print: printReceipt(),
+    book: (payment, options) => {
+      const bill = { ...body(), ...payment, payment: 1 as const }
+      return orderId ? LaundryApi.clothespayment(bill, options) : LaundryApi.postOrder(bill, options)
+    },
+    booked: ({ taken }) => done(taken),
+    changed: () => void reprice(),
+  })
+
+  function done(taken: string[], text = '消费成功') {
+    const ms = taken.length ? 4000 : 1500
+    toast(taken.length ? `${text}，${taken.join('、')}已被占用，请重新上挂` : text, ms)
+    // Clothes that have been paid at last are handed back on the screen beneath.
+    after(ms, () => (orderId ? back() : relaunch('/pages/tabbar/home/index')))
+  }
+
+  const words = ref<LaundryParam[]>([])
+  const offered = ref<LaundryAddon[]>([])
+  void ask.patiently(() => LaundryApi.paramList()).then(({ code, data }) => code >= 0 && (words.value = data))
+  void ask.patiently(() => LaundryApi.standAddonList()).then(({ code, data }) => code >= 0 && (offered.value = data))
+
+  return reactive({
+    garments,
+    quote,
+    choices,
+    choose,
+    reprice,
+    coupons,
+    coupon,
+    chooseCoupon,
+    due,
+    total: computed(() => quote.value?.total ?? opening),
+    surcharge: computed(() => surcharge(garments.value.flatMap(({ addons }) => addons))),
+    collect,
+    done,
+    body,
+    words: (type: keyof typeof LaundrySettingType) => words.value.filter(one => one.type === LaundrySettingType[type]),
+    offered,
+  })
+}

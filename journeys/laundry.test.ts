@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { counter } from './counter'
+import { person } from './person'
+
+const cashier = await person()
+const { page, screen, signIn, ask } = cashier
+const { home, button, tap } = counter(cashier)
+
+test('clothes are taken in, described, washed first, paid when they are picked up, and handed back', async () => {
+  await signIn()
+  await ask('/industry/update', { id: 14 })
+  await page.reload()
+  await home.getByText('收衣').tap()
+  await screen.getByLabel('增加').first().tap()
+  await screen.getByLabel('减少').first().waitFor()
+  await screen.getByLabel('增加').first().tap()
+  await tap(button('确定'), screen.getByText('订单金额'))
+
+  await screen.locator('.van-collapse-item').first().tap()
+  const row = (name: string) => screen.getByText(name, { exact: true }).first()
+  await row('瑕疵').tap()
+  for (const word of ['左胸', '污渍', '左袖', '破洞']) await screen.getByRole('button', { name: word, exact: true }).tap()
+  await button('确定').first().tap()
+  await screen.getByText('左胸:污渍 左袖:破洞').waitFor()
+  await row('附加服务').tap()
+  await screen.getByLabel('加急').tap()
+  await button('确认').last().tap()
+  await screen.getByText('附加费').waitFor()
+  await row('手工上挂').tap()
+  await screen.getByRole('button', { name: '20', exact: true }).tap()
+  await tap(button('先洗后付'), home)
+
+  await home.getByText('取衣').tap()
+  await tap(screen.getByText('散客').first(), screen.getByText('A架-20'))
+  for (const box of await screen.locator('.van-checkbox').all()) await box.tap()
+  await tap(button('批量取衣（2件）'), screen.getByText('订单金额'))
+  await button(/^保存/).tap()
+  await button('确定').last().tap()
+  await screen.getByText('已支付').waitFor()
+  for (const box of await screen.locator('.van-checkbox').all()) await box.tap()
+  await button('批量取衣（2件）').tap()
+  await expect.poll(() => screen.getByText('已取走', { exact: true }).count()).toBe(2)
+})

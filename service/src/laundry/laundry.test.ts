@@ -1,0 +1,99 @@
+import type { LaundryBill, SentGarment } from '@velmora/contract/laundry/orders'
+import { desc } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { moveMember } from '../members/ledger'
+import { records } from '../sales/schema'
+import { audit } from '../sales/settle/audit'
+import { exampleShop } from '../sales/testing'
+
+const { shop, db, S, T, X, Y } = await exampleShop()
+const detail = (id: number) => shop.call('/clothes/detail', { id })
+const cash = (money: string) => JSON.stringify([{ id: 4, money }])
+/** What the phone posts: the list travels as it is. */
+const sent = (products: SentGarment[], more: object = {}) => ({ products, ...more }) as unknown as LaundryBill
+
+await shop.call('/clothes/param/standAddonForm', { name: '加急', no: '1', price: '5' })
+await shop.call('/clothes/param/standAddonForm', { name: '熨烫', price: '3' })
+const [express, ironing] = await shop.call('/clothes/param/standAddonList')
+await shop.call('/clothes/stand/standClassForm', { name: '大衣架' })
+const [category] = await shop.call('/clothes/stand/standClassList')
+const rack = { class_id: category!.id, name: 'A区', start: 1, end: 3 }
+await shop.call('/clothes/stand/form', rack)
+const racks = () => shop.call('/clothes/stand/list', {})
+const [{ id: rackId, numbers }] = (await racks()) as [Awaited<ReturnType<typeof racks>>[number]]
+
+test('clothes are priced garment by garment, hung up once each, paid, and handed back', async () => {
+  const coat: SentGarment = { product_id: S, price: '100.00', addons: [express!, ironing!], stand_number: numbers[0]!.id, brand: '波司登' }
+  const shirt: SentGarment = { product_id: T, price: '60.00', stand_number: numbers[0]!.id }
+  const quote = await shop.call('/clothes/preview', sent([coat, shirt]))
+  expect(quote).toMatchObject({
+    real_collect: '168.00',
+    products: [
+      { price: '100.00', addon_price: '8.00' },
+      { price: '60.00', old_price: '80.00' },
+    ],
+  })
+  const { data: order, msg } = await shop.reply('/clothes/order', sent([coat, shirt], { payment: 1, payment_method: cash('168.00') }))
+  // Two garments of one order want the same hanger: the money is booked all the same.
+  expect([order.taken, msg]).toEqual([['A区-1'], '消费成功，A区-1已被占用，请重新上挂'])
+  const stored = await detail(order.id)
+  expect(stored).toMatchObject({ payment_status: 1, real_price: '168.00', old_price: '188.00', clothes_count: 2 })
+  expect(stored.products.map(({ price, stand_number_text }) => [price, stand_number_text])).toEqual([
+    ['108.00', 'A区-1'],
+    ['60.00', ''],
+  ])
+  expect((await racks())[0]!.numbers.map(({ free }) => free)).toEqual([false, true, true])
+  expect((await shop.reply('/clothes/stand/form', { ...rack, id: rackId, start: 2 })).msg).toBe('1号衣架上还有衣物')
+
+  await shop.call('/clothes/takeClothes', { order_id: order.id, products_id: String(stored.products[0]!.id) })
+  // Its hanger is free, and keeps its id whatever becomes of the range.
+  await shop.call('/clothes/stand/form', { ...rack, id: rackId, start: 2 })
+  await shop.call('/clothes/stand/form', { ...rack, id: rackId })
+  expect((await racks())[0]!.numbers).toEqual(numbers)
+  await shop.call('/clothes/takeClothes', { order_id: order.id, products_id: String(stored.products[1]!.id) })
+  expect(await detail(order.id)).toMatchObject({ status: 2, took_number: 2 })
+  expect((await shop.call('/clothes/list', { status: 2 })).list).toMatchObject([{ id: order.id, user: null }])
+})
+
+test('what is washed first is paid before its last garment leaves, at the price agreed on, and again after a refund', async () => {
+  await shop.inside(shop => moveMember(shop, { users_id: Y, field: 'money', value: 100, paid: '100.00', type_name: '充值' }))
+  const coat: SentGarment = { product_id: S, price: '90.00', addons: [express!] }
+  const { id } = await shop.call('/clothes/order', sent([coat, coat], { users_id: Y, payment: 0 }))
+  const { products, user } = await detail(id)
+  expect([user?.name, products.map(({ price }) => price)]).toEqual(['Y', ['95.00', '95.00']])
+  const take = (ids: number[]) => shop.reply('/clothes/takeClothes', { order_id: id, products_id: ids.join() })
+  expect((await take(products.map(({ id }) => id))).msg).toBe('订单未支付，请先结账')
+  expect((await take([products[0]!.id])).code).toBe(0)
+
+  const choices = { id, users_id: Y, secend: 1 }
+  const first = await shop.call('/clothes/preview', sent(products, choices))
+  expect(first).toMatchObject({ used_balance: '100.00', real_collect: '90.00', products: [{ price: '90.00', addon_price: '5.00' }, {}] })
+  // The phone shows the quoted prices by then.
+  const quoted = products.map((one, place) => ({ ...one, price: first.products[place]!.price, users_product: {} }))
+  expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('90.00')
+  const bill = sent(quoted, { ...choices, payment: 1, due: '90.00', payment_method: cash('90.00') })
+  await shop.call('/clothes/payment', bill)
+  expect((await shop.reply('/clothes/payment', bill)).msg).toBe('该订单已结账')
+  expect((await take([products[1]!.id])).code).toBe(0)
+
+  const [record] = await db.select({ id: records.id }).from(records).orderBy(desc(records.id)).limit(1)
+  await shop.call('/log/refund', { id: record!.id })
+  expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00' })
+  await shop.call('/clothes/payment', bill)
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('words and racks are corrected by everybody, added by right, and belong to one store', async () => {
+  const operator = await shop.operator('deductCard')
+  const word = { name: '优衣库', type: 1 as const }
+  expect((await operator.reply('/clothes/param/form', word)).msg).toBe('您无此权限')
+  await shop.call('/clothes/param/form', word)
+  const [brand] = await operator.call('/clothes/param/list', { type: 1 })
+  await operator.call('/clothes/param/form', { ...brand, name: '海澜之家' })
+  expect(await shop.call('/clothes/param/list', {})).toMatchObject([{ name: '海澜之家', type_name: '品牌' }])
+  const stranger = await shop.stranger()
+  expect([await stranger.call('/clothes/param/list', {}), await stranger.call('/clothes/stand/list', {})]).toEqual([[], []])
+  expect((await stranger.reply('/clothes/stand/delete', { id: rackId })).code).toBe(-1)
+  expect((await shop.reply('/clothes/stand/form', { ...rack, start: 5 })).msg).toBe('终止挂衣号不能小于起始挂衣号')
+  expect((await shop.reply('/clothes/order', sent([{ product_id: S, price: '1' }], { users_id: X, payment: 1 }))).code).toBe(0)
+})

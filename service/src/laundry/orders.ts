@@ -1,0 +1,359 @@
+// Clothes that are taken in, priced, paid at once or when they are picked up, and handed back.
+import { CouponType } from '@velmora/contract/codes'
+import type {
+  GarmentAddon,
+  LaundryBill,
+  LaundryChoices,
+  LaundryGarment,
+  LaundryOrder,
+  LaundryOrderCalls,
+  LaundryOrderStatus,
+  LaundryQuote,
+  SentGarment,
+  TakenHangers,
+} from '@velmora/contract/laundry/orders'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { product } from '../items/schema'
+import { shownMobile } from '../members/profile/record'
+import { users } from '../members/schema'
+import { pageOf } from '../platform/database/lists'
+import { follower } from '../platform/followers'
+import { calls, type Read } from '../platform/http/calls'
+import { flag, id, idsOf, joinedIds, json, lines, maybe, money, page, text } from '../platform/input'
+import { asMoney, Decimal, sum } from '../platform/money'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { paidBill, payOf, sentChoices, sentInfo, sentPayment } from '../sales/checkouts/input'
+import { billOf, quoteOrder, type Order } from '../sales/price/orders'
+import { records } from '../sales/schema'
+import { settle } from '../sales/settle/settle'
+import { settledBy } from '../sales/settle/write-record'
+import type { Line } from '../sales/types'
+import { clothes_garment, clothes_hanger, clothes_order, clothes_param, clothes_stand } from './schema'
+
+const source = 'clothes_order'
+const takenBack = 2
+
+type Garment = typeof clothes_garment.$inferSelect
+
+/** The garments that are to be paid, with their add-ons as the laundry offers them; and, of an order in the shop, as they were agreed on. */
+async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<LaundryChoices>, 'id' | 'products'>) {
+  const { tx, store } = shop
+  if (!products.length) refuse('请选择商品')
+  const stored = order_id
+    ? await tx
+        .select()
+        .from(clothes_garment)
+        .where(and(eq(clothes_garment.order_id, order_id), eq(clothes_garment.store_id, store)))
+        .orderBy(clothes_garment.id)
+    : []
+  // An order is paid as a whole.
+  if (order_id && (stored.length !== products.length || stored.some(({ id }) => !products.some(one => one.id === id)))) refuse(unknown)
+  const wanted = products.flatMap(({ addons = [] }) => addons.map(({ id }) => id))
+  const offered = wanted.length
+    ? await tx
+        .select({ id: clothes_param.id, name: clothes_param.name, price: clothes_param.price })
+        .from(clothes_param)
+        .where(and(inArray(clothes_param.id, wanted), eq(clothes_param.store_id, store)))
+    : []
+  return products.map(sent => {
+    const before = stored.find(({ id }) => id === sent.id)
+    const addons = (sent.addons ?? before?.addons ?? []).map(
+      ({ id }) => before?.addons.find(one => one.id === id) ?? offered.find(one => one.id === id) ?? refuse(unknown),
+    )
+    // Until the first quote, the price of a stored garment holds its add-ons.
+    const price = before && !sent.users_product ? before.price : asMoney(sent.price)
+    return { sent, before, addons, price }
+  })
+}
+
+type Priced = Awaited<ReturnType<typeof garmentsOf>>
+const priceOf = (addons: GarmentAddon[]): Money => asMoney(sum(addons.map(({ price }) => price)))
+
+/** Each garment is a line, and so is what comes on top of its washing. */
+function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
+  const plain = { number: '1', staffs: [], addons: [] }
+  const washed = garments.map(({ sent: { product_id }, before, price }): Line => ({
+    ...plain,
+    product_id: before?.product_id ?? product_id,
+    price,
+    typed: before ? true : undefined,
+  }))
+  const extras = garments.flatMap(({ addons }): Line[] => (addons.length ? [{ ...plain, price: priceOf(addons), typed: true }] : []))
+  return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
+}
+
+async function preview(shop: Shop, sent: Read<LaundryChoices>): Promise<LaundryQuote> {
+  const garments = await garmentsOf(shop, sent)
+  const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
+  const balance = quoted.stored.find(({ card }) => quoted.lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === 2))
+  return {
+    ...quote,
+    total: asMoney(sum(quoted.lines.map(({ level_price, number }) => new Decimal(level_price).times(number)))),
+    current_balance: quoted.holds.balance,
+    used_balance: balance?.money ?? '0.00',
+    surplus_balance: balance?.left ?? quoted.holds.balance,
+    products: garments.map(({ addons }, place) => {
+      const { product_id, price, old_price, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
+      const coupon = (type: CouponType) => (use_coupon_type === type && use_coupon_id ? { id: use_coupon_id } : '')
+      return {
+        ...{ price, old_price, addons, use_coupon_name, use_coupon_type },
+        product_id: product_id!,
+        addon_price: priceOf(addons),
+        coupon_gift: coupon(CouponType.gift),
+        coupon_bargain_price: coupon(CouponType.specialPrice),
+        use_card: use_card ?? '',
+      }
+    }),
+  }
+}
+
+const notes = ['brand', 'color', 'size', 'damage', 'damageimage', 'result', 'demand', 'attach', 'remark'] as const
+const notesOf = (garment: SentGarment) =>
+  Object.fromEntries(notes.flatMap(name => (garment[name] === undefined ? [] : [[name, garment[name]]])))
+
+/** Hangs up what has a hanger that is free, and answers the others. Whoever takes one waits for those who look at it now. */
+async function hang({ tx, store }: Shop, garments: { id: Id; hanger: Id }[]): Promise<string[]> {
+  if (!garments.length) return []
+  const hangers = await tx
+    .select({ id: clothes_hanger.id, name: sql<string>`${clothes_stand.name} || '-' || ${clothes_hanger.number}` })
+    .from(clothes_hanger)
+    .innerJoin(clothes_stand, eq(clothes_stand.id, clothes_hanger.stand_id))
+    .where(
+      and(
+        eq(clothes_stand.store_id, store),
+        inArray(
+          clothes_hanger.id,
+          garments.map(({ hanger }) => hanger),
+        ),
+      ),
+    )
+    .orderBy(clothes_hanger.id)
+    .for('update', { of: clothes_hanger })
+  const taken: string[] = []
+  for (const { id, hanger } of garments) {
+    const known = hangers.find(one => one.id === hanger) ?? refuse(unknown)
+    const [other] = await tx
+      .select({ id: clothes_garment.id })
+      .from(clothes_garment)
+      .where(and(eq(clothes_garment.hanger_id, hanger), eq(clothes_garment.status, 0)))
+    if (other && other.id !== id) taken.push(known.name)
+    else await tx.update(clothes_garment).set({ hanger_id: hanger }).where(eq(clothes_garment.id, id))
+  }
+  return taken
+}
+
+/** Takes clothes in; with `payment` 0 they are paid when they are picked up. */
+async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
+  const { tx, store: store_id, admin, now } = shop
+  const garments = await garmentsOf(shop, { products: sent.products })
+  const { units } = await quoteOrder(shop, orderOf(sent, garments))
+  const items = await tx
+    .select({ id: product.id, image: sql<string>`coalesce(${product.images} ->> 0, '')` })
+    .from(product)
+    .where(
+      inArray(
+        product.id,
+        garments.map(({ sent }) => sent.product_id),
+      ),
+    )
+  const [order] = await tx
+    .insert(clothes_order)
+    .values({
+      ...{ store_id, admin_id: admin.id, users_id: sent.users_id, clothes_count: garments.length, created_at: now() },
+      old_price: asMoney(sum([...garments.map((_, place) => units[place]!.old_price), ...garments.map(({ addons }) => priceOf(addons))])),
+    })
+    .returning()
+  const rows = await tx
+    .insert(clothes_garment)
+    .values(
+      garments.map(({ sent, addons, price }, place) => ({
+        ...notesOf(sent),
+        ...{ store_id, order_id: order!.id, product_id: sent.product_id, addons, price },
+        old_price: units[place]!.old_price,
+        product_name: units[place]!.product!.name,
+        attr_name: units[place]!.product!.attr_name,
+        images: items.find(({ id }) => id === sent.product_id)?.image ?? '',
+      })),
+    )
+    .returning({ id: clothes_garment.id })
+  if (sent.payment) await pay(shop, order!.id, sent, garments)
+  return { id: order!.id, taken: await hang(shop, hung(rows, garments)) }
+}
+
+const hung = (rows: { id: Id }[], garments: Priced) =>
+  garments.flatMap(({ sent: { stand_number } }, place) => (stand_number ? [{ id: rows[place]!.id, hanger: stand_number }] : []))
+
+async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
+  const bill = { ...billOf(orderOf(sent, garments)), ...payOf(shop, sent), sources: [{ source, id }] }
+  const record = await settle(shop, bill)
+  const [paid] = await shop.tx
+    .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })
+    .from(records)
+    .where(eq(records.id, record.id))
+  await shop.tx.update(clothes_order).set({ payment_status: 1, real_price: paid!.money }).where(eq(clothes_order.id, id))
+}
+
+const own = ({ store }: Shop, id: Id) => and(eq(clothes_order.id, id), eq(clothes_order.store_id, store))
+
+/** Waits for whoever has the same order open. */
+async function lockOrder(shop: Shop, id: Id) {
+  const [order] = await shop.tx.select().from(clothes_order).where(own(shop, id)).for('update')
+  return order ?? refuse(unknown)
+}
+
+/** Pays clothes that are picked up, with whatever has been changed of them by then. */
+async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
+  const order = await lockOrder(shop, sent.id || refuse(unknown))
+  if (order.payment_status) refuse('该订单已结账')
+  const whose = { ...sent, users_id: order.users_id ?? undefined }
+  const garments = await garmentsOf(shop, whose)
+  for (const { sent, before, addons, price } of garments)
+    await shop.tx
+      .update(clothes_garment)
+      .set({ ...notesOf(sent), addons, price })
+      .where(eq(clothes_garment.id, before!.id))
+  await pay(shop, order.id, whose, garments)
+  const inShop = garments.filter(({ before }) => before!.status === 0)
+  return {
+    id: order.id,
+    taken: await hang(
+      shop,
+      hung(
+        inShop.map(({ before }) => before!),
+        inShop,
+      ),
+    ),
+  }
+}
+
+const member = { id: users.id, name: users.name, mobile: users.mobile }
+
+const shown = (shop: Shop, { order, user }: { order: typeof clothes_order.$inferSelect; user: LaundryOrder['user'] }): LaundryOrder => ({
+  id: order.id,
+  clothes_count: order.clothes_count,
+  took_number: order.took_number,
+  old_price: order.old_price,
+  real_price: order.real_price,
+  payment_status: order.payment_status ? 1 : 0,
+  status: order.status,
+  user: user && { ...user, mobile: shownMobile(shop, user.mobile) },
+})
+
+const rowsOf = ({ tx }: Shop) =>
+  tx.select({ order: clothes_order, user: member }).from(clothes_order).leftJoin(users, eq(users.id, clothes_order.users_id))
+
+async function ordersOf(
+  shop: Shop,
+  { status, search, ...page }: { status: LaundryOrderStatus; search: string; page: number; limit: number },
+) {
+  const { tx, store } = shop
+  const digits = shop.can('mobile') ? `%${search}%` : `%${search}`
+  const named = tx
+    .select({ id: users.id })
+    .from(users)
+    .where(or(sql`strpos(${users.name}, ${search}) > 0`, search.length >= 4 ? sql`${users.mobile} like ${digits}` : undefined))
+  const which = and(
+    eq(clothes_order.store_id, store),
+    eq(clothes_order.status, status),
+    search ? inArray(clothes_order.users_id, named) : undefined,
+  )
+  const found = await pageOf(shop, clothes_order, which, page, { rows: rowsOf(shop) })
+  return { ...found, list: found.list.map(row => shown(shop, row)) }
+}
+
+async function details(shop: Shop, { id }: { id: Id }) {
+  const [order] = await rowsOf(shop).where(own(shop, id))
+  if (!order) refuse(unknown)
+  const rows = await shop.tx
+    .select({ garment: clothes_garment, hanger: sql<string>`coalesce(${clothes_stand.name} || '-' || ${clothes_hanger.number}, '')` })
+    .from(clothes_garment)
+    .leftJoin(clothes_hanger, eq(clothes_hanger.id, clothes_garment.hanger_id))
+    .leftJoin(clothes_stand, eq(clothes_stand.id, clothes_hanger.stand_id))
+    .where(eq(clothes_garment.order_id, id))
+    .orderBy(asc(clothes_garment.id))
+  return { ...shown(shop, order), products: rows.map(({ garment, hanger }) => garmentRecord(garment, hanger)) }
+}
+
+function garmentRecord(garment: Garment, stand_number_text: string): LaundryGarment {
+  const { store_id: _, order_id: __, hanger_id, price, addons, ...record } = garment
+  const addon_price = priceOf(addons)
+  return {
+    ...record,
+    ...{ addons, addon_price, stand_number_text, number: 1 },
+    price: asMoney(new Decimal(price).plus(addon_price)),
+    stand_number: hanger_id ?? '',
+  }
+}
+
+/** Hands garments back. The last ones of an order that has not been paid stay. */
+async function handBack(shop: Shop, { products_id, order_id }: { products_id: string; order_id: Id }) {
+  const { tx } = shop
+  const order = await lockOrder(shop, order_id)
+  const given = await tx
+    .update(clothes_garment)
+    .set({ status: takenBack })
+    .where(and(eq(clothes_garment.order_id, order_id), inArray(clothes_garment.id, idsOf(products_id)), eq(clothes_garment.status, 0)))
+    .returning({ id: clothes_garment.id })
+  if (!given.length) refuse('衣物已被取走')
+  const took_number = order.took_number + given.length
+  const all = took_number === order.clothes_count
+  if (all && !order.payment_status) refuse('订单未支付，请先结账')
+  await tx
+    .update(clothes_order)
+    .set({ took_number, status: all ? 2 : 1 })
+    .where(eq(clothes_order.id, order_id))
+  return null
+}
+
+/** After a refund the clothes wait for their payment again. */
+export const unpay = follower({
+  name: 'laundry orders',
+  find: ({ tx }, { id }) => settledBy(tx, id, source),
+  run: ({ tx }, _, orders) =>
+    tx.update(clothes_order).set({ payment_status: 0, real_price: '0.00' }).where(inArray(clothes_order.id, orders)),
+})
+
+const note = (max: number) => text(max).optional()
+const garment = z.object({
+  id: maybe(id),
+  product_id: id,
+  price: money,
+  addons: lines(z.object({ id, name: text(50), price: money }), 50).optional(),
+  stand_number: maybe(id),
+  users_product: z.looseObject({}).optional(),
+  ...{ brand: note(50), color: note(50), size: note(50), damage: note(1000), damageimage: note(5000) },
+  ...{ result: note(500), demand: note(500), attach: note(500), remark: note(500) },
+})
+const choices = {
+  ...sentChoices,
+  id: maybe(id),
+  users_id: maybe(id),
+  products: json(lines(garment), []),
+  use_card: flag.optional(),
+  secend: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
+}
+const bill = z.object({ ...sentInfo, ...sentPayment, ...choices, payment: flag })
+const told = ({ taken }: TakenHangers) => (taken.length ? `消费成功，${taken.join('、')}已被占用，请重新上挂` : '')
+
+export default calls<LaundryOrderCalls>({
+  '/clothes/preview': { input: z.object(choices), run: preview },
+  '/clothes/order': { ...paidBill, right: 'deductCard', done: told, input: bill, run: takeIn },
+  '/clothes/payment': { ...paidBill, right: 'deductCard', done: told, input: bill, run: payLater },
+  '/clothes/list': {
+    right: 'deductCard',
+    input: z.object({ ...page, status: z.coerce.number().pipe(z.literal([1, 2])), search: text(50) }),
+    run: ordersOf,
+  },
+  '/clothes/detail': { right: 'deductCard', input: z.object({ id }), run: details },
+  '/clothes/takeClothes': {
+    writes: true,
+    right: 'deductCard',
+    input: z.object({
+      order_id: id,
+      products_id: joinedIds,
+    }),
+    run: handBack,
+  },
+})
