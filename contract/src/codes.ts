@@ -130,5 +130,27 @@ export type AchievementType = Values<typeof AchievementType>
 export const LadderKind = { all: 1, cards: 2, services: 3, goods: 4, typedAmounts: 5 } as const
 export type LadderKind = Values<typeof LadderKind>
 
+export const PurchaseDocType = { purchase: 1, return: 2 } as const
+export type PurchaseDocType = Values<typeof PurchaseDocType>
+
+export const PurchaseDocStatus = { booked: 0, voided: 1 } as const
+export type PurchaseDocStatus = Values<typeof PurchaseDocStatus>
+
+/** What changed the debt to a supplier, or was bought from him. */
+export const SupplierLedgerKind = { purchase: 1, repayment: 2, return: 3, voidedPurchase: 4, voidedReturn: 5 } as const
+export type SupplierLedgerKind = Values<typeof SupplierLedgerKind>
+
+/** A transfer of stock waits until the receiving store takes it in. */
+export const TransferStatus = { pending: 0, transferred: 1, voided: 2 } as const
+export type TransferStatus = Values<typeof TransferStatus>
+
 /** The trades for which something differs. */
 export const IndustryId = { carCare: 1, teaRoom: 6, billiards: 7, education: 10, bathing: 13, laundry: 14, drinks: 21, bakery: 25 } as const
+
+/** How the freight of the supply mall's goods is paid. */
+export const SupplyFreight = { withOrder: 1, onDelivery: 3 } as const
+export type SupplyFreight = Values<typeof SupplyFreight>
+
+/** How far a store's order in the supply mall is. */
+export const SupplyOrderStatus = { unpaid: 0, paid: 1, shipped: 2, received: 3 } as const
+export type SupplyOrderStatus = Values<typeof SupplyOrderStatus>

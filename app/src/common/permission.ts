@@ -10,6 +10,9 @@ export function allMenu(right: Right): number {
 
 export const may = (right: Right) => allMenu(right) !== -1
 
+/** What goods cost the shop, as this user may know it; undefined while nobody does. */
+export const shownCost = (cost: string | null | undefined) => (may('seeProductCost') ? (cost ?? undefined) : '***')
+
 /** A phone number with its middle hidden; anything else as it is. */
 export const mobile = (number: string | null | undefined): string => hideMobile(number ?? '')
 

@@ -2,6 +2,7 @@
 import { setDialogDefaultOptions, showConfirmDialog, showDialog, type DialogOptions } from 'vant'
 import 'vant/es/dialog/style/index'
 import { h } from 'vue'
+import { typedIn } from '@/common/money'
 
 // The back button answers them: closed by the history, they would leave whoever waits without an answer.
 setDialogDefaultOptions({ closeOnPopstate: false })
@@ -30,8 +31,8 @@ export function confirmed(
 /** Says what the user must not miss. */
 export const told = (message: string, more?: DialogOptions) => showDialog({ message, ...more })
 
-/** A line of text; empty when the user gave up. */
-export function askText(title: string, placeholder: string): Promise<string> {
+/** Asks for a line; nothing when the user gave up. */
+function ask(title: string, placeholder: string, figure = false): Promise<string | undefined> {
   let text = ''
   // The dialog is used again: each question has an empty line of its own.
   const key = Symbol()
@@ -40,9 +41,10 @@ export function askText(title: string, placeholder: string): Promise<string> {
       key,
       class: 'box',
       placeholder,
+      inputmode: figure ? 'decimal' : undefined,
       // The dialog takes the focus for itself when it opens.
       onVnodeMounted: ({ el }) => requestAnimationFrame(() => (el as HTMLElement).focus()),
-      onInput: (event: Event) => (text = (event.target as HTMLInputElement).value),
+      onInput: (event: Event) => (text = figure ? typedIn(event) : (event.target as HTMLInputElement).value),
       // Scanners that stand for a keyboard end a code with Enter.
       onKeyup: (event: KeyboardEvent) =>
         event.key === 'Enter' &&
@@ -50,6 +52,12 @@ export function askText(title: string, placeholder: string): Promise<string> {
     })
   return showDialog({ title, message: input, showCancelButton: true }).then(
     () => text,
-    () => '',
+    () => undefined,
   )
 }
+
+/** A line of text; empty when the user gave up. */
+export const askText = async (title: string, placeholder: string) => (await ask(title, placeholder)) ?? ''
+
+/** A figure as it was typed, empty for none; nothing when the user gave up. */
+export const askFigure = (title: string, placeholder = '0') => ask(title, placeholder, true)

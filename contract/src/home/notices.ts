@@ -35,6 +35,8 @@ export interface NoticeCalls {
     undefined,
     { new_list: { list: Notice[] }; banner_list: HomeBanner[]; two: SupplyCategory[]; goods_list: SupplyGoodsPage }
   >
+  /** The page that a banner leads to, as HTML. */
+  '/supplierIndex/bannerInfo': Call<{ id: Id }, { content: string }>
   '/news': Call<undefined, { list: Notice[] }>
   /** The text of a notice, as HTML. */
   '/news/info': Call<{ id: Id }, { info: { content: string } }>

@@ -31,6 +31,8 @@ export interface StoreInfo extends StoreRow, StoreProfile, PayoutAccount {
   coupon_scope: Flag
   /** Whether the supply mall is offered. */
   show_shop: Flag
+  /** Whether couriers may collect what it owes the supply mall. */
+  selling_switch: Flag
   /** Whether the store is so new that it gets the guide. */
   first: Flag
   /** Whether merchants are rewarded for bringing others, with how much each, and what this one has not withdrawn. */

@@ -87,6 +87,14 @@ export interface ProductQuery extends PageQuery {
   sales?: Flag
   /** 1: only what can be booked; 0: everything, each row with its mark. */
   is_subscribe?: Flag
+  /** By what the store has of them: 5 the least first, 4 the most. The reply then says what there is in all. */
+  order_type?: 4 | 5
+}
+
+export interface ProductList extends PagedList<ProductRecord> {
+  /** Of all goods of the store, whatever was asked for. The cost is null for those who may not know it. */
+  total_stock?: number
+  total_cb?: Money | null
 }
 
 /** An item as it is saved: fields that are not sent stay as they are. */
@@ -132,7 +140,7 @@ export interface SpecForm {
 }
 
 export interface ProductCalls {
-  '/product': Call<ProductQuery, PagedList<ProductRecord>>
+  '/product': Call<ProductQuery, ProductList>
   /** All specifications of an item, in order. */
   '/product/info': Call<{ uuid: string } | { id: Id }, SkuRow[]>
   /** What bears a barcode, null when nothing does. */

@@ -148,6 +148,8 @@ export interface MemberForm {
 
 export interface ProfileCalls {
   '/users': Call<MemberQuery, MemberList>
+  /** All whom that list shows. */
+  '/users/all/id': Call<undefined, { ids: Id[] }>
   '/users/info': Call<{ id: Id }, { user: MemberRecord; field: CustomField[] }>
   '/users/exist': Call<{ mobile: string }, { is_exist: Flag; user_id?: Id; user?: MemberRecord }>
   '/users/post': Call<MemberForm, { users_id: Id }>

@@ -63,7 +63,7 @@ async function itemsOf({ tx }: Shop, cards: Id[]): Promise<(card: Id) => CardIte
   return card => rows.filter(row => row.card_id === card).map(({ card_id: _, ...row }) => row as CardItem)
 }
 
-async function listCards(
+export async function listCards(
   shop: Shop,
   { type, name, ...page }: PageQuery & { type?: CardKind; name?: string },
 ): Promise<PagedList<CardType>> {

@@ -32,7 +32,7 @@ import { fillRewards } from './parts/rewards'
 import { fillRooms } from './parts/rooms'
 import { fillSettings } from './parts/settings'
 import { fillStaff } from './parts/staff'
-import { fillStock } from './parts/stock'
+import { fillStock, fillSuppliers } from './parts/stock'
 import { fillSupplies } from './parts/supplies'
 import { fillWork } from './parts/work'
 
@@ -49,6 +49,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillSettings,
   fillStaff,
   fillItems,
+  fillSuppliers,
   fillCards,
   fillRewards,
   fillMembers,

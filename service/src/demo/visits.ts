@@ -1,13 +1,15 @@
 // What customers of the demo shop do when they come. Decided beforehand, so that each start of a day finds the same shop.
-import { CardKind, type PaymentMethodId } from '@velmora/contract/codes'
+import { CardKind, PaymentMethodId, PurchaseDocType } from '@velmora/contract/codes'
 import { minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
+import { asMoney, Decimal, sum } from '../platform/money'
 import type { SignedIn } from '../platform/shop'
 import { exchange } from '../sales/checkouts/exchange'
 import { repay } from '../sales/checkouts/repayment'
 import { refund } from '../sales/settle/refund'
 import type { Staff } from '../staff/earnings'
-import { moveStock } from '../stock/ledger'
+import { repaySupplier } from '../stock/debts'
+import { savePurchase } from '../stock/purchases'
 import { servedLine, pay, sell, spend, typedLine, useCount, type Purse } from './counter'
 import type { Dice } from './dice'
 import type { Found } from './parts/history'
@@ -46,7 +48,7 @@ export interface Customer {
 /** One thing after the other. */
 export type Visit = { time: Date; run(shop: SignedIn): Promise<unknown> }[]
 
-export function visits({ branch, items, staff, cards, contents, coupons }: Found, { chance, upTo, one }: Dice) {
+export function visits({ branch, items, suppliers, staff, cards, contents, coupons }: Found, { chance, upTo, one }: Dice) {
   const person = (name: string) => staff.find(one => one.name === name)!.id
   const by = (names: string[], asked = 0.4): Staff[] => [{ staff_id: person(one(names)), is_zd: chance(asked) ? 1 : 0, self: 0 }]
   const voucher = coupons.find(({ type }) => type === CardKind.count)!.id
@@ -182,17 +184,31 @@ export function visits({ branch, items, staff, cards, contents, coupons }: Found
     return deeds
   }
 
-  /** Fills the shelves up to what they held at first. */
+  /** What is owed for the last delivery. */
+  const owed = new Map<Id, string>()
+
+  /** Fills the shelves up to what they held at first. Whoever gives credit is paid when he comes again. */
   function deliver(time: Date): Visit {
     const { deeds, add } = visit(time)
-    const rows = shelf
-      .filter(({ left, usual }) => left < usual * 0.6)
-      .map(item => {
-        const num = String(item.usual - item.left)
-        item.left = item.usual
-        return { product_id: item.id, num, type_name: '采购入库', source: 'product', source_id: item.id }
-      })
-    add(shop => moveStock(shop, rows))
+    const short = shelf.filter(({ left, usual }) => left < usual * 0.9)
+    const bought = suppliers.map(({ id, remarks }) => {
+      const products = short
+        .filter(({ kind }) => remarks.startsWith(kind))
+        .map(item => ({ product_id: item.id, number: item.usual - item.left, cost: item.cost }))
+      const debt = products.length ? owed.get(id) : undefined
+      const credit = products.length > 0 && remarks.includes('月结')
+      if (credit) owed.set(id, asMoney(sum(products.map(({ number, cost }) => new Decimal(cost).times(number)))))
+      return { supplier_id: id, products, debt, ...(credit && { current_arrears: owed.get(id) }) }
+    })
+    for (const item of short) item.left = item.usual
+    add(async shop => {
+      for (const { debt, ...purchase } of bought.filter(({ products }) => products.length)) {
+        const { supplier_id, current_arrears } = purchase
+        if (debt) await repaySupplier(shop, { supplier_id, payment_id: PaymentMethodId.terminal, paid_in: debt })
+        const payment_id = current_arrears ? PaymentMethodId.arrears : PaymentMethodId.wechat
+        await savePurchase(shop, { type: PurchaseDocType.purchase, payment_id, ...purchase })
+      }
+    })
     return deeds
   }
 

@@ -10,7 +10,7 @@ import { sumOf } from '../platform/database/sums'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { day, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
-import { periodOf } from '../platform/period'
+import { bookPeriods, periodOf } from '../platform/period'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 import { expend, expend_project } from './schema'
@@ -36,11 +36,9 @@ const expenses = ({ tx }: Shop) =>
 const asRecord = ({ pay_id, ...expense }: Awaited<ReturnType<typeof expenses>>[number]) =>
   ({ ...expense, pay_name: methodNames[pay_id as keyof typeof methodNames] ?? '' }) as ExpenseRecord
 
-const periods = { 1: 'tody', 2: 'yesterday', 3: 'week', 4: 'month' } as const
-
 function chosen(shop: Shop, { time_type, project_id, pay_id, start_time, end_time }: ExpenseQuery) {
   if (time_type !== 5) {
-    const { from, to } = periodOf(periods[time_type], shop.now())
+    const { from, to } = periodOf(bookPeriods[time_type], shop.now())
     return and(gte(expend.time_date, dateText(from)), lt(expend.time_date, dateText(to)))
   }
   return and(

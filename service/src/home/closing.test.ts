@@ -6,6 +6,7 @@ import { card_types } from '../cards/schema'
 import { bookOnline, voidOnline } from '../finance/online-ledger'
 import { online_ledger } from '../finance/schema'
 import { product } from '../items/schema'
+import { supply_order } from '../mall/schema'
 import { moveMember } from '../members/ledger'
 import { levels, member_log, users } from '../members/schema'
 import { hashPassword } from '../platform/http/session'
@@ -26,7 +27,7 @@ await db
 /** Tables in which no row is a single store's. */
 const common = [
   ...['attempts', 'captcha', 'home_banner', 'migration', 'news', 'news_read', 'sandbox_charge', 'sandbox_message', 'sandbox_review'],
-  ...['schedule', 'session', 'sms_code', 'store', 'supply_category', 'supply_goods', 'tutorial'],
+  ...['schedule', 'session', 'sms_code', 'store', 'supply_category', 'supply_goods', 'supply_sku', 'tutorial'],
 ]
 
 test('every table is emptied with its store, kept by its area, or common to all', async () => {
@@ -62,6 +63,11 @@ test('an emptied store has lost its data, and nobody else has', async () => {
   await bill(shop.store, X, S)
   await bill(branch.store, Y, T)
   const { users_id } = await branch.call('/users/post', { name: '分店会员' })
+  const ordered = { store_id: shop.store, admin_id: shop.id, name: '林悦', address: '江南大道' }
+  await db.insert(supply_order).values([
+    { ...ordered, status: 1 },
+    { ...ordered, status: 3 },
+  ])
 
   expect((await shop.reply('/store/empty', { password: 'guess' })).msg).toBe('密码错误')
   expect((await (await shop.operator('shopInfo')).reply('/store/empty', { password })).msg).toBe('您无此权限')
@@ -79,6 +85,8 @@ test('an emptied store has lost its data, and nobody else has', async () => {
   expect(left).toHaveLength(2)
   expect(await db.$count(product, inArray(product.id, [S, T]))).toBe(1)
   expect((await db.select().from(records)).map(row => row.store_id)).toEqual([branch.store])
+  // What the store has paid for is still on its way.
+  expect(await db.select({ status: supply_order.status }).from(supply_order)).toEqual([{ status: 1 }])
   expect(await broken()).toEqual([])
   expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['分店会员'])
 })

@@ -60,6 +60,11 @@ async function homeContent(shop: Shop) {
   }
 }
 
+async function bannerPage({ tx }: Shop, { id }: { id: Id }) {
+  const [found] = await tx.select({ content: home_banner.content }).from(home_banner).where(eq(home_banner.id, id))
+  return found ?? refuse(unknown)
+}
+
 const serviceContact = async ({ tx }: Shop) => ({ app: await readSetting({ tx, store: 0 }, 'app', { contact_customer: '', tel: '' }) })
 
 async function tutorials({ tx }: Shop, { type = '' }: { type?: string }): Promise<{ video: Tutorial[] }> {
@@ -85,6 +90,7 @@ export default calls<NoticeCalls>({
   '/setting/app': { run: serviceContact },
   '/video': { input: z.object({ type: text(50) }), run: tutorials },
   '/news/index1': { run: homeContent },
+  '/supplierIndex/bannerInfo': { input: z.object({ id }), run: bannerPage },
   '/news': { run: noticeList },
   '/news/info': { writes: true, anybody: 'it concerns the account itself', input: z.object({ id }), run: readNotice },
 })

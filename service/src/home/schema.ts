@@ -27,6 +27,8 @@ export const home_banner = pgTable('home_banner', {
   /** 2 leads to goods of the supply mall, others to a page of their own. */
   type: integer().notNull().default(1),
   goods_id: ref(),
+  /** The page that others lead to, as HTML. */
+  content: text().notNull().default(''),
   open_ad: flag(),
   sort: count(),
 })

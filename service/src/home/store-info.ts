@@ -8,6 +8,7 @@ import { tradeName } from '../account/trades'
 import { awaited } from '../bookings/lists'
 import { knownPayoutAccount } from '../finance/payout-account'
 import { supplyMallOpen } from '../mall/supply'
+import { courierCollects } from '../mall/supply-price'
 import { openFeedback } from '../members/care/feedback'
 import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
@@ -17,6 +18,7 @@ import type { SignedIn } from '../platform/shop'
 import { records } from '../sales/schema'
 import { couponScope } from '../sales/settings'
 import { staff } from '../staff/schema'
+import { awaitedTransfers } from '../stock/transfers'
 import { lowStock } from '../stock/warnings'
 import { inviteReward } from './invites'
 import { unreadNotices } from './notices'
@@ -35,7 +37,7 @@ export async function storeInfo(shop: SignedIn): Promise<StoreInfoReply> {
     subscribe: await awaited(shop),
     users_suggest: await openFeedback(shop),
     system_notice: await unreadNotices(shop),
-    allocation: 0,
+    allocation: await awaitedTransfers(shop),
     stock_warn_count: await lowStock(shop),
   }
 }
@@ -92,6 +94,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
     industry_name: tradeName(info.industry_id),
     coupon_scope: (await couponScope(shop)) ? 1 : 0,
     show_shop: (await supplyMallOpen(shop)) ? 1 : 0,
+    selling_switch: await courierCollects(shop),
     first: now.getTime() - opened.getTime() < day && (await needsGuide(shop)) ? 1 : 0,
     ...(await inviteReward(shop)),
     ...(await knownPayoutAccount(shop)),

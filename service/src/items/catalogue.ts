@@ -1,14 +1,15 @@
 // What the store sells, as screens read it.
 import { ProductKind } from '@velmora/contract/codes'
-import type { ProductQuery, ProductRecord, SkuRow } from '@velmora/contract/items/products'
+import type { ProductList, ProductQuery, SkuRow } from '@velmora/contract/items/products'
 import { MallRefundState } from '@velmora/contract/mall/orders'
-import type { Flag, Id, Money, PagedList } from '@velmora/contract/wire'
+import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, asc, desc, eq, getTableColumns, gt, inArray, isNotNull, isNull, min, ne, notExists, or, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { bookable_product, bookableIn } from '../bookings/schema'
 import { mall_order, mall_order_product } from '../mall/schema'
 import { pageOf } from '../platform/database/lists'
 import { contains } from '../platform/database/search'
+import { sumOf } from '../platform/database/sums'
 import { visible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
 import { stock } from '../stock/schema'
@@ -58,7 +59,7 @@ export function listed({ name, type, class_id, shop_on, mergeAttrs }: ProductQue
 }
 
 /** The catalogue, page by page. */
-export async function listProducts(shop: Shop, query: ProductQuery): Promise<PagedList<ProductRecord>> {
+export async function listProducts(shop: Shop, query: ProductQuery): Promise<ProductList> {
   const { name, mergeAttrs } = query
   const where = and(
     await onSale(shop),
@@ -69,7 +70,8 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
       ? sql`${product.id} in ${shop.tx.select({ id: bookable_product.product_id }).from(bookable_product).where(bookableIn(shop.store))}`
       : undefined,
   )
-  const { list, ...page } = await pageOf(shop, product, where, query, { order, rows: recordsOf(shop) })
+  const byStock = query.order_type && [(query.order_type === 5 ? asc : desc)(sql`coalesce(${stock.stock}, 0)`), ...order]
+  const { list, ...page } = await pageOf(shop, product, where, query, { order: byStock || order, rows: recordsOf(shop) })
   const lowest = mergeAttrs
     ? await lowestPrices(
         shop,
@@ -88,7 +90,20 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pag
       attr_names: scanned ? row.attr_name : '',
     }
   })
-  return { list: records, ...page }
+  return { list: records, ...page, ...(query.order_type && (await stockTotals(shop))) }
+}
+
+/** All that the store has, and what it cost; what was sold beyond the stock is worth nothing. */
+async function stockTotals(shop: Shop) {
+  const [totals] = await shop.tx
+    .select({
+      total_stock: sql<number>`coalesce(sum(${stock.stock}), 0)::float8`,
+      total_cb: sumOf(sql`greatest(${stock.stock}, 0) * ${product.cost}`),
+    })
+    .from(stock)
+    .innerJoin(product, eq(product.id, stock.product_id))
+    .where(and(eq(stock.store_id, shop.store), eq(product.type, ProductKind.goods), await onSale(shop)))
+  return { ...totals!, ...(!shop.can('seeProductCost') && { total_cb: null }) }
 }
 
 /** Goods of which this store has none; merged, of no specification. */

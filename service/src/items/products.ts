@@ -81,6 +81,7 @@ export default calls<ProductCalls>({
       sell_out: flag,
       sales: flag,
       is_subscribe: maybe(flag),
+      order_type: maybe(z.coerce.number().pipe(z.literal([4, 5]))),
     }),
     run: listProducts,
   },

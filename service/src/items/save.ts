@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { ProductKind } from '@velmora/contract/codes'
 import type { ProductCalls, ProductForm, SpecForm } from '@velmora/contract/items/products'
+import type { Right } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm'
 import { checkRow } from '../platform/database/rows'
@@ -24,7 +25,9 @@ type NewRow = typeof product.$inferInsert
 export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<{ uuid: string }> {
   const { uuid, id, attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock, attrs, ...item } = form
   const before = uuid || id ? await lockItem(shop, uuid, id) : []
-  need(shop, before.length ? 'editProduct' : 'addProduct')
+  // Whoever takes in a delivery enters what the store has not had before.
+  const adding: Right[] = item.type === ProductKind.goods ? ['addProduct', 'warehousing', 'returnStock'] : ['addProduct']
+  need(shop, ...(before.length ? ['editProduct' as const] : adding))
   await checkReferences(shop, item)
 
   const [first] = before

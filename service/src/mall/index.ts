@@ -8,6 +8,9 @@ import orders from './orders'
 import { returnExpired } from './refunds'
 import settings from './settings'
 import supply from './supply'
+import supplyAddresses from './supply-addresses'
+import supplyCart from './supply-cart'
+import supplyOrders, { supplyActs, undelivered } from './supply-orders'
 
 export default {
   calls: {
@@ -16,7 +19,11 @@ export default {
     ...orders,
     ...settings,
     ...supply,
+    ...supplyAddresses,
+    ...supplyCart,
+    ...supplyOrders,
   },
   jobs: [receiveOrders, returnExpired],
-  acts: customerActs,
+  acts: [...customerActs, ...supplyActs],
+  keeps: [undelivered],
 } satisfies Area<MallCalls>

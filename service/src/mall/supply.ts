@@ -1,13 +1,13 @@
 // The shop window of the supply mall.
-import type { SupplyCalls, SupplyGoodsPage } from '@velmora/contract/mall/supply'
+import type { SupplyGoods, SupplyGoodsCalls, SupplyGoodsPage } from '@velmora/contract/mall/supply'
 import type { Id } from '@velmora/contract/wire'
-import { and, asc, desc, eq, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
 import { calls } from '../platform/http/calls'
-import { optionalId, page, text } from '../platform/input'
-import type { Shop } from '../platform/shop'
-import { supply_category, supply_goods } from './schema'
+import { id, optionalId, page, text } from '../platform/input'
+import { refuse, type Shop } from '../platform/shop'
+import { supply_category, supply_goods, supply_sku } from './schema'
 
 const onSale = eq(supply_goods.shop_on, 1)
 
@@ -25,23 +25,46 @@ interface GoodsSearch {
   page?: number
 }
 
-export async function supplyGoods(shop: Shop, { category_id, keyword = '', page = 1 }: GoodsSearch): Promise<SupplyGoodsPage> {
-  const { id, name, title, image, price, code, sort } = supply_goods
+export function supplyGoods(shop: Shop, { category_id, keyword = '', page = 1 }: GoodsSearch) {
+  const { id, name, code, sort } = supply_goods
   const wanted = and(
-    onSale,
     category_id ? eq(supply_goods.category_id, category_id) : undefined,
     keyword ? sql`strpos(lower(${name} || ' ' || ${code}), ${keyword.toLowerCase()}) > 0` : undefined,
   )
-  const { list, ...rest } = await pageOf(
-    shop,
-    supply_goods,
-    wanted,
-    { page, limit: 10 },
-    { order: [asc(sort), desc(id)], rows: shop.tx.select({ id, name, title, image, price }).from(supply_goods) },
-  )
+  return tiles(shop, wanted, { page, limit: 10 }, [asc(sort), desc(id)])
+}
+
+async function tiles(shop: Shop, wanted: SQL | undefined, at: { page: number; limit: number }, order: SQL[]): Promise<SupplyGoodsPage> {
+  const { id, name, title, image, price } = supply_goods
+  const rows = shop.tx.select({ id, name, title, image, price }).from(supply_goods)
+  const { list, ...rest } = await pageOf(shop, supply_goods, and(onSale, wanted), at, { order, rows })
   return { ...rest, data: list }
 }
 
-export default calls<SupplyCalls>({
+async function goodsDetail({ tx }: Shop, { id }: { id: Id }): Promise<SupplyGoods> {
+  const [found] = await tx
+    .select()
+    .from(supply_goods)
+    .where(and(eq(supply_goods.id, id), onSale))
+  const { name, title, image, images, price, brand, content, spu } = found ?? refuse('商品已下架')
+  const sku = await tx
+    .select({ id: supply_sku.id, name: supply_sku.name, price: supply_sku.price })
+    .from(supply_sku)
+    .where(eq(supply_sku.goods_id, id))
+    .orderBy(supply_sku.id)
+  const is_multi_props = spu.length ? 1 : 0
+  return {
+    ...{ id, name, title, image, price, content, spu, sku, is_multi_props },
+    images: images || image,
+    brand: brand ? { name: brand } : null,
+  }
+}
+
+export default calls<SupplyGoodsCalls>({
   '/supplierIndex/goodsList': { input: z.object({ category_id: optionalId, keyword: text(100), page: page.page }), run: supplyGoods },
+  '/supplierIndex/likeGoodsList': {
+    input: z.object(page),
+    run: (shop, at) => tiles(shop, undefined, at, [desc(supply_goods.sold), desc(supply_goods.id)]),
+  },
+  '/supplierIndex/goodsDetail': { input: z.object({ id }), run: goodsDetail },
 })

@@ -1,88 +1,100 @@
-// Coupons that members hold: how they get them and how they spend them.
-import { day } from '@velmora/contract/time'
-import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, isNull, type SQL } from 'drizzle-orm'
-import { isVisible, visible } from '../platform/database/visible'
-import { Decimal } from '../platform/money'
+// What coupons are made from. It is made, shown and given up, never changed.
+import { CouponType } from '@velmora/contract/codes'
+import type { CouponCalls, CouponRecord } from '@velmora/contract/marketing/coupons'
+import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, eq, inArray } from 'drizzle-orm'
+import { z } from 'zod'
+import { onSale } from '../items/catalogue'
+import { product } from '../items/schema'
+import { couponItems } from '../members/coupons'
+import { pageOf } from '../platform/database/lists'
+import { deleteRow, ownRows } from '../platform/database/rows'
+import { calls } from '../platform/http/calls'
+import { chosenIds, code, days, flag, id, json, maybe, money, page } from '../platform/input'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { coupon, users_coupon } from './schema'
+import { setCouponScope } from '../sales/settings'
+import { coupon, coupon_product } from './schema'
 
-export async function giveCoupons(
-  shop: Shop,
-  users_id: Id,
-  list: { id: Id; number: number }[],
-  source: string,
-  source_id: Id,
-  start_time = shop.now(),
-): Promise<Id[]> {
-  const wanted = list.filter(({ number }) => number > 0)
-  if (!wanted.length) return []
-  const templates = await shop.tx
+export async function listCoupons(shop: Shop, { type, ...page }: PageQuery & { type?: CouponType }): Promise<PagedList<CouponRecord>> {
+  const { list, ...found } = await pageOf(shop, coupon, and(ownRows(shop, coupon, 'card'), type && eq(coupon.type, type)), page)
+  return { ...found, list: await couponRecords(shop, list) }
+}
+
+type Row = typeof coupon.$inferSelect
+
+export async function couponRecords({ tx }: Shop, rows: Row[]): Promise<CouponRecord[]> {
+  const items = await couponItems(
+    tx,
+    rows.map(({ id }) => id),
+  )
+  return rows.map(({ id, name, type, full, reduce, discount, product_use, bargain_price, validity }) => ({
+    ...{ id, name, type, full, reduce, discount, bargain_price, validity },
+    product_use: product_use === 1 ? 1 : 2,
+    products: items(id),
+  }))
+}
+
+async function couponInfo(shop: Shop, { id }: { id: Id }): Promise<{ data: CouponRecord }> {
+  const rows = await shop.tx
     .select()
     .from(coupon)
-    .where(
-      and(
-        inArray(
-          coupon.id,
-          wanted.map(({ id }) => id),
-        ),
-        inArray(coupon.store_id, await visible(shop, 'card')),
-        isNull(coupon.deleted_at),
-      ),
-    )
-  const rows = wanted.flatMap(({ id, number }) => {
-    const template = templates.find(row => row.id === id) ?? refuse(unknown)
-    const expire_time = new Date(start_time.getTime() + template.validity * day)
-    return Array.from({ length: number }, () => ({
-      store_id: shop.store,
-      users_id,
-      coupon_id: id,
-      source,
-      source_id,
-      start_time,
-      expire_time,
-      created_at: start_time,
-    }))
-  })
-  const made = await shop.tx.insert(users_coupon).values(rows).returning({ id: users_coupon.id })
-  return made.map(({ id }) => id)
+    .where(and(eq(coupon.id, id), ownRows(shop, coupon, 'card')))
+  const [data] = await couponRecords(shop, rows)
+  return { data: data ?? refuse(unknown) }
 }
 
-/** Spends the coupons that lowered a bill, each once. */
-export async function useCoupons(shop: Shop, used: { id: Id; off: Money }[], record_id: Id) {
-  for (const { id, off } of used) {
-    if (!new Decimal(off).gt(0)) continue
-    const spent = await shop.tx
-      .update(users_coupon)
-      .set({ used_at: shop.now(), record_id, discount: off })
-      .where(and(eq(users_coupon.id, id), isNull(users_coupon.used_at), isNull(users_coupon.deleted_at)))
-      .returning({ id: users_coupon.id })
-    if (!spent.length) refuse('账单已变动，请重新结算')
-  }
+const wrongRate = '请输入正确的折扣'
+
+const form = z.object({
+  type: code(CouponType),
+  validity: days.pipe(z.number().min(1, '请输入可用天数')),
+  full: money,
+  reduce: money,
+  discount: z.coerce.number(wrongRate).int(wrongRate).min(0, wrongRate).max(100, wrongRate).default(100),
+  product_use: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
+  bargain_price: money,
+  products: json(chosenIds, []),
+})
+
+async function saveCoupon(shop: Shop, { products, ...sent }: z.infer<typeof form>): Promise<{ id: Id }> {
+  const { type, validity, full, reduce, discount, bargain_price } = sent
+  const product_use = type === CouponType.discount && sent.product_use !== 1 ? 2 : 1
+  const items = type === CouponType.fullMinus || product_use === 2 ? [] : await itemsOf(shop, [...new Set(products)])
+  const [item] = items
+  if (type === CouponType.specialPrice && Number(bargain_price) > Number(item!.price)) refuse('价格不能大于商品金额')
+  const own = {
+    [CouponType.fullMinus]: { full, reduce, name: `满${Number(full)}减${Number(reduce)}券` },
+    [CouponType.gift]: { name: `${item?.name}礼品券` },
+    [CouponType.discount]: { discount, product_use, name: `${discount / 10}折券` },
+    [CouponType.specialPrice]: { bargain_price, name: `${Number(bargain_price)}元特价券` },
+  }[type]
+  const [made] = await shop.tx
+    .insert(coupon)
+    .values({ store_id: shop.store, type, validity, ...own, created_at: shop.now() })
+    .returning({ id: coupon.id })
+  if (items.length) await shop.tx.insert(coupon_product).values(items.map(({ id }) => ({ coupon_id: made!.id, product_id: id })))
+  return made!
 }
 
-/** The member used it, but not on a bill of ours. */
-export async function writeOffCoupon(shop: Shop, { id }: { id: Id }): Promise<null> {
-  const now = shop.now()
-  const usable = and(
-    eq(users_coupon.id, id),
-    isNull(users_coupon.used_at),
-    isNull(users_coupon.deleted_at),
-    gt(users_coupon.expire_time, now),
-  )
-  const used = await shop.tx
-    .update(users_coupon)
-    .set({ used_at: now, admin_use: 1 })
-    .where(and(usable, isVisible(shop, 'users', users_coupon.store_id)))
-    .returning({ id: users_coupon.id })
-  return used.length ? null : refuse('该优惠券已失效')
+async function itemsOf(shop: Shop, ids: Id[]): Promise<{ id: Id; name: string; price: Money }[]> {
+  if (!ids.length) refuse('请选择商品项目')
+  const found = await shop.tx
+    .select({ id: product.id, name: product.name, price: product.price })
+    .from(product)
+    .where(and(inArray(product.id, ids), await onSale(shop)))
+  return found.length < ids.length ? refuse('该项目商品已删除') : found
 }
 
-/** After a refund: what the bill spent is the member's again, and what he has from refunded bills goes. */
-export async function returnCoupons({ tx, now }: Shop, record_id: Id, refunded: SQL) {
-  await tx.update(users_coupon).set({ used_at: null, record_id: null, discount: '0.00' }).where(eq(users_coupon.record_id, record_id))
-  await tx
-    .update(users_coupon)
-    .set({ deleted_at: now() })
-    .where(and(eq(users_coupon.source, 'record'), refunded, isNull(users_coupon.used_at), isNull(users_coupon.deleted_at)))
-}
+export default calls<CouponCalls>({
+  '/coupon': { input: z.object({ ...page, type: maybe(code(CouponType)) }), run: listCoupons },
+  '/coupon/info': { input: z.object({ id }), run: couponInfo },
+  // Rebates and lucky draws add their own on the spot.
+  '/coupon/post': { writes: true, right: ['coupon', 'recommendReturn', 'raffleEvent'], input: form, run: saveCoupon },
+  '/coupon/del': { writes: true, right: 'coupon', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, coupon, id, 'card') },
+  '/coupon/setCouponScope': {
+    writes: true,
+    right: 'coupon',
+    input: z.object({ scope: flag }),
+    run: async (shop, { scope }) => (await setCouponScope(shop, scope), null),
+  },
+})

@@ -1,11 +1,20 @@
 import type { MarketingCalls } from '@velmora/contract/marketing/index'
 import type { Area } from '../platform/http/calls'
+import alliances from './alliances'
+import coupons from './coupons'
+import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
-import { users_coupon } from './schema'
+import { givePresents, takeBackPresents } from './presents'
 
 export default {
   calls: {
+    ...alliances,
+    ...coupons,
+    ...grants,
     ...luckyDraw,
   },
-  purses: [users_coupon],
+  jobs: [creditIssues],
+  acts: [claimCoupons],
+  afterSale: [givePresents],
+  afterRefund: [takeBackPresents],
 } satisfies Area<MarketingCalls>

@@ -1,10 +1,10 @@
 import type { CouponType } from '@velmora/contract/codes'
+import type { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
-import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
-import { records } from '../sales/schema'
 
 /** What coupons are made from. */
 export const coupon = pgTable(
@@ -46,43 +46,94 @@ export const coupon_product = pgTable(
   t => [primaryKey({ columns: [t.coupon_id, t.product_id] })],
 )
 
-/** The coupons that members hold. */
-export const users_coupon = pgTable(
-  'users_coupon',
+/** Coupons that were issued to many members at once. */
+export const coupon_grant = pgTable(
+  'coupon_grant',
   {
     id: id(),
     store_id: storeId(),
-    users_id: ref()
-      .notNull()
-      .references(() => users.id),
     coupon_id: ref()
       .notNull()
       .references(() => coupon.id),
-    /** The sale, issue or draw that gave it. */
-    source: text().notNull(),
-    source_id: ref().notNull(),
-    start_time: time().notNull(),
-    expire_time: time().notNull(),
-    used_at: time(),
-    /** Written off by hand. */
-    admin_use: flag(),
-    /** The bill that it was spent on, and what it took off. */
-    record_id: ref().references(() => records.id),
-    discount: money(),
+    /** Of each member. */
+    number: count(),
+    receive_type: integer().$type<ReceiveType>().notNull(),
+    receive_range: integer().$type<ReceiveRange>().notNull(),
+    /** Who gets it, or in other ranges who does not. */
+    users_ids: ref().array().notNull().default([]),
+    /** While it can be claimed. */
+    start_time: time(),
+    end_time: time(),
+    sms_send: flag(),
+    /** How many members have got. */
+    recive_num: count(),
+    /** Members from this id on are still to be credited with it; nobody is when there is none. */
+    next_id: ref(),
+    /** 1: it was withdrawn. */
+    status: flag(),
     created_at: createdAt(),
-    /** Taken back with the sale that gave it. */
-    deleted_at: time(),
   },
   t => [
+    index().on(t.store_id, t.id),
     index()
-      .on(t.users_id)
-      .where(sql`used_at is null`),
-    index().on(t.source, t.source_id),
-    index().on(t.record_id),
-    check('users_coupon_spent', sql`${t.record_id} is null or ${t.used_at} is not null`),
-    neverNegative(t.discount),
+      .on(t.next_id)
+      .where(sql`next_id is not null`),
+    check('coupon_grant_number', sql`${t.number} > 0`),
   ],
 )
+
+/** What two stores have agreed on: the one names the condition, its partner gives the presents. */
+export const union_activity = pgTable(
+  'union_activity',
+  {
+    id: id(),
+    store_id: storeId(),
+    union_store_id: ref().notNull(),
+    start_time: time().notNull(),
+    end_time: time().notNull(),
+    /** 1 the customer spends `value`, 2 he buys the card. */
+    type: integer().$type<1 | 2>().notNull(),
+    value: money(),
+    card_id: ref().references(() => card_types.id),
+    /** Grows with each change of the terms. */
+    version: integer().notNull().default(1),
+    /** The partner's answer: 0 none yet, 1 agreed, 2 refused. */
+    status: integer().$type<0 | 1 | 2>().notNull().default(0),
+    reply_at: time(),
+    created_at: createdAt(),
+  },
+  t => [
+    index().on(t.store_id),
+    index().on(t.union_store_id),
+    check('union_activity_condition', sql`case ${t.type} when 1 then ${t.value} > 0 else ${t.card_id} is not null end`),
+    check('union_activity_period', sql`${t.start_time} < ${t.end_time}`),
+  ],
+)
+
+/** Coupons or cards of the partner. */
+export const union_present = pgTable(
+  'union_present',
+  {
+    id: id(),
+    activity_id: ref()
+      .notNull()
+      .references(() => union_activity.id),
+    coupon_id: ref().references(() => coupon.id),
+    card_id: ref().references(() => card_types.id),
+    number: count(),
+  },
+  t => [index().on(t.activity_id), check('union_present_one', sql`(${t.coupon_id} is null) <> (${t.card_id} is null) and ${t.number} > 0`)],
+)
+
+/** Whom a store has found by the number of his account: it may propose something to him. */
+export const union_partner = pgTable('union_partner', { store_id: storeId(), partner_id: ref().notNull() }, t => [
+  primaryKey({ columns: [t.store_id, t.partner_id] }),
+])
+
+/** Cards that were given for a sale of another store. Each has a record of its own in this one. */
+export const union_gift = pgTable('union_gift', { store_id: storeId(), record_id: ref().primaryKey(), sale_id: ref().notNull() }, t => [
+  index().on(t.sale_id),
+])
 
 /** Offers of the store: so much off a bill that reaches so much. */
 export const full_minus = pgTable(

@@ -13,7 +13,7 @@ import fields from './profile/fields'
 import levels from './profile/levels'
 import profile from './profile/save'
 import vehicles from './profile/vehicles'
-import { deposit, deposit_log, lots, member_log, users_card, users_card_product, users_cars } from './schema'
+import { deposit, deposit_log, lots, member_log, users_card, users_card_product, users_cars, users_coupon } from './schema'
 
 export default {
   calls: {
@@ -32,5 +32,5 @@ export default {
   },
   jobs: [expirePoints, remind],
   acts: [writeFeedback],
-  purses: [users_card, users_card_product, lots, member_log, deposit, deposit_log, users_cars],
+  purses: [users_card, users_card_product, lots, member_log, deposit, deposit_log, users_cars, users_coupon],
 } satisfies Area<MembersCalls>

@@ -5,6 +5,7 @@ import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text,
 import { card_types } from '../cards/schema'
 import type { SoldCard } from '../cards/sold-card'
 import { product } from '../items/schema'
+import { coupon } from '../marketing/schema'
 import { count, createdAt, flag, id, money, neverNegative, quantity, ref, secret, storeId, time } from '../platform/database/columns'
 import { searchable } from '../platform/database/search'
 import { admin } from '../platform/schema'
@@ -225,6 +226,47 @@ export const member_log = pgTable(
     index().on(t.store_id, t.field, t.created_at),
     index().on(t.record_id),
     check('member_log_adds_up', sql`${t.after} = ${t.before} + ${t.value} or ${t.after} = ${sql.raw(String(unlimited))}`),
+  ],
+)
+
+/** The coupons that members hold. */
+export const users_coupon = pgTable(
+  'users_coupon',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
+    coupon_id: ref()
+      .notNull()
+      .references(() => coupon.id),
+    /** The sale, issue or draw that gave it. */
+    source: text().notNull(),
+    source_id: ref().notNull(),
+    start_time: time().notNull(),
+    expire_time: time().notNull(),
+    used_at: time(),
+    /** Written off by hand. */
+    admin_use: flag(),
+    /** The bill that it was spent on, and what it took off. */
+    record_id: ref().references(() => records.id),
+    discount: money(),
+    created_at: createdAt(),
+    /** Taken back with the sale that gave it. */
+    deleted_at: time(),
+  },
+  t => [
+    index()
+      .on(t.users_id)
+      .where(sql`used_at is null`),
+    index().on(t.source, t.source_id),
+    index('users_coupon_used')
+      .on(t.source, t.source_id)
+      .where(sql`used_at is not null`),
+    index().on(t.record_id),
+    check('users_coupon_spent', sql`${t.record_id} is null or ${t.used_at} is not null`),
+    neverNegative(t.discount),
   ],
 )
 

@@ -30,6 +30,9 @@ export function periodOf(name: PeriodName, now: Date): Period {
   }
 }
 
+/** The periods by the numbers under which books ask for them; 5 is any time. */
+export const bookPeriods = { 1: 'tody', 2: 'yesterday', 3: 'week', 4: 'month' } as const
+
 /** What a report is asked for: a named period, else all days from one date to another. Without either it is today. */
 export function periodAsked({ date_type, start_time, end_time }: PeriodQuery, now: Date): Period {
   const from = readTime(start_time || end_time)

@@ -1,6 +1,21 @@
 import type { StockCalls } from '@velmora/contract/stock/index'
 import type { Area } from '../platform/http/calls'
+import counts from './counts'
+import movements from './movements'
+import purchases from './purchases'
+import statistics from './statistics'
+import suppliers from './suppliers'
+import transfers from './transfers'
+import warnings from './warnings'
 
 export default {
-  calls: {},
+  calls: {
+    ...counts,
+    ...movements,
+    ...purchases,
+    ...statistics,
+    ...suppliers,
+    ...transfers,
+    ...warnings,
+  },
 } satisfies Area<StockCalls>

@@ -1,6 +1,7 @@
 // The only code that changes the stock.
 import type { Id } from '@velmora/contract/wire'
-import { sql, type SQL } from 'drizzle-orm'
+import { eq, sql, type SQL } from 'drizzle-orm'
+import { product } from '../items/schema'
 import { addRows, prepared } from '../platform/database/prepared'
 import { Decimal } from '../platform/money'
 import { readSetting } from '../platform/settings'
@@ -39,31 +40,54 @@ const count = prepared(tx =>
     .prepare('move_stock'),
 )
 
+/** Fewer are too few; null while nobody wants to be warned. */
+export async function lowestStock(shop: Pick<Shop, 'tx' | 'store'>): Promise<number | null> {
+  const { warn_num, status } = await readSetting(shop, 'stock_warn', { warn_num: '0', status: 0 })
+  return status === 1 ? Number(warn_num) || 0 : null
+}
+
+/** Marks anew which of these goods are low, those too that never moved. */
+export async function judgeStock(shop: Shop, goods: SQL) {
+  const lowest = await lowestStock(shop)
+  const now = sql`${shop.now().toISOString()}::timestamptz`
+  const since = (count: SQL, before: SQL) => sql`case when ${count} < ${lowest}::numeric then ${before} end`
+  await shop.tx
+    .insert(stock)
+    .select(
+      sql`select ${shop.store}::bigint, ${product.id}, 0, ${since(sql`0`, now)} from ${product} where ${goods} order by ${product.id}`,
+    )
+    .onConflictDoUpdate({
+      target: [stock.store_id, stock.product_id],
+      set: { warned_at: since(sql`${stock.stock}`, sql`coalesce(${stock.warned_at}, ${now})`) },
+    })
+}
+
 /** Moves goods of this store. Only a sale may take more than there is: the customer holds the goods in his hand. */
 export async function moveStock(shop: Shop, rows: StockMovement[], { sale = false, created_at = shop.now() } = {}) {
   if (!rows.length) return
   const changes = new Map<Id, Decimal>()
   for (const { product_id, num } of rows) changes.set(product_id, (changes.get(product_id) ?? new Decimal(0)).plus(num))
 
-  const { warn_num, status } = await readSetting(shop, 'stock_warn', { warn_num: '0', status: 0 })
   const counted = await count(shop.tx, {
     store: shop.store,
     ids: [...changes.keys()],
     nums: [...changes.values()].map(num => num.toFixed(2)),
     // Without a warning nothing is ever low.
-    low: status === 1 ? Number(warn_num) || 0 : null,
+    low: await lowestStock(shop),
     now: shop.now(),
   })
 
   const left = new Map(counted.map(row => [row.product_id, new Decimal(row.stock).minus(changes.get(row.product_id)!)]))
-  await addRows(
-    shop.tx,
-    stock_movement,
-    rows.map(row => {
-      const after = left.get(row.product_id)!.plus(row.num)
-      if (!sale && after.lt(0) && new Decimal(row.num).lt(0)) refuse('库存不足')
-      left.set(row.product_id, after)
-      return { ...row, store_id: shop.store, admin_id: shop.admin.id, after: after.toFixed(2), created_at }
-    }),
-  )
+  let missing: Id | undefined
+  const movements = rows.map(row => {
+    const after = left.get(row.product_id)!.plus(row.num)
+    if (!sale && after.lt(0) && new Decimal(row.num).lt(0)) missing ??= row.product_id
+    left.set(row.product_id, after)
+    return { ...row, store_id: shop.store, admin_id: shop.admin.id, after: after.toFixed(2), created_at }
+  })
+  if (missing) {
+    const [item] = await shop.tx.select({ name: product.name, attr_name: product.attr_name }).from(product).where(eq(product.id, missing))
+    refuse(`“${[item!.name, item!.attr_name].filter(Boolean).join(' ')}”库存不足`)
+  }
+  await addRows(shop.tx, stock_movement, movements)
 }

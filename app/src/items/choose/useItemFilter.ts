@@ -13,8 +13,8 @@ const kinds: ItemTab[] = [
   { name: '项目', type: 2 },
 ]
 
-/** Which items an `ItemPicker` lists: `query` says it to the service. With a `kind` there are no others; `all` names the tab of all items. */
-export function useItemFilter(kind?: ProductKind, all = '全部') {
+/** Which items an `ItemPicker` lists: `query` says it to the service. With a `kind` there are no others; `all` names the tab of all items. A search looks in the tab, or `everywhere`. */
+export function useItemFilter(kind?: ProductKind, all = '全部', everywhere = false) {
   const ask = useAsk()
   const everything: ItemTab = { name: all }
   const fixed = kind ? [everything] : [everything, ...kinds]
@@ -51,9 +51,9 @@ export function useItemFilter(kind?: ProductKind, all = '全部') {
       tab.value = chosen
       name.value = sought.value = ''
     },
-    /** A scanned code is looked for everywhere, a typed text in the tab. */
+    /** A scanned code is looked for everywhere. */
     search(scanned = false) {
-      if (scanned) tab.value = everything
+      if (scanned || everywhere) tab.value = everything
       sought.value = name.value.trim()
     },
   })

@@ -11,7 +11,7 @@ import { users, users_card, users_card_product } from '../../members/schema'
 import { admin, store } from '../../platform/schema'
 import type { SignedIn } from '../../platform/shop'
 import { staff } from '../../staff/schema'
-import { stock } from '../../stock/schema'
+import { stock, supplier } from '../../stock/schema'
 import { at, daysAgo, firstDay, span } from '../calendar'
 import { dice } from '../dice'
 import { crafts, visits, type Customer, type Visit } from '../visits'
@@ -38,18 +38,19 @@ export type Found = Awaited<ReturnType<typeof look>>
 
 /** What the shop has, and what its members hold. */
 export async function look({ tx, store: head, now }: SignedIn) {
-  const { id, name, type, price, integral } = product
+  const { id, name, type, price, cost, integral } = product
   const [branch] = await tx.select({ id: store.id }).from(store).where(eq(store.parent_id, head))
   return {
     now: now(),
     branch: branch!.id,
     items: await tx
-      .select({ id, name, type, price, integral, kind: product_class.name, stock: stock.stock })
+      .select({ id, name, type, price, cost, integral, kind: product_class.name, stock: stock.stock })
       .from(product)
       .innerJoin(product_class, eq(product_class.id, product.class_id))
       .leftJoin(stock, eq(stock.product_id, id))
       .where(isNull(product.deleted_at))
       .orderBy(id),
+    suppliers: await tx.select().from(supplier).orderBy(supplier.id),
     operators: await tx.select().from(admin).where(eq(admin.is_admin, 0)),
     staff: await tx.select({ id: staff.id, name: staff.name }).from(staff),
     cards: await tx.select().from(card_types).where(gt(card_types.store_id, 0)),

@@ -22,6 +22,11 @@ export async function listMembers(shop: Shop, query: MemberQuery): Promise<Membe
   return { list: await memberRecords(shop, ids), total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
 }
 
+export async function allMembers(shop: Shop): Promise<{ ids: Id[] }> {
+  const of = and(inArray(users.store_id, await visible(shop, 'users')), isNull(users.deleted_at))
+  return { ids: (await shop.tx.select({ id: users.id }).from(users).where(of)).map(({ id }) => id) }
+}
+
 const holdsCard = sql`exists (select from ${users_card} where ${users_card.users_id} = ${users.id} and ${users_card.deleted_at} is null)`
 
 /** One page of those who fit, the newest, the best customers or those with a card first, and how many they are unless all do. */

@@ -4,13 +4,12 @@ import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
-import { users_coupon } from '../../marketing/schema'
 import { prepared } from '../../platform/database/prepared'
 import { isVisible } from '../../platform/database/visible'
 import { dateText, seconds, timeText } from '../../platform/dates'
 import { store } from '../../platform/schema'
 import { refuse, unknown, type Shop } from '../../platform/shop'
-import { levels, users, users_card, users_cars } from '../schema'
+import { levels, users, users_card, users_cars, users_coupon } from '../schema'
 
 /** A member whom this store may serve. */
 export async function readMember(shop: Shop, id: Id) {

@@ -20,7 +20,7 @@ import { need, refuse, unknown, type Shop, type Steps } from '../../platform/sho
 import { remindOf } from '../care/reminders'
 import { member_log, users, users_search } from '../schema'
 import { fieldValues, saveValues, valuesOf } from './fields'
-import { countAnew, listMembers, memberQuery } from './list'
+import { allMembers, countAnew, listMembers, memberQuery } from './list'
 import { findLevel, memberRecord, memberRecords, platesOf, readMember } from './record'
 import { saveVehicles, vehicle } from './vehicles'
 
@@ -127,13 +127,29 @@ async function write({ tx, store, now }: Shop, id: Id | undefined, changes: Part
 }
 
 /** The member with this number, in any store that shares its members. */
-async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise<Id | undefined> {
+export async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise<Id | undefined> {
   const [found] = await shop.tx
     .select({ id: users.id })
     .from(users)
     .where(and(eq(users.mobile, mobile), ne(users.id, except), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
     .limit(1)
   return found?.id
+}
+
+/** The member with this number: whoever is new to the store becomes one. */
+export async function memberWithNumber(shop: Shop, { mobile, name }: { mobile: string; name: string }): Promise<Id> {
+  const known = await findByMobile(shop, mobile)
+  if (known) return known
+  const [made] = await shop.tx
+    .insert(users)
+    .values({ store_id: shop.store, mobile, name, created_at: shop.now() })
+    .onConflictDoNothing()
+    .returning({ id: users.id })
+  // Somebody may have added him at this moment.
+  if (!made) return (await findByMobile(shop, mobile)) ?? refuse(taken)
+  await makeFound(shop, made.id)
+  countAnew(shop)
+  return made.id
 }
 
 async function knownMember(shop: Shop, { mobile }: { mobile: string }): Promise<{ is_exist: Flag; user_id?: Id; user?: MemberRecord }> {
@@ -231,6 +247,7 @@ const form = z
 
 export default calls<ProfileCalls>({
   '/users': { input: memberQuery, run: listMembers },
+  '/users/all/id': { run: allMembers },
   '/users/info': {
     input: z.object({ id }),
     run: async (shop, { id }) => ({ user: await memberRecord(shop, id), field: (await valuesOf(shop, 1, [id])).get(id)! }),

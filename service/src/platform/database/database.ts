@@ -102,7 +102,9 @@ export async function aside<Shop extends { tx: Tx; after(then: Then): void }>(
     await shop.tx.execute(sql`release savepoint aside`)
   } catch (error) {
     if (again.has(databaseCode(error))) throw error
+    // One within another has the same name: it must be gone before the outer one can be undone.
     await shop.tx.execute(sql`rollback to savepoint aside`)
+    await shop.tx.execute(sql`release savepoint aside`)
     logError(about, error)
     return
   }

@@ -7,8 +7,8 @@ import { z } from 'zod'
 import { countCard, valueCard } from '../../built-in'
 import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
 import { product } from '../../items/schema'
-import { giveCoupons } from '../../marketing/coupons'
 import { cardFor } from '../../members/cards/new-card'
+import { giveCoupons } from '../../members/coupons'
 import { checkBalance, checkConsent, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
 import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
@@ -50,16 +50,55 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
 
   if (!new Decimal(agreed).eq(sold.price)) need(shop, 'preferential')
   if (!sale.online && !staffs.length && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
-  const grade = await currentGrade(shop, users_id)
-  if (sold.type === CardKind.equity && grade) refuse('该客户已是其它等级会员，可在“会员管理”将该客户等级删除后操作')
+  const grade = await gradeBefore(shop, users_id, sold)
   if (use_balance && !payableFromBalance.includes(sold.type)) refuse('此卡项不支持余额支付')
   if (use_balance) checkBalance(shop, member)
   await checkConsent(shop, member, use_balance)
+  if (sell.valid_date && sell.valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
 
   const work = { kind: cardSales[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
   const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }])
+  const gifts = await itemsOf(shop, sell.gifts)
+  const record = await bookCard(shop, { ...sale, open_type, sold, member, grade, gifts })
+  await bookCommissions(shop, record, served)
+  await follow(shop, shop.together.afterSale, record)
+  await handOver(shop, record, sold, gifts)
+  return { id: record.id }
+}
+
+/** Gives a member a card of the catalogue, as if he had bought it for nothing. */
+export async function giveCard(shop: Shop, users_id: Id, card_id: Id, remark: string): Promise<{ id: Id }> {
+  const member = await serveMember(shop, users_id)
+  const sold = await cardToSell(shop, card_id)
+  const grade = await gradeBefore(shop, users_id, sold)
+  const sell = { card_id, real_collect: '0.00', items: [], gifts: [], coupons: [] }
+  const free = { pay: [], use_balance: false, created_at: shop.now(), info: { remark }, staffs: [] }
+  const record = await bookCard(shop, { ...free, users_id, sell, open_type: CardSaleKind.card, sold, member, grade, gifts: [] })
+  await handOver(shop, record, sold, [])
+  return { id: record.id }
+}
+
+/** A card for a grade is no use to whoever has one. */
+async function gradeBefore(shop: Shop, users_id: Id, { type }: SoldCard) {
+  const grade = await currentGrade(shop, users_id)
+  if (type === CardKind.equity && grade) refuse('该客户已是其它等级会员，可在“会员管理”将该客户等级删除后操作')
+  return grade
+}
+
+interface CardBooking extends Sale {
+  open_type: CardSaleKind
+  sold: SoldCard
+  /** As he was before, with his grade. */
+  member: Awaited<ReturnType<typeof serveMember>>
+  grade: Awaited<ReturnType<typeof currentGrade>>
+  gifts: SoldItem[]
+}
+
+/** Writes down what was sold, and credits the member with it. Goods are handed over last. */
+async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
+  const { sell, users_id, use_balance, open_type, sold, member, grade, gifts } = sale
+  const agreed = sell.real_collect
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
-  if (sell.valid_date && sell.valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
   const fillsBalance = (sold.type === CardKind.value || sold.type === CardKind.equity) && Number(sold.usable) > 0
   const valid_date = fillsBalance ? endWith(member, sell) : null
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
@@ -74,11 +113,9 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
     valid_date,
     send_money: sold.type === CardKind.equity ? '0' : asMoney(Decimal.max(0, new Decimal(sold.usable).minus(sold.price))),
   })
-  await bookCommissions(shop, record, served)
 
   if (use_balance) await entries(shop, record)({ field: 'money', value: `-${agreed}` })
   await fillCard(shop, record, card, sold, agreed)
-  const gifts = await itemsOf(shop, sell.gifts)
   await giveServices(shop, record, gifts)
   await giveCoupons(shop, users_id, [...sold.coupons, ...sell.coupons], 'record', record.id, record.created_at)
   await givePoints(shop, record, { card: agreed })
@@ -90,9 +127,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
     await giveGrade(shop, users_id, { level_id, until: null, record: record.id })
   await countCardSale(shop.tx, users_id, 1)
   if (valid_date) await setBalanceEnd(shop.tx, users_id, endOf(valid_date))
-  await follow(shop, shop.together.afterSale, record)
-  await handOver(shop, record, sold.type === CardKind.boxSet ? sold.items : [], gifts)
-  return { id: record.id }
+  return record
 }
 
 const endWith = ({ money, valid_date }: { money: Money; valid_date: Date | null }, sell: CardSale): BalanceEnd => ({
@@ -187,12 +222,12 @@ async function giveServices(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
 }
 
 /** One of each of a box set's goods, and those that come on top. Last, since all bills for the same goods wait for each other from here on. */
-async function handOver(shop: Shop, { id: source_id, type_name, created_at }: RecordRow, boxSet: SoldItem[], gifts: SoldItem[]) {
+async function handOver(shop: Shop, { id: source_id, type_name, created_at }: RecordRow, sold: SoldCard, gifts: SoldItem[]) {
   const moved = (items: SoldItem[], type_name: string) =>
     items
       .filter(({ type }) => type === ProductKind.goods)
       .map(({ id, number }) => ({ product_id: id, num: `-${number}`, type_name, source: 'record', source_id }))
-  const ofSet = boxSet.map(item => ({ ...item, number: 1 }))
+  const ofSet = sold.type === CardKind.boxSet ? sold.items.map(item => ({ ...item, number: 1 })) : []
   const goods = [...moved(ofSet, type_name), ...moved(gifts, given)]
   if (!goods.length) return
   const costs = await shop.tx

@@ -1,7 +1,8 @@
 import type { Id } from '@velmora/contract/wire'
 import { beforeEach, expect, test } from 'vitest'
-import { coupon, coupon_product, full_minus, users_coupon } from '../../marketing/schema'
+import { coupon, coupon_product, full_minus } from '../../marketing/schema'
 import { moveMember } from '../../members/ledger'
+import { users_coupon } from '../../members/schema'
 import { exampleShop } from '../testing'
 
 const { shop, db, S, T, G, H, label, level, item, member, offer } = await exampleShop()

@@ -1,8 +1,8 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_items, card_types } from '../../cards/schema'
-import { giveCoupons } from '../../marketing/coupons'
 import { coupon } from '../../marketing/schema'
+import { giveCoupons } from '../../members/coupons'
 import { users_card, users_card_product } from '../../members/schema'
 import { exampleShop } from '../testing'
 

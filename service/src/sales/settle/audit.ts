@@ -70,6 +70,11 @@ const checks: Record<string, SQL> = {
       select coalesce(sum(num), 0) as num from stock_movement where store_id = stock.store_id and product_id = stock.product_id
     ) as moved
     where stock <> moved.num`,
+  'a supplier is owed another sum than his ledger says': sql`
+    select supplier.id, arrears, opening + changed as ledger
+    from supplier
+    cross join lateral (select coalesce(sum(change), 0) as changed from supplier_ledger where supplier_id = supplier.id) as log
+    where arrears <> opening + changed`,
   'a coupon is spent on a bill that was refunded': sql`
     select users_coupon.id from users_coupon join records on records.id = record_id where refund = 1`,
   'the online balance knows a payment by code otherwise than its bill': sql`

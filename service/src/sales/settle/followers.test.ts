@@ -2,6 +2,7 @@ import { eq } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { moveMember } from '../../members/ledger'
 import { users } from '../../members/schema'
+import { aside } from '../../platform/database/database'
 import { follower } from '../../platform/followers'
 import { inStore } from '../../platform/open-shop'
 import { refuse, type Shop } from '../../platform/shop'
@@ -57,6 +58,33 @@ test('a present that is refused is undone alone: the sale, the card sale and the
   await shop.inside(shop => refund(shop, next.id))
   expect(await rewardOf(id)).toBe('0.00')
   together.afterSale = []
+})
+
+test('what fails within a present is undone alone, and with it once the whole is refused', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const id = await member('Q')
+  const give = (shop: Shop, record_id: number) =>
+    moveMember(shop, { users_id: id, field: 'money_reward', value: 5, type_name: '赠送', record_id })
+  const inParts = (refused: boolean) =>
+    follower({
+      name: 'presents',
+      find: async () => id,
+      async run(shop, bill) {
+        await give(shop, bill.id)
+        await aside(shop, 'one of them', async shop => (await give(shop, bill.id), refuse('已送完')))
+        if (refused) refuse('活动已结束')
+      },
+    })
+  for (const [refused, reward] of [
+    [true, '0.00'],
+    [false, '5.00'],
+  ] as const) {
+    together.afterSale = [inParts(refused)]
+    await shop.inside(shop => settle(shop, bill(id)))
+    expect(await rewardOf(id)).toBe(reward)
+  }
+  together.afterSale = []
+  log.mockRestore()
 })
 
 test('a customer buys and gives back where nobody has signed in', async () => {

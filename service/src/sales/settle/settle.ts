@@ -1,7 +1,7 @@
 // Settles the bills of all checkouts that sell items: one transaction, from the price to the last row of the ledgers.
 import { CardKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { useCoupons } from '../../marketing/coupons'
+import { useCoupons } from '../../members/coupons'
 import { checkBalance, checkConsent, emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { paidForCounts } from '../../members/lots'
 import { addRows } from '../../platform/database/prepared'

@@ -1,0 +1,23 @@
+// The lines of a stock document while its form is filled in.
+import type { SkuRow } from '@velmora/contract/items/products'
+import { Decimal, sum } from '@velmora/contract/money'
+import { momentOf } from '@/common/time'
+
+export interface StockFormLine extends SkuRow {
+  /** How many, as it was typed. */
+  number: number | string
+}
+
+/** What the editor of a line is opened for. */
+export const StockLineEditMode = { purchase: 0, return: 1, transfer: 2, count: 3 } as const
+export type StockLineEditMode = (typeof StockLineEditMode)[keyof typeof StockLineEditMode]
+
+const numberOf = ({ number }: StockFormLine) => Number(number) || 0
+
+export const piecesOf = (lines: StockFormLine[]) => sum(lines.map(numberOf)).toNumber()
+
+/** What all of them cost, at the price of each line. */
+export const costOf = (lines: StockFormLine[]) => sum(lines.map(line => new Decimal(Number(line.cost) || 0).times(numberOf(line))))
+
+/** The day that a new document proposes. */
+export const dayOfBusiness = () => momentOf().slice(0, 3).join('-')

@@ -1,0 +1,55 @@
+import type { Call, Flag, Id, JsonText, PageQuery, PagedList } from '../wire'
+import type { CouponRecord } from './coupons'
+
+/** 1 members claim it while it lasts, 2 they have it at once. */
+export type ReceiveType = 1 | 2
+/** 1 those who were chosen, 2 all but those, 3 whoever joins while it lasts. */
+export type ReceiveRange = 1 | 2 | 3
+
+/** One coupon that was issued to members. */
+export interface CouponGrant {
+  id: Id
+  coupon: CouponRecord
+  /** The item of a gift or a special price. */
+  product?: { name: string }
+  receive_type: ReceiveType
+  receive_range: ReceiveRange
+  /** How many members have got, and used. */
+  recive_num: number
+  used_num: number
+  /** 1: it was withdrawn. */
+  status: Flag
+  /** While it can be claimed, in Unix seconds; 0: it need not be. */
+  start_time: number
+  end_time: number
+  created_at: string
+}
+
+export interface GrantForm {
+  /** Which, and how many of each for a member. */
+  coupon: JsonText<{ id: Id; num: number }[]>
+  remark?: string
+  receive_type: ReceiveType
+  receive_range: ReceiveRange
+  /** Those who were chosen, each followed by ",". */
+  users?: string
+  start_time?: string | null
+  end_time?: string | null
+  sms_send?: Flag
+}
+
+/** Of the coupons in one issue: `all_number` is `has_number` and `not_claimed`. */
+export interface GrantFigures {
+  all_number: number
+  has_number: number
+  has_used: number
+  not_claimed: number
+}
+
+export interface GrantCalls {
+  '/coupon/grant': Call<PageQuery, PagedList<CouponGrant>>
+  '/coupon/grant/info': Call<{ id: Id }, GrantFigures>
+  '/coupon/grant/post': Call<GrantForm>
+  /** Ends it, and takes back what nobody has used. */
+  '/coupon/grant/rollback': Call<{ id: Id }>
+}

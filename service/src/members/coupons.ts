@@ -1,0 +1,103 @@
+// Coupons that members hold: how they get them and how they spend them.
+import { day } from '@velmora/contract/time'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, gt, inArray, isNull, type SQL } from 'drizzle-orm'
+import { product } from '../items/schema'
+import { coupon, coupon_product } from '../marketing/schema'
+import type { Tx } from '../platform/database/database'
+import { addRows } from '../platform/database/prepared'
+import { isVisible, visible } from '../platform/database/visible'
+import { Decimal } from '../platform/money'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { users_coupon } from './schema'
+
+/** Gives a member so many of each coupon that the store has. */
+export async function giveCoupons(
+  shop: Shop,
+  users_id: Id,
+  list: { id: Id; number: number }[],
+  source: string,
+  source_id: Id,
+  start_time = shop.now(),
+): Promise<Id[]> {
+  const wanted = list.filter(({ number }) => number > 0)
+  if (!wanted.length) return []
+  const ids = wanted.map(({ id }) => id)
+  const templates = await shop.tx
+    .select({ id: coupon.id, validity: coupon.validity })
+    .from(coupon)
+    .where(and(inArray(coupon.id, ids), inArray(coupon.store_id, await visible(shop, 'card')), isNull(coupon.deleted_at)))
+  const found = wanted.map(({ id, number }) => ({ ...(templates.find(row => row.id === id) ?? refuse(unknown)), number }))
+  return handOut(shop, [users_id], found, { source, source_id, start_time })
+}
+
+/** Gives each of these members so many of each coupon, whether or not the store still has it. */
+export async function handOut(
+  { tx, store }: Shop,
+  members: Id[],
+  coupons: { id: Id; validity: number; number: number }[],
+  from: { source: string; source_id: Id; start_time: Date },
+): Promise<Id[]> {
+  const rows = members.flatMap(users_id =>
+    coupons.flatMap(({ id: coupon_id, validity, number }) => {
+      const expire_time = new Date(from.start_time.getTime() + validity * day)
+      return Array.from({ length: number }, () => ({
+        ...from,
+        ...{ store_id: store, users_id, coupon_id, expire_time, created_at: from.start_time },
+      }))
+    }),
+  )
+  return (await addRows(tx, users_coupon, rows)).map(({ id }) => id)
+}
+
+/** What gifts and special prices are for. */
+export async function couponItems(tx: Tx, coupons: Id[]): Promise<(coupon: Id) => { product: { id: Id; name: string } }[]> {
+  const items = coupons.length
+    ? await tx
+        .select({ coupon_id: coupon_product.coupon_id, product: { id: product.id, name: product.name } })
+        .from(coupon_product)
+        .innerJoin(product, eq(product.id, coupon_product.product_id))
+        .where(inArray(coupon_product.coupon_id, coupons))
+        .orderBy(product.id)
+    : []
+  return id => items.filter(({ coupon_id }) => coupon_id === id).map(({ product }) => ({ product }))
+}
+
+/** Spends the coupons that lowered a bill, each once. */
+export async function useCoupons(shop: Shop, used: { id: Id; off: Money }[], record_id: Id) {
+  for (const { id, off } of used) {
+    if (!new Decimal(off).gt(0)) continue
+    const spent = await shop.tx
+      .update(users_coupon)
+      .set({ used_at: shop.now(), record_id, discount: off })
+      .where(and(eq(users_coupon.id, id), isNull(users_coupon.used_at), isNull(users_coupon.deleted_at)))
+      .returning({ id: users_coupon.id })
+    if (!spent.length) refuse('账单已变动，请重新结算')
+  }
+}
+
+/** The member used it, but not on a bill of ours. */
+export async function writeOffCoupon(shop: Shop, { id }: { id: Id }): Promise<null> {
+  const now = shop.now()
+  const usable = and(
+    eq(users_coupon.id, id),
+    isNull(users_coupon.used_at),
+    isNull(users_coupon.deleted_at),
+    gt(users_coupon.expire_time, now),
+  )
+  const used = await shop.tx
+    .update(users_coupon)
+    .set({ used_at: now, admin_use: 1 })
+    .where(and(usable, isVisible(shop, 'users', users_coupon.store_id)))
+    .returning({ id: users_coupon.id })
+  return used.length ? null : refuse('该优惠券已失效')
+}
+
+/** After a refund: what the bill spent is the member's again, and what he has from refunded bills goes. */
+export async function returnCoupons({ tx, now }: Shop, record_id: Id, refunded: SQL) {
+  await tx.update(users_coupon).set({ used_at: null, record_id: null, discount: '0.00' }).where(eq(users_coupon.record_id, record_id))
+  await tx
+    .update(users_coupon)
+    .set({ deleted_at: now() })
+    .where(and(eq(users_coupon.source, 'record'), refunded, isNull(users_coupon.used_at), isNull(users_coupon.deleted_at)))
+}

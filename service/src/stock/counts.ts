@@ -1,0 +1,158 @@
+// Counting the stock: the books take over what is there.
+import type { StockCountCalls, StocktakeForm, StocktakePreview, StocktakeRecord } from '@velmora/contract/stock/counts'
+import type { Id, PageQuery } from '@velmora/contract/wire'
+import { and, eq, inArray } from 'drizzle-orm'
+import { z } from 'zod'
+import { product } from '../items/schema'
+import { pageOf } from '../platform/database/lists'
+import { timeText } from '../platform/dates'
+import { calls, type Read } from '../platform/http/calls'
+import { flag, id, maybe, page, signedMoney, text } from '../platform/input'
+import { asMoney, Decimal, sum } from '../platform/money'
+import { admin } from '../platform/schema'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { dates, linesOf, madeBy, numbered, onDays, remarks } from './documents'
+import { goodsOf, shownItem, soldGoods } from './goods'
+import { moveStock } from './ledger'
+import { inventory, inventory_product, stock } from './schema'
+
+/** What a count would change now. */
+async function compare(shop: Shop, products: Read<StocktakeForm>['products']): Promise<StocktakePreview> {
+  const ids = products.map(line => line.product_id)
+  const goods = await goodsOf(shop, ids)
+  const held = await shop.tx
+    .select()
+    .from(stock)
+    .where(and(eq(stock.store_id, shop.store), inArray(stock.product_id, ids)))
+    .orderBy(stock.product_id)
+    // Nothing is sold until the difference is booked.
+    .for('update')
+  const before = new Map(held.map(row => [row.product_id, Number(row.stock)]))
+  const insert = products.map(({ product_id, number }) => {
+    const { name, attr_name, images, price } = goods.get(product_id)!
+    const number_before = before.get(product_id) ?? 0
+    const number_diff = new Decimal(number).minus(number_before)
+    return {
+      ...{ product_id, number_before, number: Number(number), number_diff: number_diff.toNumber() },
+      name: [name, attr_name].filter(Boolean).join(' '),
+      image: images[0] ?? '',
+      total_diff: asMoney(number_diff.times(price)),
+    }
+  })
+  const [gained, lost] = [insert.filter(line => line.number_diff > 0), insert.filter(line => line.number_diff < 0)]
+  const pieces = (lines: typeof insert) =>
+    sum(lines.map(line => line.number_diff))
+      .abs()
+      .toNumber()
+  const worth = (lines: typeof insert) => asMoney(sum(lines.map(line => line.total_diff)).abs())
+  return {
+    insert,
+    update: {
+      profit_product_number: insert.length,
+      not_profit_product_number: (await shop.tx.$count(product, await soldGoods(shop))) - insert.length,
+      profit_number: pieces(gained),
+      total_profit: worth(gained),
+      loss_number: pieces(lost),
+      total_loss: worth(lost),
+      product_number: sum(insert.map(line => line.number)).toNumber(),
+    },
+  }
+}
+
+async function countStock(shop: Shop, { preview, remarks, products }: Read<StocktakeForm>) {
+  if (!products.length) refuse('请选择盘点商品')
+  if (new Set(products.map(line => line.product_id)).size < products.length) refuse('同一商品不能重复盘点')
+  const found = await compare(shop, products)
+  if (preview) return found
+  const moved = found.insert.some(({ number_before }, i) => number_before !== (products[i]!.number_before ?? number_before))
+  if (moved) refuse('盘点期间库存有变动，请核对后重新完成盘点', { reason: 'changed', data: found })
+
+  const { product_number, ...figures } = found.update
+  const document = await numbered(shop, inventory, 'PD')
+  await shop.tx.insert(inventory).values({
+    ...document,
+    ...figures,
+    profit_number: String(figures.profit_number),
+    loss_number: String(figures.loss_number),
+    ...{ remarks, store_id: shop.store, admin_id: shop.admin.id!, created_at: shop.now() },
+  })
+  await shop.tx.insert(inventory_product).values(
+    found.insert.map(({ product_id, number_before, number, total_diff }) => ({
+      ...{ inventory_id: document.id, product_id, total_diff },
+      number_before: String(number_before),
+      number: String(number),
+    })),
+  )
+  await moveStock(
+    shop,
+    found.insert
+      .filter(line => line.number_diff)
+      .map(({ product_id, number_diff }) => ({
+        ...{ product_id, num: String(number_diff), source: 'inventory', source_id: document.id },
+        type_name: number_diff > 0 ? '盘盈' : '盘亏',
+      })),
+  )
+  return found
+}
+
+async function listCounts(shop: Shop, sent: PageQuery & Parameters<typeof onDays>[1]) {
+  const { list, ...paging } = await pageOf(
+    shop,
+    inventory,
+    and(eq(inventory.store_id, shop.store), onDays(inventory.created_at, sent)),
+    sent,
+  )
+  return {
+    ...paging,
+    list: list.map(({ id, order_no, created_at, profit_number, loss_number, total_profit, total_loss }) => ({
+      ...{ id, order_no, created_at: timeText(created_at) },
+      profit_loss: new Decimal(profit_number).minus(loss_number).toNumber(),
+      total_profit_loss: asMoney(new Decimal(total_profit).minus(total_loss)),
+    })),
+  }
+}
+
+async function countInfo(shop: Shop, sent: { id: Id }): Promise<{ info: StocktakeRecord }> {
+  const [found] = await shop.tx
+    .select({ document: inventory, admin: madeBy })
+    .from(inventory)
+    .innerJoin(admin, eq(admin.id, inventory.admin_id))
+    .where(and(eq(inventory.id, sent.id), eq(inventory.store_id, shop.store)))
+  if (!found) refuse(unknown)
+  const { store_id, admin_id, created_at, profit_number, loss_number, ...document } = found.document
+  const lines = await shop.tx
+    .select({ line: inventory_product, product: { name: shownItem.name, image: shownItem.image } })
+    .from(inventory_product)
+    .innerJoin(product, eq(product.id, inventory_product.product_id))
+    .where(eq(inventory_product.inventory_id, sent.id))
+    .orderBy(inventory_product.id)
+  return {
+    info: {
+      ...document,
+      created_at: timeText(created_at),
+      admin: found.admin,
+      profit_number: Number(profit_number),
+      loss_number: Number(loss_number),
+      products: lines.map(({ line: { number_before, number, total_diff }, product }) => ({
+        product,
+        number_before: Number(number_before),
+        number: Number(number),
+        number_diff: new Decimal(number).minus(number_before).toNumber(),
+        total_diff,
+      })),
+    },
+  }
+}
+
+const right = 'calcStock'
+
+export default calls<StockCountCalls>({
+  '/inventory': { right, input: z.object({ ...page, ...dates, order_no: text(50) }), run: listCounts },
+  '/inventory/info': { right, input: z.object({ id }), run: countInfo },
+  '/inventory/post': {
+    writes: true,
+    right,
+    input: z.object({ preview: flag, remarks, products: linesOf({ number_before: maybe(signedMoney.transform(Number)) }) }),
+    run: countStock,
+  },
+})
