@@ -349,6 +349,7 @@ const folders = {
     fullReducedStores: '店铺满减',
     'hand/AddbillingRule': '新增计费规则',
     'hand/billingRule': '规则列表',
+    'hand/hand': '手牌管理',
     'hand/handDetails/billDetails': '详情',
     'hand/handDetails/checkedHandCard': '选择手牌',
     'hand/handDetails/handBillDetailsAddPer': '添加业绩员工',

@@ -77,6 +77,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** The latest version of the app, as it is written. */
   version_code: string
   openAdShow: boolean
+  /** What the floor showed last: 1 rooms, 2 hand cards. */
+  Fscurrent: 1 | 2
   /** Forms without an answer, by window. */
   open_forms: Record<string, UnansweredForm[]>
   /** The service's: how far it is ahead of the phone's, in ms, and its time zone. */

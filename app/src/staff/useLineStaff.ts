@@ -12,9 +12,18 @@ type Bill = Parameters<ReturnType<typeof useCommission>>[0]
  * The employees of one bill line, or of a whole bill, and what they earn by it: `bill` says what they are to be rewarded for.
  * Goes with `LineStaffEditor`. `count`: how many are served; somebody can only be chosen for some. Call `reckon` when something else has changed that their commissions depend on.
  */
-export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => Bill, count: () => number | string = () => 1) {
-  const ask = useAsk()
+export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => Bill, count?: () => number | string) {
   const commission = useCommission()
+  return useEarners(start, async staff => (await commission(bill(staff)))?.[0], count)
+}
+
+/** The same where something else reckons what they earn: `earn` answers nothing when that fails, or was overtaken. */
+export function useEarners(
+  start: LineStaff[],
+  earn: (staff: LineStaff[]) => Promise<LineStaff[] | undefined>,
+  count: () => number | string = () => 1,
+) {
+  const ask = useAsk()
   const staff = ref(start) as Ref<LineStaff[]>
   const everybody = ref<StaffRow[]>()
 
@@ -34,7 +43,7 @@ export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => B
     const asked = staff.value
     reckoning.value = !!asked.length
     if (!asked.length) return
-    const [earned] = (await commission(bill(asked))) ?? []
+    const earned = await earn(asked)
     reckoning.value = false
     // Somebody may have been added or taken off meanwhile.
     if (!earned || staff.value !== asked) return

@@ -11,6 +11,7 @@ import type { Serving } from './orders'
 
 /** A unit of a line. `real_consume` names the moment up to which time is charged, and goes back as it came. */
 export interface RoomUnit extends PricedUnit {
+  product_id: Id
   paid: Flag
   real_consume: string
 }

@@ -1,6 +1,7 @@
 // A room's bill (`consume`) belongs to a member or to nobody and has an order for each of its rooms (`room_consume`).
 // An order has lines, each with the staff who serve it, or technicians with the lines that each serves.
 // Every change of its lines raises its `revision`: who edits an older one is refused, with the reason "edited".
+import type { ProductKind } from '../codes'
 import type { MemberRecord } from '../members/profile'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 import type { HandCard } from './hand-cards'
@@ -27,7 +28,7 @@ export interface OrderLine {
   /** Its place in the order, from 1. */
   id: number
   product_id: Id
-  product: { id: Id; uuid: string; name: string; attr_name: string; image: string; price: Money }
+  product: { id: Id; uuid: string; type: ProductKind; name: string; attr_name: string; image: string; price: Money }
   number: number
   /** Of one unit, add-ons included. */
   total: Money

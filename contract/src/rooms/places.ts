@@ -25,8 +25,6 @@ export interface RoomTable extends Timing {
   sort: number
   /** 1 in service, 2 not. */
   status: 1 | 2
-  /** The picture of the code by which guests order. */
-  qrcode: string
   /** The running order, 0 while it is free. */
   room_consume: Id
   room_consume_data: RoomOrder | null
@@ -48,7 +46,8 @@ type Form<Record extends { id: Id }> = Call<Partial<Omit<Record, 'id'>> & { id?:
 
 export interface PlaceCalls {
   '/room/platform/all': Call<{ status?: 1 | 2 }, { all: RoomArea[] }>
-  '/room/platform/info': Call<{ id: Id }, { info: RoomTable }>
+  /** With the picture of the code by which guests order. */
+  '/room/platform/info': Call<{ id: Id }, { info: RoomTable & { qrcode: string } }>
   '/room/platform/post': Form<RoomTable>
   '/room/platform/del': Call<{ id: Id }>
   '/room/platform/area': Call<PageQuery, PagedList<AreaRecord>>

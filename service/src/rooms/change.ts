@@ -66,9 +66,8 @@ export async function endOrders(shop: Shop, ids: Id[]) {
 }
 
 /** Adds to lines that are alike. */
-export async function addLines(shop: Shop, { lines: before, ...row }: Row, added: StoredLine[]) {
-  await checkLines(shop, added)
-  const lines = before.map(line => ({ ...line }))
+export async function addLines(shop: Shop, row: Row, added: StoredLine[]) {
+  const lines = row.lines.map(line => ({ ...line }))
   for (const line of added) {
     const like = lines.find(
       one => one.product_id === line.product_id && !one.addons.length && !line.addons.length && one.paid === undefined && !line.paid,
@@ -76,13 +75,14 @@ export async function addLines(shop: Shop, { lines: before, ...row }: Row, added
     if (like) like.number += line.number
     else lines.push(line)
   }
+  await checkLines(shop, servedLines({ ...row, lines }))
   await change(shop, row, { lines, revision: row.revision + 1 })
 }
 
 /** The orders of the hand cards that go with a room. */
 export const ordersWith = (shop: Shop, { row }: Order) => ordersWhere(shop, and(eq(room_order.with_id, row.id), running))
 
-/** A bill that was taken back can be paid again: what it settled is open as it was, but for rooms and cards that others have by now. */
+/** A bill that was taken back can be paid again: what it settled is open as it was, but for rooms and cards that others have by now, or that are gone. */
 export const reopenOrders = follower({
   name: 'orders of rooms',
   find: ({ tx }, { id }) => settledBy(tx, id, 'room_order'),
@@ -92,9 +92,9 @@ export const reopenOrders = follower({
     const orders = await ordersWhere(shop, inArray(room_order.id, ids))
     orders.sort((a, b) => Number(b.row.room_id !== null) - Number(a.row.room_id !== null))
     const open = new Set<Id>()
-    for (const { row } of orders) {
+    for (const { row, place } of orders) {
       const same = row.room_id ? eq(room_order.room_id, row.room_id) : eq(room_order.hand_card_id, row.hand_card_id!)
-      if (await shop.tx.$count(room_order, and(same, running))) continue
+      if (place.deleted_at || (await shop.tx.$count(room_order, and(same, running)))) continue
       const with_id = row.with_id && open.has(row.with_id) ? row.with_id : null
       await change(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id })
       open.add(row.id)

@@ -124,6 +124,7 @@ async function quoteParts(
   const [member] = await memberRecords(shop, users_id ? [users_id] : [])
   const priced = (unit: PricedUnit, line: Line): RoomUnit => ({
     ...unit,
+    product_id: line.product_id!,
     paid: line.paid ? 1 : 0,
     real_consume: line.charge === undefined ? '' : String(seconds(now)),
   })
@@ -351,7 +352,7 @@ export default calls<RoomCheckoutCalls>({
       users_id: someone,
       products: json(lines(settledUnit), []),
       taohe: json(lines(z.object({ use_card_id: id, close: maybe(flag), staff_arr: lines(settledStaff).optional() })), []),
-      handCardProducts: json(lines(settledUnit.extend({ hand_card: text(20) })), []),
+      handCardProducts: json(lines(settledUnit.extend({ hand_card: text(20) }), 5000), []),
       extra: text(100),
       autograph: text(500_000),
     }),

@@ -70,7 +70,7 @@ const cardInfo = async (shop: Shop, id: Id) => (await cardsWhere(shop, eq(hand_c
 
 type Operation = Read<HandCardCalls['/room/handcard/order']['sent']>
 
-async function operateOn(shop: Shop, { hand_card_id, operate, order_id, revision, products = [] }: Operation): Promise<HandCard> {
+export async function operateOn(shop: Shop, { hand_card_id, operate, order_id, revision, products = [] }: Operation): Promise<HandCard> {
   const { tx, store, now } = shop
   await lockStore(tx, store)
   const { current_order_id, number } = await cardInfo(shop, hand_card_id)

@@ -1,4 +1,5 @@
 // The lines of orders: as phones post them, as they are kept, and as phones see them.
+import { ProductKind } from '@velmora/contract/codes'
 import { boxSetLine, timeLine, type OrderLine, type PostedLine, type Serving, type ServingStaff } from '@velmora/contract/rooms/orders'
 import type { Id, Money } from '@velmora/contract/wire'
 import { inArray, sql } from 'drizzle-orm'
@@ -6,7 +7,7 @@ import { z } from 'zod'
 import { labels, product } from '../items/schema'
 import { flag, id, json, lines, units } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
-import type { Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 import { catalogueOf } from '../sales/price/quote'
 import { staff } from '../staff/schema'
 import type { StoredLine } from './schema'
@@ -67,8 +68,12 @@ export function replaced(before: StoredLine[], posted: PostedLine[]): StoredLine
 export const unitByUnit = <Line extends { number: number }>(lines: Line[]): Line[] =>
   lines.flatMap(line => Array.from({ length: line.number }, () => ({ ...line, number: 1 })))
 
-/** Refuses what this store does not sell. */
+/** Each unit is a line of the bill, and so is the time. */
+const most = 499
+
+/** Refuses what this store does not sell, and more than a bill can hold. */
 export async function checkLines(shop: Shop, lines: StoredLine[]) {
+  if (lines.reduce((sum, { number }) => sum + number, 0) > most) refuse(`一单最多${most}件，请分开结账`)
   await catalogueOf(
     shop,
     lines.map(({ product_id, addons }) => ({ addons, product_id: product_id === boxSetLine ? undefined : product_id })),
@@ -79,7 +84,7 @@ export async function checkLines(shop: Shop, lines: StoredLine[]) {
 export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
   const items = await tx
     .select({
-      ...{ id: product.id, uuid: product.uuid, name: product.name, attr_name: product.attr_name, price: product.price },
+      ...{ id: product.id, uuid: product.uuid, type: product.type, name: product.name, attr_name: product.attr_name, price: product.price },
       image: sql<string>`coalesce(${product.images} ->> 0, '')`,
       duration: product.duration,
     })
@@ -101,7 +106,7 @@ export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], pe
 }
 export type Names = Awaited<ReturnType<typeof namesFor>>
 
-const boxSet = { id: boxSetLine, uuid: '', name: '套盒服务', attr_name: '', image: '', price: '0.00' }
+const boxSet = { id: boxSetLine, uuid: '', type: ProductKind.service, name: '套盒服务', attr_name: '', image: '', price: '0.00' }
 
 export function person({ staff_id, is_zd }: Serving, { staffs }: Names): ServingStaff {
   const { name = '', avatar = '' } = staffs.get(staff_id) ?? {}

@@ -7,7 +7,7 @@ import { memberRecords, readMember } from '../members/profile/record'
 import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { dateText, timeText } from '../platform/dates'
-import { calls } from '../platform/http/calls'
+import { calls, type Read } from '../platform/http/calls'
 import { count, flag, id, json, lines, maybe, page, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
@@ -36,13 +36,16 @@ const posted = z.object({
   hand_card_id: text(10_000).optional(),
 })
 
-async function postOrders(shop: Shop, { rooms, users_id, remark, hand_card_id, ...sent }: z.output<typeof posted>) {
+export async function postOrders(
+  shop: Shop,
+  { rooms, users_id, remark, hand_card_id, ...sent }: Read<OrderCalls['/room/consume/post']['sent']>,
+) {
   const { tx, store, now } = shop
   if (!rooms.length) refuse('请选择房台')
   await lockStore(tx, store)
   if (users_id) await readMember(shop, users_id)
   const orders = []
-  let bill = sent.id
+  let bill: Id | undefined = sent.id || undefined
   for (const one of rooms) {
     const changes = { revision: one.revision, lines: one.products, technicians: one.artificers }
     if (one.edit) {
@@ -64,7 +67,11 @@ async function postOrders(shop: Shop, { rooms, users_id, remark, hand_card_id, .
     await changeLines(shop, row!, { ...changes, revision: undefined })
     orders.push(row!.id)
   }
-  if (users_id || remark !== undefined) await tx.update(room_bill).set({ users_id, remark }).where(eq(room_bill.id, bill!))
+  if (users_id || remark !== undefined)
+    await tx
+      .update(room_bill)
+      .set({ users_id: users_id || undefined, remark })
+      .where(eq(room_bill.id, bill!))
   if (hand_card_id !== undefined) await takeCards(shop, orders[0]!, hand_card_id.split(',').filter(Boolean).map(Number))
   return { id: bill! }
 }

@@ -34,7 +34,6 @@ export async function roomsWhere(shop: Shop, which?: SQL): Promise<RoomTable[]> 
       ...{ id, name, sort, status, ...timingOf(room, rule as RoomTable['price_config']) },
       area_id: area?.id ?? 0,
       area_name: area?.name ?? '',
-      qrcode: codePicture(roomCode(shop, id)),
       room_consume: order?.row.id ?? 0,
       room_consume_data: order ? roomOrder(order, now) : null,
     }
@@ -131,7 +130,11 @@ const one = z.object({ id })
 
 export default calls<PlaceCalls>({
   '/room/platform/all': { right, input: z.object({ status: maybe(z.coerce.number().pipe(z.literal([1, 2]))) }), run: floor },
-  '/room/platform/info': { right, input: one, run: async (shop, { id }) => ({ info: await roomInfo(shop, id) }) },
+  '/room/platform/info': {
+    right,
+    input: one,
+    run: async (shop, { id }) => ({ info: { ...(await roomInfo(shop, id)), qrcode: codePicture(roomCode(shop, id)) } }),
+  },
   '/room/platform/post': { writes: true, right, input: form, run: saveRoom },
   '/room/platform/del': { writes: true, right, input: one, run: deleteRoom },
   '/room/platform/area': { right, input: z.object(page), run: areaList },

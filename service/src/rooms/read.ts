@@ -15,7 +15,10 @@ import { ruleColumns } from './rules'
 import { hand_card, price_config, room, room_order, type StoredLine } from './schema'
 
 type Row = typeof room_order.$inferSelect
-export type Place = Pick<typeof room.$inferSelect, 'id' | 'duration' | 'duration_type' | 'hour' | 'minute' | 'price_config_id'>
+export type Place = Pick<
+  typeof room.$inferSelect,
+  'id' | 'duration' | 'duration_type' | 'hour' | 'minute' | 'price_config_id' | 'deleted_at'
+>
 
 export interface Order {
   row: Row
@@ -101,7 +104,7 @@ export function roomOrder(order: Order, now: Date): RoomOrder {
 
 type Card = typeof hand_card.$inferSelect
 
-export const timingOf = (place: Omit<Place, 'id'>, rule: BillingRule | null): Timing => ({
+export const timingOf = (place: Omit<Place, 'id' | 'deleted_at'>, rule: BillingRule | null): Timing => ({
   duration: place.duration ? 1 : 0,
   duration_type: place.duration_type ? 1 : 0,
   hour: place.hour,

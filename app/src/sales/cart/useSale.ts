@@ -9,14 +9,14 @@ import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
 
 /** What is to be sold: items, or a typed amount in their place. With `merged`, all specifications of an item are one row. Goes with `SaleItems`. */
-export function useSale({ merged = false } = {}) {
+export function useSale({ merged = false, loaded }: { merged?: boolean; loaded?: (page: number) => void } = {}) {
   const ask = useAsk()
   const cart = useCart()
   const amount = ref('')
   const filter = useItemFilter()
   const list = useList<ProductRecord>(
     page => ApiCatalogue.product({ ...filter.query, ...(merged && { mergeAttrs: 1 as const }), ...page }),
-    { emptyText: '暂无数据，请在项目商品管理添加' },
+    { emptyText: '暂无数据，请在项目商品管理添加', loaded: (_, page) => loaded?.(page) },
   )
 
   const typed = computed(() => Number(amount.value) > 0)

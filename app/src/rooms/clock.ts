@@ -1,0 +1,54 @@
+// What the floor says of the time of a room or a hand card.
+import type { OrderClock } from '@velmora/contract/rooms/orders'
+import type { Timing } from '@velmora/contract/rooms/places'
+import { ref } from 'vue'
+import { now } from '@/common/time'
+import { onHide, onShow, useTimers } from '@/platform/screen'
+
+/** The time in ms, anew every so often while the screen is in front. */
+export function useNow(every: number) {
+  const time = ref(now())
+  const timers = useTimers()
+  const tick = () => (time.value = now())
+  let timer: ReturnType<typeof setInterval> | undefined
+  onShow(() => {
+    tick()
+    timers.stop(timer)
+    timer = timers.every(every, tick)
+  })
+  onHide(() => timers.stop(timer))
+  return time
+}
+
+type Place = Pick<Timing, 'duration' | 'duration_type'>
+type Clock = Pick<OrderClock, 'start_time' | 'finished_time' | 'suspend_time' | 'suspend_minute'>
+
+/** While it is paused its text stands still. Pauses are whole seconds, however they are written. */
+const until = ({ suspend_time, suspend_minute }: Clock, time: number) =>
+  (suspend_time || Math.floor(time / 1000)) - Math.round((suspend_minute || 0) * 60)
+
+export function getRoomTime({ duration, duration_type }: Place, clock: Clock, time = now()): string {
+  return duration_type === 1 && duration !== 0 ? getRemainingTime(clock, time) : getRemainingTimekai(clock, time)
+}
+
+export function getRemainingTime(clock: Clock, time = now()): string {
+  const left = clock.finished_time - until(clock, time)
+  if (left <= 0) return '剩余0分钟'
+  const hours = Math.floor(left / 3600)
+  const minutes = `${Math.floor((left % 3600) / 60)}分钟`
+  return hours ? `余${hours}小时${minutes}` : `余${minutes}`
+}
+
+export function getRemainingTimekai(clock: Clock, time = now()): string {
+  const elapsed = until(clock, time) - clock.start_time
+  if (elapsed < 0) return '开台0分钟'
+  const minutes = Math.floor(elapsed / 60)
+  return `开台${Math.floor(minutes / 60)}小时${minutes % 60}分钟`
+}
+
+/** Whether the staff should have looked after it by now. */
+export const gettimefinished = ({ notify_time }: Pick<OrderClock, 'notify_time'>, time = now()) =>
+  notify_time !== 0 && notify_time < time / 1000
+
+/** Whole minutes since it was opened, pauses left out. */
+export const minutesOpen = (clock: Clock, time: number) => `${Math.max(0, Math.floor((until(clock, time) - clock.start_time) / 60))}分钟`
