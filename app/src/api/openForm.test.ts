@@ -78,7 +78,7 @@ test('whoever leaves after a lost reply hears what was booked; after a lost post
   fates.push('unheard')
   await first.sell('100.00')
   back()
-  await vi.waitFor(() => expect(first.booked).toHaveBeenCalledWith({ money: '100.00' }))
+  await vi.waitFor(() => expect(first.booked).toHaveBeenCalledWith({ money: '100.00' }, true))
   expect([screens.length, told.mock.calls.length]).toEqual([2, 1])
 
   const second = open()

@@ -52,8 +52,8 @@ const nameOf = ({ time, money }: Earlier) => `${time} 提交的${money ? `￥${m
 type Refused = { reason?: RefusalReason; earlier?: Earlier } | null
 
 interface Options<Booked> {
-  /** It had been booked when the user left it or went on to something else: the form ends with that. */
-  booked: (data: Booked) => void
+  /** It had been booked when the user left it or went on to something else: the form ends with that, whatever it holds by now. */
+  booked: (data: Booked, earlier: true) => void
   /** What the customer has paid for it by scan. */
   paid?: () => { money: string; charge_id: Id } | undefined
 }
@@ -67,7 +67,11 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
   const screen = thisScreen()
   let key = newKey()
   open.add(key)
-  onUnmounted(() => open.delete(key))
+  // The screen may stay when a pop-up goes.
+  onUnmounted(() => {
+    open.delete(key)
+    Object.assign(state, { posted: 0, unsure: false })
+  })
   const state = reactive({
     /** Since when a post is on its way. */
     posted: 0,
@@ -75,12 +79,17 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     unsure: false,
   })
 
-  /** Nothing will be booked under the old key any more. */
-  function renew() {
-    forget(key)
+  /** What is posted next is another form's. */
+  function begin() {
     open.delete(key)
     open.add((key = newKey()))
     state.unsure = false
+  }
+
+  /** Nothing will be booked under the old key any more. */
+  function renew() {
+    forget(key)
+    begin()
   }
 
   /** Whether nothing stands in the way of booking: forms that were left without an answer come first. */
@@ -110,8 +119,10 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     return reply
   }
 
-  /** Posts what the form holds now. Something else that had been booked is told, and the answer is that one's. */
-  async function post<Data extends Booked>(book: (options: CallOptions) => Promise<Reply<Data>>): Promise<ApiResponse<Data>> {
+  /** Posts what the form holds now. Something else that had been booked is told, and the answer is that one's: `earlier`. */
+  async function post<Data extends Booked>(
+    book: (options: CallOptions) => Promise<Reply<Data>>,
+  ): Promise<ApiResponse<Data> & { earlier?: true }> {
     const free = clear()
     if (free !== true && !(await free)) return { code: -1, msg: '', data: null as Data }
     remember({ key, charge_id: paid()?.charge_id })
@@ -126,7 +137,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     else if (!state.unsure && !paid()) forget(key)
     if (!earlier) return reply
     await told(`${nameOf(earlier)}已保存成功，之后的改动没有保存。`)
-    return { code: 0, msg: '', data: earlier.data as Data }
+    return { code: 0, msg: '', data: earlier.data as Data, earlier: true }
   }
 
   /** Ends what may have been booked; whether the form is free for something else. Nothing while the network says nothing. */
@@ -139,27 +150,35 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     renew()
     if (!data.earlier) return true
     await told(`${nameOf(data.earlier)}已保存成功。`)
-    booked(data.earlier.data as Booked)
+    booked(data.earlier.data as Booked, true)
     return false
   }
 
-  async function mayLeave(): Promise<boolean> {
+  async function leave(): Promise<boolean> {
     const free = state.posted ? undefined : await giveUp('离开后', '离开')
-    return free ?? confirmed('还不知道是否已保存。离开后，下次保存前会先核对。', '网络错误', '离开')
+    if (free !== undefined) return free
+    if (!(await confirmed('还不知道是否已保存。离开后，下次保存前会先核对。', '网络错误', '离开'))) return false
+    begin()
+    return true
+  }
+
+  function mayLeave(): true | Promise<boolean> {
+    // Whoever waits that long has no network.
+    if (state.posted && performance.now() - state.posted < 5000) return Promise.resolve(false)
+    return state.posted || state.unsure || paid() ? leave() : true
   }
 
   const before = screen.mayLeave
   screen.mayLeave = () => {
     const others = before?.() ?? true
-    // Whoever waits that long has no network.
-    if (state.posted && performance.now() - state.posted < 5000) return Promise.resolve(false)
-    if (!state.posted && !state.unsure && !paid()) return others
-    return Promise.resolve(others).then(others => others && mayLeave())
+    return others === true ? mayLeave() : others.then(others => others && mayLeave())
   }
 
   return Object.assign(state, {
     post,
     hold,
+    /** Asked before a pop-up closes, as it is before the screen is left. */
+    mayLeave,
     /** Whether it is free to be paid by scan, put aside or given another amount. What the customer had paid by scan goes back. */
     free: async () => (await clear()) && (await giveUp('重新收款前', '重新收款')) === true,
     /** The customer has paid by scan: he gets his money back should the phone be switched off now. */

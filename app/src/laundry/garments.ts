@@ -47,12 +47,11 @@ export const fromOrder = (garments: LaundryGarment[]): Garment[] =>
 
 /** As the service wants them. */
 export const sent = (garments: Garment[]): SentGarment[] =>
-  garments.map(({ id, product_id, price, addons, stand_number, quoted, ...notes }) => {
+  garments.map(({ id, product_id, price, typed = 0, addons, stand_number, ...notes }) => {
     const { brand, color, size, damage, damageimage, remark, result, demand, attach } = notes
     return {
-      ...{ id, product_id, price, addons, stand_number, brand, color, size, damage, damageimage, remark },
+      ...{ id, product_id, price, typed, addons, stand_number, brand, color, size, damage, damageimage, remark },
       ...{ result: result.join(' '), demand: demand.join(' '), attach: attach.join(' ') },
-      ...(quoted && { users_product: { product_id, product_price: price, number: 1 } }),
     }
   })
 

@@ -1,4 +1,4 @@
-import type { LaundryGarment, LaundryQuote } from '@velmora/contract/laundry/orders'
+import type { LaundryGarment, LaundryQuote, TakenHangers } from '@velmora/contract/laundry/orders'
 import { LaundrySettingType, type LaundryAddon, type LaundryParam } from '@velmora/contract/laundry/settings'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import { asMoney, sum } from '@velmora/contract/money'
@@ -6,6 +6,7 @@ import type { BillCoupon } from '@velmora/contract/sales/bill'
 import type { Flag, Id } from '@velmora/contract/wire'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { LaundryApi } from '@/api/catalogue'
+import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
 import { useAsk, useTimers } from '@/platform/screen'
 import { back, relaunch } from '@/platform/stack'
@@ -53,7 +54,8 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
     Object.assign(choices, {
       coupon_discount_id: coupon_discount_money_use_id,
       coupon_full_minus_id: coupon_full_minus_use_id,
-      full_minus_id: full_minus_use_id || none,
+      // What has been dropped once is not taken up again; what was never within reach still may be.
+      full_minus_id: full_minus_use_id || (choices.full_minus_id || data.full_minus.length ? none : 0),
       money_reward_switch: Number(money_reward) > 0 ? 1 : 0,
     })
   }
@@ -82,7 +84,8 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
 
   const collect = useCollect({
     due: () => due.value,
-    prepare,
+    // They may have been taken in unpaid, without a reply.
+    prepare: async () => !ended.value && !unpaid.posted && (await unpaid.free()) && (await prepare()),
     ready: () => !!quote.value || (toast('网速慢请稍候~'), false),
     print: printReceipt(),
     book: (payment, options) => {
@@ -93,9 +96,20 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
     changed: () => void reprice(),
   })
 
+  /** Washed first, paid when they are picked up. */
+  const unpaid = useOpenForm<TakenHangers>({ booked: ({ taken }) => done(taken, '收衣成功') })
+  const ended = ref(false)
+  async function payLater() {
+    if (ended.value || !(await collect.free()) || !(await prepare())) return
+    const { code, msg, data } = await unpaid.post(options => LaundryApi.postOrder({ ...body(), payment: 0 }, options))
+    if (code < 0) return toast(msg)
+    done(data.taken, '收衣成功')
+  }
+
   function done(taken: string[], text = '消费成功') {
+    ended.value = true
     const ms = taken.length ? 4000 : 1500
-    toast(taken.length ? `${text}，${taken.join('、')}已被占用，请重新上挂` : text, ms)
+    toast(taken.length ? `${text}，${taken.join('、')}已被占用，未上挂` : text, ms)
     // Clothes that have been paid at last are handed back on the screen beneath.
     after(ms, () => (orderId ? back() : relaunch('/pages/tabbar/home/index')))
   }
@@ -118,8 +132,7 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
     total: computed(() => quote.value?.total ?? opening),
     surcharge: computed(() => surcharge(garments.value.flatMap(({ addons }) => addons))),
     collect,
-    done,
-    body,
+    payLater,
     words: (type: keyof typeof LaundrySettingType) => words.value.filter(one => one.type === LaundrySettingType[type]),
     offered,
   })

@@ -79,6 +79,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   openAdShow: boolean
   /** What the floor showed last: 1 rooms, 2 hand cards. */
   Fscurrent: 1 | 2
+  /** Whether the older room pickers stand open for several rooms. */
+  type: boolean
   /** Forms without an answer, by window. */
   open_forms: Record<string, UnansweredForm[]>
   /** The service's: how far it is ahead of the phone's, in ms, and its time zone. */

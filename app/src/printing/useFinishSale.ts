@@ -6,7 +6,7 @@ import { depthOf } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { bucklepop } from '@/printing/bucklepop'
 import { printReceipt, triesAgain } from './printReceipt'
-import type { PrintKind } from './receipt/data'
+import { PrintKind, type PrintMember, type RoomBill } from './receipt/data'
 
 /**
  * Ends a checkout whose bill has been booked, with its receipt if one is wanted.
@@ -14,7 +14,7 @@ import type { PrintKind } from './receipt/data'
  *   const finish = useFinishSale(PrintKind.walkIn)
  *   const collect = useCollect({ booked: finish, print: finish.print, … })
  */
-export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>, done = '消费成功') {
+export function useFinishSale(kind: Exclude<PrintKind, 1 | 7>, done = '消费成功') {
   const screen = thisScreen()
   const ask = useAsk()
   const { after } = useTimers()
@@ -28,13 +28,14 @@ export function useFinishSale(kind: Exclude<PrintKind, 1 | 2 | 7>, done = '消�
     else bucklepop(1)
   }
 
-  /** `more`: what the receipt says besides the record. */
-  async function finish({ id }: Booked, more?: object) {
+  /** `more`: what the receipt says besides the record. Of a room's bill it says all. */
+  async function finish({ id }: Booked, more?: object, member?: PrintMember) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
     // Also before the receipt, which may never come: nobody rings up the same again.
     toast(done, 1500)
     if (!print.print_ticket) return void after(1500, leave)
+    if (kind === PrintKind.roomBill) return print.showPrint(more as RoomBill, kind, member)
     showLoading('正在配置打印机')
     for (;;) {
       const { code, msg, data } = await ask(ApiCatalogue.loginfoPc({ id }))

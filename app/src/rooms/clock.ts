@@ -40,10 +40,13 @@ export function getRemainingTime(clock: Clock, time = now()): string {
 }
 
 export function getRemainingTimekai(clock: Clock, time = now()): string {
-  const elapsed = until(clock, time) - clock.start_time
-  if (elapsed < 0) return '开台0分钟'
-  const minutes = Math.floor(elapsed / 60)
-  return `开台${Math.floor(minutes / 60)}小时${minutes % 60}分钟`
+  return until(clock, time) < clock.start_time ? '开台0分钟' : `开台${hoursOpen(clock, time)}`
+}
+
+/** Days count as hours. */
+export function hoursOpen(clock: Clock, time = now()): string {
+  const minutes = Math.max(0, Math.floor((until(clock, time) - clock.start_time) / 60))
+  return `${Math.floor(minutes / 60)}小时${minutes % 60}分钟`
 }
 
 /** Whether the staff should have looked after it by now. */

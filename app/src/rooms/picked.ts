@@ -11,13 +11,22 @@ export type PickedLine = OrderLine | EntryLine
 const cartLine = (line: PickedLine): CartLine =>
   'product' in line ? { ...labelled(line.product as SkuRow, line.addons), number: line.number } : line
 
+const like = (cart: CartLine[], line: CartLine) => cart.find(one => one.id === line.id && (one.addon_id ?? '') === (line.addon_id ?? ''))
+
 /** Lines that are alike make one. */
 export function cartOf(lines: PickedLine[]): CartLine[] {
   const cart: CartLine[] = []
   for (const line of lines.map(cartLine)) {
-    const like = cart.find(one => one.id === line.id && (one.addon_id ?? '') === (line.addon_id ?? ''))
-    if (like) like.number = Number(like.number) + Number(line.number)
+    const same = like(cart, line)
+    if (same) same.number = Number(same.number) + Number(line.number)
     else cart.push({ ...line })
   }
   return cart
+}
+
+/** What was put into a cart, or taken out of it, done to what the order has by now. */
+export function carriedOver(cart: CartLine[], from: CartLine[], to: CartLine[]): CartLine[] {
+  const units = (some: CartLine[], line: CartLine) => Number(like(some, line)?.number ?? 0)
+  const all = [...to, ...cart.filter(line => !like(to, line))]
+  return all.map(line => ({ ...line, number: Math.max(0, units(to, line) + units(cart, line) - units(from, line)) }))
 }

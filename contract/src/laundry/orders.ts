@@ -35,10 +35,12 @@ export interface SentGarment extends GarmentNotes {
   id?: Id
   product_id: Id
   price: Money | number
+  /** Somebody typed the price. */
+  typed?: Flag
   addons?: GarmentAddon[]
   /** The hanger on which it goes. */
   stand_number?: Id | ''
-  /** Set by the first quote: until then the price of a stored garment holds its add-ons. */
+  /** Set by the first quote: until then the price of a stored garment holds its add-ons. Only counts without `typed`. */
   users_product?: object
 }
 

@@ -109,6 +109,7 @@ interface Settlement extends BillPayment {
   remark?: string
   created_at?: string
   discount?: Money
+  autograph?: string
 }
 
 /** What the receipt says of the cards that paid. */
@@ -135,7 +136,6 @@ export interface RoomCheckoutCalls {
         /** With the number of each line's card. */
         handCardProducts?: JsonText<(SettledUnit & { hand_card: string })[]>
         extra?: string
-        autograph?: string
       },
     Settled
   >

@@ -35,7 +35,7 @@ test('clothes are priced garment by garment, hung up once each, paid, and handed
   })
   const { data: order, msg } = await shop.reply('/clothes/order', sent([coat, shirt], { payment: 1, payment_method: cash('168.00') }))
   // Two garments of one order want the same hanger: the money is booked all the same.
-  expect([order.taken, msg]).toEqual([['A区-1'], '消费成功，A区-1已被占用，请重新上挂'])
+  expect([order.taken, msg]).toEqual([['A区-1'], '消费成功，A区-1已被占用，未上挂'])
   const stored = await detail(order.id)
   expect(stored).toMatchObject({ payment_status: 1, real_price: '168.00', old_price: '188.00', clothes_count: 2 })
   expect(stored.products.map(({ price, stand_number_text }) => [price, stand_number_text])).toEqual([

@@ -15,7 +15,6 @@ import type {
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
-import { product } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
@@ -62,9 +61,9 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
     const addons = (sent.addons ?? before?.addons ?? []).map(
       ({ id }) => before?.addons.find(one => one.id === id) ?? offered.find(one => one.id === id) ?? refuse(unknown),
     )
-    // Until the first quote, the price of a stored garment holds its add-ons.
-    const price = before && !sent.users_product ? before.price : asMoney(sent.price)
-    return { sent, before, addons, price }
+    const typed = sent.typed === undefined ? before && !!sent.users_product : sent.typed === 1
+    // What the phone shows of a stored garment may hold its add-ons, or have been lowered by a coupon.
+    return { sent, before, addons, typed, price: before && !typed ? before.price : asMoney(sent.price) }
   })
 }
 
@@ -74,11 +73,11 @@ const priceOf = (addons: GarmentAddon[]): Money => asMoney(sum(addons.map(({ pri
 /** Each garment is a line, and so is what comes on top of its washing. */
 function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   const plain = { number: '1', staffs: [], addons: [] }
-  const washed = garments.map(({ sent: { product_id }, before, price }): Line => ({
+  const washed = garments.map(({ sent: { product_id }, before, price, typed }): Line => ({
     ...plain,
     product_id: before?.product_id ?? product_id,
     price,
-    typed: before ? true : undefined,
+    typed: !!before || typed,
   }))
   const extras = garments.flatMap(({ addons }): Line[] => (addons.length ? [{ ...plain, price: priceOf(addons), typed: true }] : []))
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
@@ -113,11 +112,15 @@ const notes = ['brand', 'color', 'size', 'damage', 'damageimage', 'result', 'dem
 const notesOf = (garment: SentGarment) =>
   Object.fromEntries(notes.flatMap(name => (garment[name] === undefined ? [] : [[name, garment[name]]])))
 
+const hangerName = sql<string>`${clothes_stand.name} || '-' || ${clothes_hanger.number}`
+/** No rack has lost it meanwhile. */
+const there = sql<boolean>`${clothes_stand.deleted_at} is null and ${clothes_hanger.number} between ${clothes_stand.start} and ${clothes_stand.end}`
+
 /** Hangs up what has a hanger that is free, and answers the others. Whoever takes one waits for those who look at it now. */
 async function hang({ tx, store }: Shop, garments: { id: Id; hanger: Id }[]): Promise<string[]> {
   if (!garments.length) return []
   const hangers = await tx
-    .select({ id: clothes_hanger.id, name: sql<string>`${clothes_stand.name} || '-' || ${clothes_hanger.number}` })
+    .select({ id: clothes_hanger.id, name: hangerName, there })
     .from(clothes_hanger)
     .innerJoin(clothes_stand, eq(clothes_stand.id, clothes_hanger.stand_id))
     .where(
@@ -138,7 +141,7 @@ async function hang({ tx, store }: Shop, garments: { id: Id; hanger: Id }[]): Pr
       .select({ id: clothes_garment.id })
       .from(clothes_garment)
       .where(and(eq(clothes_garment.hanger_id, hanger), eq(clothes_garment.status, 0)))
-    if (other && other.id !== id) taken.push(known.name)
+    if (!known.there || (other && other.id !== id)) taken.push(known.name)
     else await tx.update(clothes_garment).set({ hanger_id: hanger }).where(eq(clothes_garment.id, id))
   }
   return taken
@@ -148,16 +151,7 @@ async function hang({ tx, store }: Shop, garments: { id: Id; hanger: Id }[]): Pr
 async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
   const { tx, store: store_id, admin, now } = shop
   const garments = await garmentsOf(shop, { products: sent.products })
-  const { units } = await quoteOrder(shop, orderOf(sent, garments))
-  const items = await tx
-    .select({ id: product.id, image: sql<string>`coalesce(${product.images} ->> 0, '')` })
-    .from(product)
-    .where(
-      inArray(
-        product.id,
-        garments.map(({ sent }) => sent.product_id),
-      ),
-    )
+  const { units, quoted } = await quoteOrder(shop, orderOf(sent, garments))
   const [order] = await tx
     .insert(clothes_order)
     .values({
@@ -168,14 +162,16 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
   const rows = await tx
     .insert(clothes_garment)
     .values(
-      garments.map(({ sent, addons, price }, place) => ({
-        ...notesOf(sent),
-        ...{ store_id, order_id: order!.id, product_id: sent.product_id, addons, price },
-        old_price: units[place]!.old_price,
-        product_name: units[place]!.product!.name,
-        attr_name: units[place]!.product!.attr_name,
-        images: items.find(({ id }) => id === sent.product_id)?.image ?? '',
-      })),
+      garments.map(({ sent, addons }, place) => {
+        const { old_price, product } = units[place]!
+        const { name: product_name, attr_name, image: images } = product!
+        return {
+          ...notesOf(sent),
+          ...{ store_id, order_id: order!.id, product_id: sent.product_id, product_name, attr_name, images, addons, old_price },
+          // Whoever pays later keeps his coupon until then.
+          price: quoted.lines[place]!.level_price,
+        }
+      }),
     )
     .returning({ id: clothes_garment.id })
   if (sent.payment) await pay(shop, order!.id, sent, garments)
@@ -186,7 +182,9 @@ const hung = (rows: { id: Id }[], garments: Priced) =>
   garments.flatMap(({ sent: { stand_number } }, place) => (stand_number ? [{ id: rows[place]!.id, hanger: stand_number }] : []))
 
 async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
-  const bill = { ...billOf(orderOf(sent, garments)), ...payOf(shop, sent), sources: [{ source, id }] }
+  // What a phone leaves out by now, the customer did not choose.
+  const order = { ...orderOf(sent, garments), secend: 2 }
+  const bill = { ...billOf(order), ...payOf(shop, sent), sources: [{ source, id }] }
   const record = await settle(shop, bill)
   const [paid] = await shop.tx
     .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })
@@ -267,7 +265,7 @@ async function details(shop: Shop, { id }: { id: Id }) {
   const [order] = await rowsOf(shop).where(own(shop, id))
   if (!order) refuse(unknown)
   const rows = await shop.tx
-    .select({ garment: clothes_garment, hanger: sql<string>`coalesce(${clothes_stand.name} || '-' || ${clothes_hanger.number}, '')` })
+    .select({ garment: clothes_garment, hanger: sql<string>`coalesce(${hangerName}, '')` })
     .from(clothes_garment)
     .leftJoin(clothes_hanger, eq(clothes_hanger.id, clothes_garment.hanger_id))
     .leftJoin(clothes_stand, eq(clothes_stand.id, clothes_hanger.stand_id))
@@ -322,6 +320,7 @@ const garment = z.object({
   price: money,
   addons: lines(z.object({ id, name: text(50), price: money }), 50).optional(),
   stand_number: maybe(id),
+  typed: flag.optional(),
   users_product: z.looseObject({}).optional(),
   ...{ brand: note(50), color: note(50), size: note(50), damage: note(1000), damageimage: note(5000) },
   ...{ result: note(500), demand: note(500), attach: note(500), remark: note(500) },
@@ -335,7 +334,7 @@ const choices = {
   secend: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
 }
 const bill = z.object({ ...sentInfo, ...sentPayment, ...choices, payment: flag })
-const told = ({ taken }: TakenHangers) => (taken.length ? `消费成功，${taken.join('、')}已被占用，请重新上挂` : '')
+const told = ({ taken }: TakenHangers) => (taken.length ? `消费成功，${taken.join('、')}已被占用，未上挂` : '')
 
 export default calls<LaundryOrderCalls>({
   '/clothes/preview': { input: z.object(choices), run: preview },

@@ -1,7 +1,7 @@
 // The racks on which garments wait, hanger by hanger.
 import type { LaundrySettingCalls } from '@velmora/contract/laundry/settings'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, between, eq, isNotNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product_class } from '../items/schema'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
@@ -35,33 +35,27 @@ async function deleteCategory(shop: Shop, { id }: { id: Id }) {
 const hanging = sql`exists (select from ${clothes_garment} where hanger_id = ${clothes_hanger.id} and status = 0)`
 
 async function racksOf(shop: Shop, { class_id }: { class_id?: Id }) {
-  const { tx } = shop
+  const { tx, store } = shop
+  const { id, name, start, end } = clothes_stand
   const racks = await tx
-    .select()
+    // A rack has all hangers of its range, and may have thousands.
+    .select({ id, class_id: clothes_stand.class_id, name, start, end, hangers: sql<Id[]>`json_agg(${clothes_hanger.id} order by number)` })
     .from(clothes_stand)
+    // Those that a shorter range has left behind keep their ids.
+    .innerJoin(clothes_hanger, and(eq(clothes_hanger.stand_id, id), between(clothes_hanger.number, start, end)))
     .where(and(ownRows(shop, clothes_stand), class_id ? eq(clothes_stand.class_id, class_id) : undefined))
-    .orderBy(clothes_stand.id)
-  const { id, stand_id, number } = clothes_hanger
-  const hangers = racks.length
-    ? await tx
-        .select({ id, stand_id, number, free: sql<boolean>`not ${hanging}` })
-        .from(clothes_hanger)
-        .innerJoin(clothes_stand, eq(clothes_stand.id, stand_id))
-        .where(
-          and(
-            inArray(
-              stand_id,
-              racks.map(rack => rack.id),
-            ),
-            // Those that a shorter range has left behind keep their ids.
-            sql`${number} between ${clothes_stand.start} and ${clothes_stand.end}`,
-          ),
-        )
-        .orderBy(stand_id, number)
-    : []
-  return racks.map(({ id, class_id, name, start, end }) => ({
-    ...{ id, class_id, name, start, end, image: '' },
-    numbers: hangers.filter(({ stand_id }) => stand_id === id).map(({ id, number, free }) => ({ id, number, free })),
+    .groupBy(id)
+    .orderBy(id)
+  const { hanger_id, status, store_id } = clothes_garment
+  const inUse = await tx
+    .select({ hanger_id })
+    .from(clothes_garment)
+    .where(and(eq(store_id, store), eq(status, 0), isNotNull(hanger_id)))
+  const taken = new Set(inUse.map(garment => garment.hanger_id))
+  return racks.map(({ hangers, ...rack }) => ({
+    ...rack,
+    image: '',
+    numbers: hangers.map((id, place) => ({ id, number: rack.start + place, free: !taken.has(id) })),
   }))
 }
 

@@ -319,7 +319,13 @@ async function boxSets(shop: Shop, { users_id }: { users_id: Id }) {
 }
 
 const right = 'roomConsume'
-const settlement = { ...sentPayment, remark: text(500), created_at: moment.transform(time => time ?? undefined), discount: money }
+const settlement = {
+  ...sentPayment,
+  remark: text(500),
+  created_at: moment.transform(time => time ?? undefined),
+  discount: money,
+  autograph: text(500_000),
+}
 const someone = maybe(id)
 
 export default calls<RoomCheckoutCalls>({
@@ -354,7 +360,6 @@ export default calls<RoomCheckoutCalls>({
       taohe: json(lines(z.object({ use_card_id: id, close: maybe(flag), staff_arr: lines(settledStaff).optional() })), []),
       handCardProducts: json(lines(settledUnit.extend({ hand_card: text(20) }), 5000), []),
       extra: text(100),
-      autograph: text(500_000),
     }),
     run: settleRoom,
   },

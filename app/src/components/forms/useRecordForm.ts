@@ -10,8 +10,9 @@ type Sent<Data> = Promise<Reply<Data>> | ((options: CallOptions) => Promise<Repl
 /**
  * The way of a record through its form: loaded, changed, sent, and back to where the user came from.
  * `RecordForm` and `PopupForm` let nobody save before it has loaded, or again before the reply.
+ * A pop-up says how it ends when its record turns out to have been saved, as it is closed after a lost reply.
  */
-export function useRecordForm() {
+export function useRecordForm(booked = () => (reloadBeneath(), leave())) {
   const screen = thisScreen()
   const backAfter = useBackAfter()
   const loading = useLoading()
@@ -31,8 +32,7 @@ export function useRecordForm() {
     })
   }
 
-  // It had been saved when the user left.
-  const opened = useOpenForm<unknown>({ booked: () => (reloadBeneath(), leave()) })
+  const opened = useOpenForm<unknown>({ booked: () => booked() })
 
   /**
    * Sends the record; the answer is whether that worked. The user reads `done`, or what the service says.
@@ -65,7 +65,7 @@ export function useRecordForm() {
     else back(steps)
   }
 
-  return Object.assign(state, { load, send, answer, reloadBeneath, leave })
+  return Object.assign(state, { load, send, answer, reloadBeneath, leave, mayLeave: opened.mayLeave })
 }
 
 export type RecordForm = ReturnType<typeof useRecordForm>

@@ -19,7 +19,7 @@ const paymentNames: Partial<Record<number, string>> = {
   [PaymentMethodId.meituan]: '美团',
   [PaymentMethodId.scanned]: '扫码收款',
 }
-const paymentName = (id = 0) => paymentNames[id] ?? '欠款'
+export const paymentName = (id = 0) => paymentNames[id] ?? '欠款'
 
 const paidBy = ({ use_balance, pay_method }: ConsumptionRecord) =>
   use_balance === 1 ? '余额' : pay_method.map(({ payment_id }) => `${paymentName(payment_id)}、`).join('')

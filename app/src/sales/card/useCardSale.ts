@@ -16,6 +16,7 @@ import { printReceipt } from '@/printing/printReceipt'
 import { PrintKind } from '@/printing/receipt/data'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
+import { receiptOf } from '@/sales/records/cardSale'
 import { earning, sentStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { cardReceipt } from './receipt'
@@ -149,9 +150,10 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       const { level_type, info } = sale
       return consent.heard(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
     },
-    booked() {
+    booked({ id }) {
       toast('办卡成功', 1000)
       if (print?.print_ticket) {
+        if (collect.earlier) return void printRecord(id)
         const { optIndex: mode, productsList: card, Memberinformation: member } = sale
         return print.showPrint(cardReceipt({ mode, forms: sale, card, member, ...paid }), PrintKind.cardSale)
       }
@@ -161,6 +163,12 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       else sale.loginOutShow = true
     },
   })
+
+  /** For a sale that the form does not hold any more. */
+  async function printRecord(sold: Id) {
+    const data = await ask.data(ApiCatalogue.loginfoPc({ id: sold }))
+    if (data) print!.showPrint(receiptOf(data), PrintKind.cardSale)
+  }
 
   function whatIsMissing(): string | undefined {
     const { optIndex, info, FollowCardOne } = sale

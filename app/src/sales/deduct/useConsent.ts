@@ -1,6 +1,6 @@
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { Id, RefusalReason } from '@velmora/contract/wire'
-import { reactive, toValue, type MaybeRefOrGetter } from 'vue'
+import { reactive, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
@@ -53,6 +53,14 @@ export function useConsent(users_id: MaybeRefOrGetter<Id>, member: () => Partial
       return reply
     },
   })
+  // Another member has given nothing yet.
+  watch(
+    () => toValue(users_id),
+    () => {
+      passed = wanted = false
+      consent.autograph = ''
+    },
+  )
   return consent
 }
 

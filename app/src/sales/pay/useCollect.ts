@@ -79,6 +79,8 @@ export function useCollect<Booked>({
   let sold = false
   /** Bluetooth is being asked whether it is on. */
   let testing = false
+  /** Booked was what an earlier post had brought, not what the form holds. */
+  const earlier = ref(false)
   const arrears = ref(false)
   const owed = ref('')
   /** In place of an amount that stays owing, the member's balance takes all of it. */
@@ -119,8 +121,9 @@ export function useCollect<Booked>({
     paid: () => (scan.paid.value ? { money: scan.paid.value, charge_id: scan.charge()! } : undefined),
   })
 
-  function end(data: Booked) {
+  function end(data: Booked, before = false) {
     busy.value = sold = true
+    earlier.value = before
     choosing.value = false
     scan.forget()
     // What is said next stands where the sheet was.
@@ -143,8 +146,9 @@ export function useCollect<Booked>({
     // What he paid by scan for another amount.
     if (scan.paid.value && !lines.some(({ charge_id }) => charge_id === scan.charge()) && !(await free())) return
     busy.value = true
-    const { code, msg, data } = await form.post(options => book({ payment_method: jsonText(lines), due: asMoney(due()), ...more }, options))
-    if (code >= 0) return end(data)
+    const sent = { payment_method: jsonText(lines), due: asMoney(due()), ...more }
+    const { code, msg, data, earlier: before } = await form.post(options => book(sent, options))
+    if (code >= 0) return end(data, before)
     busy.value = false
     toast(msg)
     goOn(data as Refused)
@@ -230,6 +234,7 @@ export function useCollect<Booked>({
     method,
     choosing,
     busy,
+    earlier,
     arrears,
     owed,
     overdraws,

@@ -1,0 +1,202 @@
+import type { MemberCard } from '@velmora/contract/members/cards'
+import type { MemberRecord } from '@velmora/contract/members/profile'
+import type {
+  BoxCardSlot,
+  PricedHandCard,
+  RoomQuote,
+  RoomQuoteRequest,
+  RoomUnit,
+  SettledStaff,
+  SettledUnit,
+} from '@velmora/contract/rooms/checkouts'
+import type { BillCoupon, FullMinusOffer, OfferChoice } from '@velmora/contract/sales/bill'
+import type { UnitStaff } from '@velmora/contract/sales/orders'
+import { jsonText, type Flag, type Id, type Money } from '@velmora/contract/wire'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { ApiCatalogue, RoomReportApi } from '@/api/catalogue'
+import { toast } from '@/platform/feedback'
+import { useAsk, useBackAfter, useScreen } from '@/platform/screen'
+import { usePricing } from '@/sales/bill/usePricing'
+import { none } from '@/sales/offers/choice'
+import { mergesUnits, receiptUnits, unitsOf, useSettlement } from './useSettlement'
+
+/** A service that a box set pays, with the card that was chosen for it. `isActive`: the card is used up by that. */
+export type Slot = BoxCardSlot & { product?: MemberCard & { isActive?: boolean } }
+
+/** With the member as the room's bill knows him; without `users_id` nobody has asked for him yet. */
+export type RoomToPay = Partial<Pick<MemberRecord, 'name' | 'avatar' | 'integral' | 'password_open' | 'is_autograph'>> & {
+  /** The room. */
+  consume_id: Id
+  users_id: Id | ''
+  region: string
+  roomName: string
+}
+
+const servedBy = ({ staff_id, is_zd, money }: UnitStaff): SettledStaff => ({ staff_id, is_zd, money })
+
+const settled = (unit: RoomUnit): SettledUnit => ({
+  product_id: unit.product_id!,
+  addons: unit.addons,
+  users_product: { product_price: unit.price },
+  typed: unit.typed,
+  use_card_id: unit.use_card?.id ?? '',
+  use_coupon_id: unit.use_coupon_id,
+  real_consume: unit.real_consume,
+  staff_arr: unit.staffs.map(servedBy),
+})
+
+/** The bill of a room: what it costs with the offers and cards that are chosen, and its payment. */
+export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomName = '', ...member }: Partial<RoomToPay>) {
+  const ask = useAsk()
+  const { price, prepare } = usePricing()
+  const backAfter = useBackAfter()
+  const dealOrder = shallowRef<RoomQuote>()
+  /** What it came to at first. */
+  const totalPrice = ref<Money>()
+  /** Whether the lines say how many there are of an item: not once an offer was chosen. */
+  const counted = ref(true)
+
+  const page = useScreen({
+    orderOBj: (users_id ? { ...member, id: users_id } : {}) as Partial<MemberRecord>,
+    region,
+    roomName,
+    postInfo: { consume_id } as { consume_id: Id } & OfferChoice,
+    list: [] as RoomUnit[],
+    taohe: [] as Slot[],
+    payHandCardList: [] as PricedHandCard[],
+    couponInfo: {} as Partial<BillCoupon>,
+    fullDecrementInfo: {} as Partial<FullMinusOffer>,
+    use_card: 1 as Flag,
+    sel_money_reward: true,
+    getInfo,
+    getOrder: () => getInfo(),
+    getResTaohe: (place: number, staffs: UnitStaff[]) => void (page.taohe[place] && (page.taohe[place].staffs = staffs)),
+  })
+
+  function request(): RoomQuoteRequest {
+    const { orderOBj, postInfo, list, taohe, payHandCardList, use_card, sel_money_reward } = page
+    return {
+      ...{ ...postInfo, use_card, users_id: orderOBj.id ?? '', money_reward_switch: sel_money_reward ? 1 : 0 },
+      secend: dealOrder.value ? 2 : 1,
+      products: jsonText(
+        list.map(({ product_id, price, typed, addons, staffs }) => ({ product_id: product_id!, price, typed, addons, staffs })),
+      ),
+      hand_card: jsonText(payHandCardList as never),
+      taohe: jsonText(
+        taohe.map(({ card_id, product, staffs }) => ({ card_id: product?.card_id ?? card_id, is_used: product?.isActive ? 1 : 0, staffs })),
+      ),
+    }
+  }
+
+  /** Asks for the price anew. `keeps` the staff that the lines have here; `reset` lets the best offers apply. */
+  async function getInfo(keeps?: 1, reset?: 1) {
+    const begins = reset && { secend: 1 as const, coupon_discount_id: '', coupon_full_minus_id: '', full_minus_id: '' }
+    const { code, msg, data } = await price(() => RoomReportApi.consumeDealOrder({ ...request(), ...begins }))
+    if (code >= 0) return take(data, !!keeps && !reset)
+    toast(msg)
+    backAfter(2000)
+  }
+
+  function take(quote: RoomQuote, keeps: boolean) {
+    dealOrder.value = quote
+    counted.value = !keeps
+    const { coupon_discount_money_use_id, coupon_full_minus_use_id, full_minus_info } = quote
+    const used = (id: unknown) => (Number(id) > 0 ? (id as Id) : '')
+    Object.assign(page.postInfo, {
+      coupon_discount_id: used(coupon_discount_money_use_id),
+      coupon_full_minus_id: used(coupon_full_minus_use_id),
+      full_minus_id: full_minus_info?.id ?? none,
+    })
+    const shown = page.postInfo.coupon_full_minus_id || page.postInfo.coupon_discount_id
+    page.couponInfo = coupons.value.find(({ id }) => id === shown) ?? {}
+    page.fullDecrementInfo = full_minus_info ?? {}
+    page.payHandCardList = quote.hand_card
+    const before = keeps ? page.list : []
+    page.list = quote.products.map((unit, place) => {
+      const same = before[place]?.product_id === unit.product_id ? before[place] : undefined
+      return same ? { ...unit, staffs: same.staffs } : unit
+    })
+    page.taohe = quote.taohe.map((slot, place) => {
+      const { product } = page.taohe[place] ?? {}
+      return { ...slot, product, card_id: product?.card_id ?? slot.card_id }
+    })
+    totalPrice.value ??= quote.real_collect
+  }
+
+  const coupons = computed(() => {
+    const { coupon_discount_canuse = [], coupon_full_minus_canuse = [] } = dealOrder.value ?? {}
+    return [...coupon_discount_canuse, ...coupon_full_minus_canuse]
+  })
+  const cardLines = computed(() => unitsOf(page.payHandCardList))
+
+  const bill = useSettlement({
+    member: () => page.orderOBj,
+    use_card: () => page.use_card,
+    byCard: () => page.taohe.length > 0 || [...page.list, ...cardLines.value].some(unit => unit.use_card),
+    left: () => dealOrder.value?.real_collect ?? '0.00',
+    prepare: async () => {
+      if (!(await prepare())) return false
+      const missing = !dealOrder.value ? '网速慢请稍候~' : page.taohe.some(({ card_id }) => !card_id) && '请选择套盒卡'
+      if (missing) toast(missing)
+      return !missing
+    },
+    book: (payment, options) =>
+      RoomReportApi.consumeOrder(
+        {
+          ...{ ...page.postInfo, ...payment, users_id: page.orderOBj.id ?? '' },
+          full_minus_id: page.postInfo.full_minus_id === none ? '' : page.postInfo.full_minus_id,
+          money_reward_switch: page.sel_money_reward ? 1 : 0,
+          products: jsonText(page.list.map(settled)),
+          taohe: jsonText(
+            page.taohe.map(({ card_id, product, staffs }) => ({
+              use_card_id: card_id,
+              close: product?.isActive ? 1 : 0,
+              staff_arr: staffs.map(servedBy),
+            })),
+          ),
+          handCardProducts: jsonText(
+            page.payHandCardList.flatMap(({ number, order }) => order.product.map(unit => ({ ...settled(unit), hand_card: number }))),
+          ),
+          extra: [page.region, page.roomName].filter(Boolean).join('-'),
+        },
+        options,
+      ),
+    receipt: () => ({
+      ...dealOrder.value,
+      total: totalPrice.value,
+      products: receiptUnits([...page.list, ...cardLines.value]),
+      taohe: page.taohe.map(({ card_id }) => ({ use_card_id: card_id })),
+    }),
+    changed() {
+      totalPrice.value = undefined
+      void getInfo()
+    },
+  })
+
+  async function open() {
+    if (users_id === undefined) {
+      const { code, data } = await ask(ApiCatalogue.roomconsumeinforoom({ id: consume_id }))
+      // Whatever is wrong, the quote says it.
+      if (code >= 0) Object.assign(page, { orderOBj: data.consume.user ?? {}, region: data.room.area_name, roomName: data.room.name })
+    }
+    await getInfo()
+  }
+  void open()
+
+  return reactive({
+    page,
+    bill,
+    request,
+    dealOrder,
+    coupons,
+    /** In some trades the first of several units of an item says how many there are. */
+    countOf(unit: RoomUnit): number {
+      const same = mergesUnits() && counted.value ? page.list.filter(({ product_id }) => product_id === unit.product_id) : []
+      return same.length > 1 && same[0] === unit ? same.length : 0
+    },
+    choose(wish: Partial<Pick<typeof page, 'use_card' | 'sel_money_reward'>>) {
+      Object.assign(page, wish)
+      void getInfo(1, wish.use_card === undefined ? undefined : 1)
+    },
+  })
+}
