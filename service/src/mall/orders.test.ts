@@ -14,7 +14,7 @@ import { exampleShop } from '../sales/testing'
 import { stock } from '../stock/schema'
 import { receiveOrders } from './hand-over'
 import { placeCardOrder, placeOrder, type NewOrder } from './place'
-import { askRefund, returnExpired } from './refunds'
+import { askRefund, returnExpired, returnOrders } from './refunds'
 import { mall_order } from './schema'
 
 const { shop, db, S, G, H, X, Y, A, member } = await exampleShop()
@@ -238,5 +238,12 @@ test('by the clock, parcels count as received and what nobody fetched is paid ba
     [done, 2],
     [toWriteOff, 0],
   ])
+  expect(await books()).toEqual([])
+})
+
+test('whoever waits for his goods when the store is emptied has his money back', async () => {
+  const id = await paid({ lines: [{ product_id: G, number: 1 }] })
+  await shop.inside(here => returnOrders(here, [shop.store]))
+  expect(await info(id)).toMatchObject({ order_status: done, refund: 2 })
   expect(await books()).toEqual([])
 })
