@@ -264,8 +264,14 @@ test('guests order by the code of their room; what they pay at once stays paid, 
     ],
   })
 
+  // Both bills are taken back, the guest's first: nothing in the room is paid.
+  const settled = await shop.call('/room/consume/order', {
+    ...{ consume_id: room_id, due: '25.00', payment_method: jsonText([{ id: 4, money: '25.00' }]) },
+    products: jsonText([{ product_id: T }, { product_id: H }]),
+  })
   const [sale] = await db.select().from(records).where(eq(records.real_collect, '80.00'))
   await shop.inside(shop => refund(shop, sale!.id))
+  await shop.inside(shop => refund(shop, settled.id))
   expect((await info(room_id)).room_consume).toMatchObject({ total: '105.00', products: [{ paid: 0 }, { paid: 0 }] })
   await followPayments.run(shop.service)
   expect(await charges()).toMatchObject([{ status: 'returned' }])
