@@ -104,6 +104,14 @@ test('an edit of an older order is refused; a member or a hand card changes no l
   })
   await edit(id, { products: [{ product_id: H, number: 3, addons: '' as never, staff: [] }] })
   expect((await info(id)).room_consume.products).toMatchObject([{ addons: [], staffs: [] }])
+
+  // Nobody earns by what others order.
+  await edit(id, { products: [{ product_id: H, number: 1, staff: [{ staff_id: B, is_zd: 1 }] }] })
+  await shop.call('/room/consume/add/order', { room_id: id, products: jsonText([{ product_id: H, number: 2 }]) })
+  expect((await info(id)).room_consume.products).toMatchObject([
+    { number: 1, staffs: [{ staff_id: B }] },
+    { number: 2, staffs: [] },
+  ])
   await shop.call('/room/consume/shutdown', { room_id: id })
 })
 
