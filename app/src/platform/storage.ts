@@ -41,6 +41,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** Whether the password is remembered. */
   pass: '0' | '1'
   userinfo: Omit<StoreInfo, keyof PayoutAccount>
+  /** The edition of the customers' pages to which links lead. */
+  wx_config: string
   /** The employee who is signed in, where he is one. */
   tokenInfoStaffId: { id: Id; name: string; job_id: Id | null }
   /** Where the member list is mailed. */
