@@ -117,9 +117,11 @@ export const storage = {
   set<Key extends keyof Stored>(key: Key, value: Stored[Key] | '') {
     localStorage.setItem(key, JSON.stringify(value))
   },
-  /** Forgets everything, the remembered password included. */
+  /** Forgets everything, the remembered password included. What became of forms without an answer is asked at the next sign-in. */
   async clear() {
+    const forms = storage.get('open_forms')
     localStorage.clear()
+    if (forms) storage.set('open_forms', forms)
     await removeCredential('passData')
   },
 }
