@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { screen, signIn, ask } = await person()
+const { page, screen, signIn, ask } = await person()
 
 test('a coupon is made, given to two members, and withdrawn', async () => {
   await signIn()
@@ -44,6 +44,11 @@ test('an alliance that a partner has agreed to, and his own proposal', async () 
   await screen.getByText('拾光摄影').tap()
   await screen.getByText('对方已同意').waitFor()
   expect(await screen.getByPlaceholder('请选择赠送优惠券').inputValue()).toBe('满300减50券x1')
+  await screen.getByPlaceholder('请先让对方设置好后再申请联盟').tap()
+  await enter(screen.getByPlaceholder('请输入11位商家手机号'), '13800000002')
+  await page.keyboard.press('Enter')
+  await screen.getByText('滨江店').tap()
+  expect(await screen.getByPlaceholder('请选择赠送优惠券').inputValue()).toBe('')
   await screen.getByLabel('返回').tap()
   await screen.getByLabel('收到的邀请').tap()
   await screen.getByText('查看详情').tap()

@@ -1,16 +1,20 @@
 import { expect, test } from 'vitest'
 import { counter } from './counter'
-import { person } from './person'
+import { enter, person } from './person'
 
 const cashier = await person()
 const { page, screen, signIn, ask } = cashier
-const { home, button, tap } = counter(cashier)
+const { home, button, network, tap } = counter(cashier)
 
 test('clothes are taken in, described, washed first, paid when they are picked up, and handed back', async () => {
   await signIn()
   await ask('/industry/update', { id: 14 })
   await page.reload()
   await home.getByText('收衣').tap()
+  const search = screen.getByPlaceholder('请输入商品名称或编码')
+  await enter(search, '精剪')
+  await search.press('Enter')
+  await expect.poll(() => screen.locator('.item').count()).toBe(1)
   await screen.getByLabel('增加').first().tap()
   await screen.getByLabel('减少').first().waitFor()
   await screen.getByLabel('增加').first().tap()
@@ -28,7 +32,17 @@ test('clothes are taken in, described, washed first, paid when they are picked u
   await screen.getByText('附加费').waitFor()
   await row('手工上挂').tap()
   await screen.getByRole('button', { name: '20', exact: true }).tap()
-  await tap(button('先洗后付'), home)
+  await enter(screen.locator('.van-collapse-item').first().locator('input').first(), '50')
+  await row('订单金额').tap()
+  await screen.locator('.due strong', { hasText: '133.00' }).waitFor()
+
+  // Whoever pays after all when no answer came does not leave his clothes twice.
+  await network(true)
+  await button('先洗后付').tap()
+  await page.getByText('网络错误').waitFor()
+  await network(false)
+  await button(/^保存/).tap()
+  await tap(page.getByRole('button', { name: '确认' }), home)
 
   await home.getByText('取衣').tap()
   await tap(screen.getByText('散客').first(), screen.getByText('A架-20'))
@@ -37,7 +51,6 @@ test('clothes are taken in, described, washed first, paid when they are picked u
   await button(/^保存/).tap()
   await button('确定').last().tap()
   await screen.getByText('已支付').waitFor()
-  for (const box of await screen.locator('.van-checkbox').all()) await box.tap()
   await button('批量取衣（2件）').tap()
   await expect.poll(() => screen.getByText('已取走', { exact: true }).count()).toBe(2)
 })

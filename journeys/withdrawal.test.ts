@@ -13,8 +13,8 @@ test('withdraws from the online balance to WeChat, and reads why it was refused'
   await screen.getByText('提现账户').waitFor()
   await screen.getByRole('button', { name: '确认提现' }).tap()
   await screen.getByText('提现中：￥60.55').waitFor()
-  const { money, drawing_money, total } = await ask('/store/money/log/total')
-  expect([drawing_money, (Number(money) + 60.55).toFixed(2)]).toEqual(['60.55', total])
+  const { money, drawing_money, frozen, total } = await ask('/store/money/log/total')
+  expect([drawing_money, (Number(money) + Number(frozen) + 60.55).toFixed(2)]).toEqual(['60.55', total])
 
   const { list } = (await (await sandbox('reviews')).json()) as { list: { id: string }[] }
   await sandbox(`review/${list[0]!.id}`, { status: 'refused', reason: '账户姓名不符' })

@@ -35,6 +35,7 @@ const confirmed = vi.spyOn(dialogs, 'confirmed')
 
 beforeEach(() => {
   localStorage.clear()
+  storage.set('account', 'cashier')
   forms.clear()
   fates.length = 0
   returned = []
@@ -96,6 +97,13 @@ test('a form that was left without a network is asked about before the next one 
   first.close()
   expect(confirmed).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('还不知道'), '网络错误', '离开')
 
+  // Signing out and in again changes nothing; whoever signs in between is not asked.
+  storage.set('account', 'another')
+  await storage.clear()
+  expect((await open().sell('5.00')).code).toBe(0)
+  forms.delete([...forms.keys()].at(-1)!)
+  storage.set('account', 'cashier')
+
   const next = open()
   fates.push('lost')
   expect((await next.sell('100.00')).code).toBe(-1)
@@ -109,7 +117,7 @@ test('a form that was left without a network is asked about before the next one 
 })
 
 test('what was broken off in a window that is gone is ended, and what the customer paid for it goes back', async () => {
-  storage.set('open_forms', { gone: [{ key: '1-a', charge_id: 7 }] })
+  storage.set('open_forms', { gone: [{ key: '1-a', account: 'cashier', charge_id: 7 }] })
   expect((await open().sell('20.00')).code).toBe(0)
   expect([returned, bills(), confirmed.mock.calls.length]).toEqual([[7], ['20.00'], 0])
 })
@@ -122,4 +130,22 @@ test('who has paid by scan gets his money back when the bill is left, and the ca
   expect([screens.length, returned]).toEqual([2, []])
   await leave()
   expect(returned).toEqual([9])
+})
+
+test('a pop-up that closes after a lost reply says what was saved, and leaves the way back free', async () => {
+  const popup = open()
+  fates.push('unheard')
+  await popup.sell('8.00')
+  expect(await popup.form.mayLeave()).toBe(false)
+  expect(popup.booked).toHaveBeenCalledWith({ money: '8.00' }, true)
+
+  fates.push('unheard', 'lost')
+  await popup.sell('9.00')
+  expect(await popup.form.mayLeave()).toBe(true)
+  // What is posted next is another form's.
+  expect([(await popup.sell('9.50')).code, bills()]).toEqual([0, ['8.00', '9.00', '9.50']])
+
+  popup.form.unsure = true
+  popup.close()
+  await leave()
 })

@@ -10,6 +10,8 @@ import { post as send, newKey, type CallOptions, type Reply } from './http'
 /** A form that has posted something, or been paid, and knows of no answer. */
 export interface UnansweredForm {
   key: string
+  /** Whose it is: nobody else can give it back. */
+  account?: string
   /** What the customer paid for it by scan. */
   charge_id?: Id
 }
@@ -23,7 +25,7 @@ const open = new Set<string>()
 function remember(form: UnansweredForm) {
   const all = storage.get('open_forms') || {}
   const others = (all[here] ?? []).filter(({ key }) => key !== form.key)
-  storage.set('open_forms', { ...all, [here]: [...others, form] })
+  storage.set('open_forms', { ...all, [here]: [...others, { ...form, account: storage.get('account') }] })
 }
 
 function forget(key: string) {
@@ -36,15 +38,16 @@ function forget(key: string) {
 /** The forms that were left or broken off without an answer: here, and in windows that are gone. Nearly always there are none. */
 function leftForms(): UnansweredForm[] | Promise<UnansweredForm[]> {
   const { [here]: own = [], ...others } = storage.get('open_forms') || {}
-  const left = own.filter(({ key }) => !open.has(key))
+  const mine = ({ account }: UnansweredForm) => account === storage.get('account')
+  const left = own.filter(form => mine(form) && !open.has(form.key))
   if (!Object.keys(others).length) return left
   return Promise.resolve(navigator.locks?.query()).then(locks => {
     const there = new Set(locks?.held?.map(({ name }) => name))
-    return [...left, ...Object.entries(others).flatMap(([window, forms]) => (there.has(window) ? [] : forms))]
+    return [...left, ...Object.entries(others).flatMap(([window, forms]) => (there.has(window) ? [] : forms.filter(mine)))]
   })
 }
 
-const giveBack = (form: UnansweredForm) => send<{ earlier?: Earlier }>('/form/giveBack', form)
+const giveBack = ({ key, charge_id }: UnansweredForm) => send<{ earlier?: Earlier }>('/form/giveBack', { key, charge_id })
 
 /** What the user knows it by. */
 const nameOf = ({ time, money }: Earlier) => `${time} 提交的${money ? `￥${money}` : '内容'}`

@@ -1,7 +1,7 @@
 // What a laundry notes of each garment, and how it travels.
 import type { GarmentAddon, LaundryGarment, QuotedGarment, SentGarment } from '@velmora/contract/laundry/orders'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
-import type { Id, Money } from '@velmora/contract/wire'
+import type { Flag, Id, Money } from '@velmora/contract/wire'
 
 /** A line of the cart in which clothes were taken in. */
 export interface IntakeLine {
@@ -12,6 +12,8 @@ export interface IntakeLine {
   price: Money
   old_price: Money
   number: number
+  typed?: Flag
+  remark?: string
 }
 
 /** A garment while the checkout is open. Effects, demands and accessories are names of their lists. */

@@ -1,15 +1,13 @@
-import type { MallOrder } from '@velmora/contract/mall/orders'
+import type { MallOrder, MallOrderLine } from '@velmora/contract/mall/orders'
 import { expect, test } from 'vitest'
 import { reductionsOf } from './orderTotals'
 
-const products = (name: string) => ({ products: [{ product: { name } }] })
+const products = (name: string) => ({ name, products: [{ product: { name } }] })
+const line = (data_name: string, data_price: string, number: number) => ({ data_name, data_price, number }) as MallOrderLine
 
 test('coupons take the price of what they name off an order, and a rate what is left of it', () => {
   const order: Partial<MallOrder> = {
-    order_product: [
-      { data_name: '面膜', data_price: '50.00', data_image: '', number: 2 },
-      { data_name: '精华', data_price: '100.00', data_image: '', number: 1 },
-    ],
+    order_product: [line('面膜', '50.00', 2), line('精华', '100.00', 1)],
     coupon_gift_list: [{ coupon: products('面膜') }],
     coupon_bargain_list: [{ coupon: { bargain_price: '9.90', ...products('精华') } }],
     coupon_discount: { discount: 90 },

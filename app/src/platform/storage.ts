@@ -41,6 +41,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   /** Whether the password is remembered. */
   pass: '0' | '1'
   userinfo: Omit<StoreInfo, keyof PayoutAccount>
+  /** The edition of the customers' pages to which links lead. */
+  wx_config: string
   /** The employee who is signed in, where he is one. */
   tokenInfoStaffId: { id: Id; name: string; job_id: Id | null }
   /** Where the member list is mailed. */
@@ -115,9 +117,11 @@ export const storage = {
   set<Key extends keyof Stored>(key: Key, value: Stored[Key] | '') {
     localStorage.setItem(key, JSON.stringify(value))
   },
-  /** Forgets everything, the remembered password included. */
+  /** Forgets everything, the remembered password included. What became of forms without an answer is asked at the next sign-in. */
   async clear() {
+    const forms = storage.get('open_forms')
     localStorage.clear()
+    if (forms) storage.set('open_forms', forms)
     await removeCredential('passData')
   },
 }

@@ -22,9 +22,10 @@ function selectFigure({ type, target }: Event) {
   if (isFigure(target) && !target.readOnly) target.select()
 }
 
-/** "完成" on the keyboard sends the form, which a field otherwise forbids in a plain one. */
+/** "完成" on the keyboard sends the form, which a field otherwise forbids in a plain one. One that searches has its own use for it. */
 function sendForm(press: KeyboardEvent) {
-  if (press.key === 'Enter' && press.target instanceof HTMLInputElement) press.stopPropagation()
+  if (press.key === 'Enter' && press.target instanceof HTMLInputElement && press.target.form && press.target.type !== 'search')
+    press.stopPropagation()
 }
 
 export function helpTyping() {

@@ -63,6 +63,8 @@ export interface ProductRecord extends SkuRow {
   min_price: Money
   /** After a search by barcode: the specification that bears it. */
   attr_names: string
+  /** On the shelf of the online mall: how many were sold there. */
+  shop_sales_volume?: number
   /** When bookings are asked about: whether it can be booked, and what customers pay in advance. */
   is_subscribe?: Flag
   deposit?: Money
@@ -79,6 +81,10 @@ export interface ProductQuery extends PageQuery {
   /** 1: only what can be had for points. */
   integral?: Flag
   shop_on?: Flag
+  /** 1: only goods of which none are left. */
+  sell_out?: Flag
+  /** 1: with how many the online mall has sold. */
+  sales?: Flag
   /** 1: only what can be booked; 0: everything, each row with its mark. */
   is_subscribe?: Flag
   /** By what the store has of them: 5 the least first, 4 the most. The reply then says what there is in all. */
@@ -136,7 +142,7 @@ export interface SpecForm {
 export interface ProductCalls {
   '/product': Call<ProductQuery, ProductList>
   /** All specifications of an item, in order. */
-  '/product/info': Call<{ uuid: string }, SkuRow[]>
+  '/product/info': Call<{ uuid: string } | { id: Id }, SkuRow[]>
   /** What bears a barcode, null when nothing does. */
   '/product/info/code': Call<{ code: string }, { product: SkuRow | null }>
   '/product/all/id': Call<undefined, { ids: Id[] }>
@@ -144,6 +150,6 @@ export interface ProductCalls {
   '/product/del': Call<{ uuid: string }>
   /** A barcode that no other item bears. */
   '/product/barcode': Call<undefined, { barcode: string }>
-  /** Puts specifications on the online mall's shelf, or takes their items off it. */
-  '/product/shopon': Call<{ ids: JsonText<Id[]>; status: Flag }>
+  /** Puts specifications on the online mall's shelf, or takes their items off it; with `is_all` whatever a list with this filter shows. */
+  '/product/shopon': Call<{ ids: JsonText<Id[]>; status: Flag; is_all?: Flag } & Pick<ProductQuery, 'type' | 'class_id' | 'name'>>
 }

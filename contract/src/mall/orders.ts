@@ -1,5 +1,6 @@
 // What customers bought in a store's online mall.
-import type { Call, Id, Money, PageQuery, PagedList } from '../wire'
+import type { StaffArrRow } from '../sales/checkouts'
+import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 export const MallOrderType = { goods: 1, groupBuy: 2, seckill: 3, bargain: 4, points: 5, luckyDraw: 6, card: 7 } as const
 export type MallOrderType = (typeof MallOrderType)[keyof typeof MallOrderType]
@@ -7,11 +8,18 @@ export type MallOrderType = (typeof MallOrderType)[keyof typeof MallOrderType]
 export const MallOrderStatus = { toShip: 1, shipped: 2, toWriteOff: 3, done: 4, afterSale: 9 } as const
 export type MallOrderStatus = (typeof MallOrderStatus)[keyof typeof MallOrderStatus]
 
+export const MallRefundState = { none: 0, asked: 1, agreed: 2, refused: 3 } as const
+export type MallRefundState = (typeof MallRefundState)[keyof typeof MallRefundState]
+
 export interface MallOrderLine {
+  id: Id
+  product: { id: Id; name: string; image: string; price: Money; attr_name: string }
   data_image: string
   data_name: string
   data_price: Money
   number: number
+  /** How many of them the customer has fetched. */
+  checked_num: number
 }
 
 /** Goods that the customer fetched in the store. */
@@ -26,13 +34,28 @@ interface CouponItem {
   product: { name: string }
 }
 
-export interface MallOrder {
+/** What coupons and offers took off an order. */
+export interface MallReductions {
+  coupon_gift_list: { coupon: { name: string; products: CouponItem[] } }[]
+  coupon_bargain_list: { coupon: { bargain_price: Money; products: CouponItem[] } }[]
+  /** Times ten: 80 is 20 % off. */
+  coupon_discount: { discount: number } | null
+  coupon_full_minus: { coupon: { full: Money; reduce: Money } } | null
+  full_minus_info: { full: Money; minus: Money } | null
+}
+
+export interface MallOrder extends MallReductions {
   id: Id
   order_no: string
   type: MallOrderType
   order_status: MallOrderStatus
+  refund: MallRefundState
   /** 1: fetched in the store. */
-  ziti: number
+  ziti: Flag
+  /** Proves who fetches it. Only the order's own record says it. */
+  code: string
+  /** The member who ordered. */
+  user: { name: string; mobile: string }
   /** The consignee. */
   name: string
   mobile: string
@@ -40,17 +63,17 @@ export interface MallOrder {
   remark: string
   order_product: MallOrderLine[]
   order_log: MallWriteOffEntry[]
-  /** How many things were ordered. */
+  /** Of a card that was bought. */
+  order_card: { type_name: string; name: string } | null
+  /** How many things were ordered, and how many of them were fetched. */
   check_num: number
+  checked_num: number
   total_price: Money
   freight_price: Money
   pay_price: Money
-  coupon_gift_list: { coupon: { products: CouponItem[] } }[]
-  coupon_bargain_list: { coupon: { bargain_price: Money; products: CouponItem[] } }[]
-  /** Times ten: 80 is 20 % off. */
-  coupon_discount: { discount: number } | null
-  coupon_full_minus: { coupon: { full: Money; reduce: Money } } | null
-  full_minus_info: { full: Money; minus: Money } | null
+  money_reward: Money
+  /** 1: the balance paid. */
+  use_card: Flag
   express_company: string
   express_number: string
   created_at: string
@@ -58,8 +81,42 @@ export interface MallOrder {
   pay_time: number
 }
 
+export interface MallOrderQuery extends PageQuery {
+  users_id?: Id | null
+  type?: MallOrderType | ''
+  status?: MallOrderStatus
+  /** "all": whatever was asked back, and what became of that. */
+  refund?: MallRefundState | 'all'
+  /** An order number, a waybill, a name, a phone, a write-off code or goods. */
+  search?: string
+  /** 1 for reports and histories. */
+  tongji?: number
+}
+
+/** What was fetched of a line, and who served it. */
+export interface MallHandOver {
+  product_id: Id
+  number: number
+  staff: Id[]
+}
+
+/** `price` stands where other bills say `product_price`. */
+export type MallStaffRow = StaffArrRow & { product_id: Id }
+
 export interface MallOrderCalls {
-  /** `tongji`: 1 for reports and histories. */
-  '/users/order': Call<PageQuery & { users_id?: Id | null; type?: MallOrderType; tongji?: number }, PagedList<MallOrder>>
+  /** `total_data` counts what waits for the shop among orders of this `type`. */
+  '/users/order': Call<MallOrderQuery, PagedList<MallOrder> & { total_data: { total1: number; total9: number } }>
+  /** Orders that wait for the shop, by their type. */
+  '/users/order/index1': Call<undefined, Record<'total_data1' | 'total_data2' | 'total_data3' | 'total_data4' | 'total_data5', number>>
   '/users/order/info': Call<{ id: Id }, MallOrder>
+  '/users/order/express': Call<{ id: Id; express_number: string; express_company: string }>
+  '/users/order/check': Call<{
+    id: Id
+    code: string
+    status?: 1
+    products: JsonText<MallHandOver[]>
+    staff_arr: JsonText<MallStaffRow[]>
+  }>
+  '/users/order/receiving': Call<{ id: Id }>
+  '/users/order/refund': Call<{ id: Id; refund: 2 | 3 }>
 }

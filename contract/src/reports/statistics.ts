@@ -23,6 +23,8 @@ export interface Statistics extends IncomeReports, PaymentReports, DeductionRepo
     /** Mall orders that wait to be shipped. */
     status1: number
   }
+  /** The online mall: orders that wait to be shipped, and to be fetched. */
+  index2: { status1: number; status2: number }
   /** The statistics tab. */
   new_app: {
     total: Money

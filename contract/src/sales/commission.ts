@@ -26,6 +26,8 @@ export interface CommissionCalls {
     {
       /** `consume`: a card pays; `fkk`, `fast`: none does; `zd`: a typed amount; `open`: a card is sold or topped up; `check`: mall goods are handed out. */
       type: 'consume' | 'fkk' | 'fast' | 'zd' | 'open' | 'check'
+      /** Of `check`: what was paid for its goods counts. */
+      order_id?: Id
       /** Of `consume`, and of `open`. */
       event?: CardThatPays | CardSaleKind
       users_id: Id | null

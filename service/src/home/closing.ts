@@ -5,6 +5,7 @@ import { z } from 'zod'
 import { confirmPassword } from '../account/sign-in'
 import { returnDeposits } from '../bookings/deposits'
 import { checkPaidOut } from '../finance/balances'
+import { returnOrders } from '../mall/refunds'
 import { countAnew } from '../members/profile/list'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
@@ -17,6 +18,7 @@ async function emptyStore(steps: Steps, sent: { password: string }): Promise<nul
   await confirmPassword(steps, sent)
   return steps.transact(async shop => {
     await returnDeposits(shop, [shop.store])
+    await returnOrders(shop, [shop.store])
     await clearStores(shop, [shop.store])
     countAnew(shop)
     return null
@@ -40,6 +42,7 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
       .returning({ id: store.id, nickname: store.nickname })
     const stores = closed.map(({ id }) => id)
     await returnDeposits(shop, stores)
+    await returnOrders(shop, stores)
     for (const { id, nickname } of closed) await checkPaidOut({ tx, store: id }, nickname)
     await clearStores(shop, stores)
     const people = await tx

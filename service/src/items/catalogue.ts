@@ -1,9 +1,12 @@
 // What the store sells, as screens read it.
 import { ProductKind } from '@velmora/contract/codes'
 import type { ProductList, ProductQuery, SkuRow } from '@velmora/contract/items/products'
+import { MallRefundState } from '@velmora/contract/mall/orders'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
-import { and, asc, desc, eq, getTableColumns, gt, inArray, isNull, min, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, getTableColumns, gt, inArray, isNotNull, isNull, min, ne, notExists, or, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { bookable_product, bookableIn } from '../bookings/schema'
+import { mall_order, mall_order_product } from '../mall/schema'
 import { pageOf } from '../platform/database/lists'
 import { contains } from '../platform/database/search'
 import { sumOf } from '../platform/database/sums'
@@ -44,20 +47,28 @@ async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop,
   return rows.map(row => ({ ...row, label_group: groups.find(group => group.id === row.label_group_id) ?? null }))
 }
 
-/** The catalogue, page by page. Merged, an item is one row; a barcode finds the very specification that bears it. */
-export async function listProducts(shop: Shop, query: ProductQuery): Promise<ProductList> {
-  const { name, mergeAttrs, shop_on } = query
+/** What a list with this filter shows. Merged, an item is one row; a barcode finds the very specification that bears it. */
+export function listed({ name, type, class_id, shop_on, mergeAttrs }: ProductQuery): SQL | undefined {
   const shown = mergeAttrs ? eq(place, 0) : undefined
+  return and(
+    type ? eq(product.type, type) : undefined,
+    class_id ? eq(product.class_id, class_id) : undefined,
+    shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
+    name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
+  )
+}
+
+/** The catalogue, page by page. */
+export async function listProducts(shop: Shop, query: ProductQuery): Promise<ProductList> {
+  const { name, mergeAttrs } = query
   const where = and(
     await onSale(shop),
-    query.type ? eq(product.type, query.type) : undefined,
-    query.class_id ? eq(product.class_id, query.class_id) : undefined,
+    listed(query),
     query.integral ? gt(product.integral, 0) : undefined,
-    shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
+    query.sell_out ? soldOut(shop, !!mergeAttrs) : undefined,
     query.is_subscribe
       ? sql`${product.id} in ${shop.tx.select({ id: bookable_product.product_id }).from(bookable_product).where(bookableIn(shop.store))}`
       : undefined,
-    name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
   )
   const byStock = query.order_type && [(query.order_type === 5 ? asc : desc)(sql`coalesce(${stock.stock}, 0)`), ...order]
   const { list, ...page } = await pageOf(shop, product, where, query, { order: byStock || order, rows: recordsOf(shop) })
@@ -67,11 +78,13 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pro
         list.map(row => row.uuid),
       )
     : new Map<string, Money>()
+  const sold = query.sales ? await soldOnline(shop, list) : undefined
   const deposits = query.is_subscribe === undefined ? undefined : await depositsOf(shop)
   const records = (await withLabels(shop, list)).map(row => {
     const scanned = !!name && row.bar_code === name
     return {
       ...row,
+      ...(sold && { shop_sales_volume: sold(row) }),
       ...(deposits && { is_subscribe: (deposits.has(row.id) ? 1 : 0) as Flag, deposit: deposits.get(row.id) }),
       min_price: (!scanned && lowest.get(row.uuid)) || row.price,
       attr_names: scanned ? row.attr_name : '',
@@ -93,6 +106,37 @@ async function stockTotals(shop: Shop) {
   return { ...totals!, ...(!shop.can('seeProductCost') && { total_cb: null }) }
 }
 
+/** Goods of which this store has none; merged, of no specification. */
+function soldOut({ tx, store }: Shop, merged: boolean): SQL {
+  const other = alias(product, 'other')
+  const left = tx
+    .select({ one: sql`1` })
+    .from(stock)
+    .innerJoin(other, eq(other.id, stock.product_id))
+    .where(and(eq(stock.store_id, store), gt(stock.stock, '0'), merged ? eq(other.uuid, product.uuid) : eq(other.id, product.id)))
+  return and(eq(product.type, ProductKind.goods), notExists(left))!
+}
+
+/** How many of each item this store has sold online; what was given back does not count. */
+async function soldOnline({ tx, store }: Shop, rows: Pick<SkuRow, 'id' | 'uuid'>[]) {
+  const uuids = rows.map(({ uuid }) => uuid)
+  const sold = await tx
+    .select({ uuid: product.uuid, number: sql<number>`sum(${mall_order_product.number})::int` })
+    .from(mall_order_product)
+    .innerJoin(product, eq(product.id, mall_order_product.product_id))
+    .innerJoin(mall_order, eq(mall_order.id, mall_order_product.order_id))
+    .where(
+      and(
+        inArray(product.uuid, uuids),
+        eq(mall_order.store_id, store),
+        isNotNull(mall_order.pay_time),
+        ne(mall_order.refund, MallRefundState.agreed),
+      ),
+    )
+    .groupBy(product.uuid)
+  return ({ uuid }: Pick<SkuRow, 'uuid'>) => sold.find(one => one.uuid === uuid)?.number ?? 0
+}
+
 /** Of all services that can be booked here. */
 async function depositsOf({ tx, store }: Shop) {
   const rows = await tx.select().from(bookable_product).where(bookableIn(store))
@@ -108,9 +152,10 @@ async function lowestPrices(shop: Shop, uuids: string[]) {
   return new Map(prices.map(row => [row.uuid, row.price!]))
 }
 
-export async function productInfo(shop: Shop, { uuid }: { uuid: string }): Promise<SkuRow[]> {
+export async function productInfo(shop: Shop, sent: { uuid: string } | { id: Id }): Promise<SkuRow[]> {
+  const item = 'uuid' in sent ? eq(product.uuid, sent.uuid) : sql`${product.uuid} = (select uuid from product where id = ${sent.id})`
   const rows = await recordsOf(shop)
-    .where(and(await onSale(shop), eq(product.uuid, uuid)))
+    .where(and(await onSale(shop), item))
     .orderBy(place)
   return rows.length ? withLabels(shop, rows) : refuse('该项目商品已删除')
 }

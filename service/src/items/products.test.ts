@@ -47,6 +47,13 @@ test('a specification keeps its id while it stays, and is given up when it is le
   await expect(shelf([redM!.id], 1)).rejects.toThrow('已删除')
   await shelf([blueS!.id], 0)
   expect(await names({ shop_on: 1 })).toEqual([])
+  const all = (status: number, name: string) => shop.call('/product/shopon', { ids: '[]', is_all: 1, status, name })
+  await expect(all(1, '没有这个')).rejects.toThrow('已删除')
+  await all(1, '')
+  expect((await shop.call('/product/info', { uuid })).every(row => row.shop_on)).toBe(true)
+  expect(await names({ shop_on: 1, sell_out: 1 })).not.toEqual([])
+  await all(0, '')
+  await expect(shop.call('/product/shopon', { ids: '[]', status: 1 })).rejects.toThrow('请选择商品')
   await shop.call('/product/del', { uuid })
 })
 

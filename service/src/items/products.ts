@@ -1,7 +1,22 @@
 import type { ProductCalls } from '@velmora/contract/items/products'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
-import { count, days, filled, flag, id, json, maybe, money, optionalId, orNull, page, signedMoney, text } from '../platform/input'
+import {
+  chosenIds,
+  count,
+  days,
+  filled,
+  flag,
+  id,
+  json,
+  maybe,
+  money,
+  optionalId,
+  orNull,
+  page,
+  signedMoney,
+  text,
+} from '../platform/input'
 import { newBarcode } from './barcode'
 import { allProductIds, listProducts, productByCode, productInfo } from './catalogue'
 import { kind } from './kind'
@@ -49,22 +64,28 @@ const item = specification.extend({
   attrs: maybe(json(z.array(specification.partial().extend({ price: filled(money, '请填写销售价格') })).min(1, '请添加至少一个规格'), [])),
 })
 
+const filter = {
+  type: maybe(z.coerce.number().pipe(z.literal([0, 1, 2]))),
+  class_id: maybe(id),
+  name: text(100).optional(),
+}
+
 export default calls<ProductCalls>({
   '/product': {
     input: z.object({
       ...page,
-      type: maybe(z.coerce.number().pipe(z.literal([0, 1, 2]))),
-      class_id: maybe(id),
-      name: text(100).optional(),
+      ...filter,
       mergeAttrs: flag,
       integral: flag,
       shop_on: maybe(flag),
+      sell_out: flag,
+      sales: flag,
       is_subscribe: maybe(flag),
       order_type: maybe(z.coerce.number().pipe(z.literal([4, 5]))),
     }),
     run: listProducts,
   },
-  '/product/info': { input: z.object({ uuid }), run: productInfo },
+  '/product/info': { input: z.union([z.object({ uuid }), z.object({ id })]), run: productInfo },
   '/product/info/code': { input: z.object({ code: text(100) }), run: productByCode },
   '/product/all/id': { run: allProductIds },
   '/product/post': { writes: true, anybody: 'what was sent says which right it takes', input: item.partial(), run: saveProduct },
@@ -73,7 +94,7 @@ export default calls<ProductCalls>({
   '/product/shopon': {
     writes: true,
     right: 'productShelves',
-    input: z.object({ ids: json(z.array(id).min(1), []), status: flag }),
+    input: z.object({ ids: json(chosenIds, []), status: flag, is_all: flag, ...filter }),
     run: putOnShelf,
   },
 })

@@ -1,9 +1,9 @@
 // Adds, changes and deletes what the store sells.
 import { randomUUID } from 'node:crypto'
 import { ProductKind } from '@velmora/contract/codes'
-import type { ProductForm, SpecForm } from '@velmora/contract/items/products'
+import type { ProductCalls, ProductForm, SpecForm } from '@velmora/contract/items/products'
 import type { Right } from '@velmora/contract/rights'
-import type { Flag, Id } from '@velmora/contract/wire'
+import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm'
 import { checkRow } from '../platform/database/rows'
 import { pieces } from '../platform/database/search'
@@ -12,7 +12,7 @@ import { Decimal } from '../platform/money'
 import { need, refuse, type Shop } from '../platform/shop'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
-import { onSale } from './catalogue'
+import { listed, onSale } from './catalogue'
 import { label_group, product, product_class, product_unit } from './schema'
 
 type Row = typeof product.$inferSelect
@@ -192,8 +192,10 @@ export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Pro
 }
 
 /** What goes on the shelf goes there by itself; what is taken off goes with its whole item. */
-export async function putOnShelf(shop: Shop, { ids, status }: { ids: Id[]; status: Flag }): Promise<null> {
-  const named = inArray(product.id, ids)
+export async function putOnShelf(shop: Shop, sent: Read<ProductCalls['/product/shopon']['sent']>): Promise<null> {
+  const { ids, status, is_all, ...filter } = sent
+  if (!is_all && !ids.length) refuse('请选择商品')
+  const named = is_all ? listed({ ...filter, shop_on: status ? 0 : 1 })! : inArray(product.id, ids)
   const items = shop.tx.select({ uuid: product.uuid }).from(product).where(named)
   const changed = await shop.tx
     .update(product)

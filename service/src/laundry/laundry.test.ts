@@ -1,12 +1,14 @@
 import type { LaundryBill, SentGarment } from '@velmora/contract/laundry/orders'
 import { desc } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { coupon, coupon_product } from '../marketing/schema'
+import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
 import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
 
-const { shop, db, S, T, X, Y } = await exampleShop()
+const { shop, db, S, T, X, Y, member, offer } = await exampleShop()
 const detail = (id: number) => shop.call('/clothes/detail', { id })
 const cash = (money: string) => JSON.stringify([{ id: 4, money }])
 /** What the phone posts: the list travels as it is. */
@@ -43,11 +45,15 @@ test('clothes are priced garment by garment, hung up once each, paid, and handed
     ['60.00', ''],
   ])
   expect((await racks())[0]!.numbers.map(({ free }) => free)).toEqual([false, true, true])
+  const found = async (search: string) => (await shop.call('/clothes/list', { status: 1, search })).list.map(({ id }) => id)
+  expect([await found('A区-1'), await found('1'), await found('2')]).toEqual([[order.id], [order.id], []])
   expect((await shop.reply('/clothes/stand/form', { ...rack, id: rackId, start: 2 })).msg).toBe('1号衣架上还有衣物')
 
   await shop.call('/clothes/takeClothes', { order_id: order.id, products_id: String(stored.products[0]!.id) })
   // Its hanger is free, and keeps its id whatever becomes of the range.
   await shop.call('/clothes/stand/form', { ...rack, id: rackId, start: 2 })
+  // A phone that still shows it gets its order booked.
+  expect((await shop.call('/clothes/order', sent([{ ...coat, typed: 0 }], { payment: 0 }))).taken).toEqual(['A区-1'])
   await shop.call('/clothes/stand/form', { ...rack, id: rackId })
   expect((await racks())[0]!.numbers).toEqual(numbers)
   await shop.call('/clothes/takeClothes', { order_id: order.id, products_id: String(stored.products[1]!.id) })
@@ -80,6 +86,27 @@ test('what is washed first is paid before its last garment leaves, at the price 
   await shop.call('/log/refund', { id: record!.id })
   expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00' })
   await shop.call('/clothes/payment', bill)
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('clothes that are paid later keep their price, and the member his coupon until then', async () => {
+  const users_id = await member('X')
+  const [template] = await db.insert(coupon).values({ store_id: shop.store, type: 2, name: 'S礼品券', validity: 9 }).returning()
+  await db.insert(coupon_product).values({ coupon_id: template!.id, product_id: S })
+  await shop.inside(shop => giveCoupons(shop, users_id, [{ id: template!.id, number: 1 }], 'test', 1))
+  // The phone posts back what it shows: the first coat is free by the coupon.
+  const coat = (price: string, typed: 0 | 1 = 0): SentGarment => ({ product_id: S, price, typed })
+  const { id } = await shop.call('/clothes/order', sent([coat('0.00'), coat('70', 1)], { users_id, payment: 0 }))
+  const { products } = await detail(id)
+  expect(products.map(({ price }) => price)).toEqual(['100.00', '70.00'])
+
+  const shown = products.map(({ id }) => ({ id, ...coat('0.00') }))
+  const quoted = await shop.call('/clothes/preview', sent(shown, { id, users_id }))
+  expect(quoted).toMatchObject({ real_collect: '70.00', products: [{ price: '0.00', use_coupon_name: 'S礼品券' }, { price: '70.00' }] })
+  // What was refused in the last quote is left out of the bill.
+  await offer('50', '5')
+  const bill = { id, users_id, secend: 1, payment: 1, due: '70.00', payment_method: cash('70.00') }
+  expect((await shop.reply('/clothes/payment', sent(shown, bill))).code).toBe(0)
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 

@@ -252,10 +252,23 @@ async function ordersOf(
     .select({ id: users.id })
     .from(users)
     .where(or(sql`strpos(${users.name}, ${search}) > 0`, search.length >= 4 ? sql`${users.mobile} like ${digits}` : undefined))
+  // Whoever is no member has a hanger at least: "20" or "A架-20".
+  const hanging = tx
+    .select({ id: clothes_garment.order_id })
+    .from(clothes_garment)
+    .innerJoin(clothes_hanger, eq(clothes_hanger.id, clothes_garment.hanger_id))
+    .innerJoin(clothes_stand, eq(clothes_stand.id, clothes_hanger.stand_id))
+    .where(
+      and(
+        eq(clothes_stand.store_id, store),
+        eq(clothes_garment.status, 0),
+        sql`${search} in (${clothes_hanger.number}::text, ${hangerName})`,
+      ),
+    )
   const which = and(
     eq(clothes_order.store_id, store),
     eq(clothes_order.status, status),
-    search ? inArray(clothes_order.users_id, named) : undefined,
+    search ? or(inArray(clothes_order.users_id, named), inArray(clothes_order.id, hanging)) : undefined,
   )
   const found = await pageOf(shop, clothes_order, which, page, { rows: rowsOf(shop) })
   return { ...found, list: found.list.map(row => shown(shop, row)) }

@@ -1,6 +1,12 @@
 import type { MallCalls } from '@velmora/contract/mall/index'
 import type { Area } from '../platform/http/calls'
+import banners from './banners'
+import { customerActs } from './customers'
+import freight from './freight'
+import { receiveOrders } from './hand-over'
 import orders from './orders'
+import { returnExpired } from './refunds'
+import settings from './settings'
 import supply from './supply'
 import supplyAddresses from './supply-addresses'
 import supplyCart from './supply-cart'
@@ -8,12 +14,16 @@ import supplyOrders, { supplyActs, undelivered } from './supply-orders'
 
 export default {
   calls: {
+    ...banners,
+    ...freight,
     ...orders,
+    ...settings,
     ...supply,
     ...supplyAddresses,
     ...supplyCart,
     ...supplyOrders,
   },
-  acts: supplyActs,
+  jobs: [receiveOrders, returnExpired],
+  acts: [...customerActs, ...supplyActs],
   keeps: [undelivered],
 } satisfies Area<MallCalls>

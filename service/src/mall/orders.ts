@@ -1,11 +1,209 @@
-import type { MallOrderCalls } from '@velmora/contract/mall/orders'
+// The orders of the online mall, as the shop reads them.
+import {
+  MallOrderStatus,
+  MallOrderType,
+  MallRefundState,
+  type MallOrder,
+  type MallOrderCalls,
+  type MallOrderQuery,
+} from '@velmora/contract/mall/orders'
+import type { Id, PageQuery } from '@velmora/contract/wire'
+import { and, eq, getTableColumns, gt, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
+import { product } from '../items/schema'
+import { knownBy } from '../members/profile/list'
+import { shownMobile } from '../members/profile/record'
+import { users } from '../members/schema'
+import { pageOf } from '../platform/database/lists'
+import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { id, page } from '../platform/input'
-import { refuse, unknown } from '../platform/shop'
+import { code, flag, id, json, lines, maybe, money, optionalId, page, text, units } from '../platform/input'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { checkOrder, receiveOrder, shipOrder } from './hand-over'
+import { answerRefund } from './refunds'
+import { mall_hand_over, mall_order, mall_order_product, unpaid } from './schema'
 
-/** The online mall has not opened: nobody has ordered anything. */
+const { toShip, toWriteOff, afterSale } = MallOrderStatus
+
+/** Of this store, and paid. */
+const ownOrders = ({ store }: Pick<Shop, 'store'>) => and(eq(mall_order.store_id, store), ne(mall_order.order_status, unpaid))
+
+/** Those with these ids, in this order. */
+async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
+  if (!ids.length) return []
+  const { tx } = shop
+  const found = await tx
+    .select({ order: mall_order, user: { name: users.name, mobile: users.mobile } })
+    .from(mall_order)
+    .innerJoin(users, eq(users.id, mall_order.users_id))
+    .where(inArray(mall_order.id, ids))
+  const item = {
+    id: product.id,
+    name: product.name,
+    image: sql<string>`coalesce(${product.images}->>0, '')`,
+    price: product.price,
+    attr_name: product.attr_name,
+  }
+  const ordered = await tx
+    .select({ ...getTableColumns(mall_order_product), product: item })
+    .from(mall_order_product)
+    .innerJoin(product, eq(product.id, mall_order_product.product_id))
+    .where(inArray(mall_order_product.order_id, ids))
+    .orderBy(mall_order_product.id)
+  const fetched = await tx.select().from(mall_hand_over).where(inArray(mall_hand_over.order_id, ids)).orderBy(mall_hand_over.id)
+  // Whoever sends the goods has to know to whom.
+  const consigneeMobile = (mobile: string) => (shop.can('shipment') ? mobile : shownMobile(shop, mobile))
+
+  return ids.flatMap(id => {
+    const { order, user } = found.find(({ order }) => order.id === id) ?? {}
+    if (!order || !user) return []
+    const own = ordered.filter(({ order_id }) => order_id === id)
+    const { reductions, created_at, pay_time, order_status, ziti } = order
+    return {
+      ...{ id, order_no: order.order_no, type: order.type, refund: order.refund, ziti, remark: order.remark },
+      order_status: order_status as MallOrderStatus,
+      code: '',
+      user: { name: user.name, mobile: shownMobile(shop, user.mobile) },
+      ...{ name: order.name, mobile: consigneeMobile(order.mobile), address: order.address },
+      order_product: own.map(({ order_id, product_id, attr_name, fixed, ...line }) => line),
+      order_log: fetched
+        .filter(({ order_id }) => order_id === id)
+        .map(({ line_id, number, staff, created_at }) => {
+          const { data_name: name, data_image: image, data_price: price, attr_name } = own.find(line => line.id === line_id)!
+          return { product: { name, image, price, attr_name }, number, staff, created_at: timeText(created_at) }
+        }),
+      order_card: order.order_card,
+      check_num: own.reduce((sum, { number }) => sum + number, 0) || 1,
+      checked_num: own.reduce((sum, { checked_num }) => sum + checked_num, 0),
+      ...reductions,
+      ...{ total_price: order.total_price, freight_price: order.freight_price, pay_price: order.pay_price },
+      ...{ money_reward: order.money_reward, use_card: order.use_card },
+      ...{ express_company: order.express_company, express_number: order.express_number },
+      created_at: timeText(created_at),
+      pay_time: seconds(pay_time),
+    }
+  })
+}
+
+function matches(shop: Shop, wanted: string): SQL {
+  const has = (column: SQL | typeof mall_order.name) => sql`strpos(lower(${column}), ${wanted.toLowerCase()}) > 0`
+  const ordered = shop.tx
+    .select({ id: mall_order_product.order_id })
+    .from(mall_order_product)
+    .where(has(sql`${mall_order_product.data_name}`))
+  const { order_no, code, express_number, name, mobile, users_id } = mall_order
+  return or(
+    inArray(users_id, knownBy(shop, wanted)),
+    ...[order_no, code, express_number, mobile].map(column => eq(column, wanted)),
+    has(name),
+    inArray(mall_order.id, ordered),
+  )!
+}
+
+/** One page of the store's orders, the newest first. */
+export async function findOrders(shop: Shop, { search, ...page }: PageQuery & { search?: string }, which?: SQL) {
+  const found = and(ownOrders(shop), which, search ? matches(shop, search) : undefined)
+  const { list, ...rest } = await pageOf(shop, mall_order, found, page, { rows: shop.tx.select({ id: mall_order.id }).from(mall_order) })
+  const ids = list.map(({ id }) => id)
+  return { ...rest, list: await ordersOf(shop, ids) }
+}
+
+async function listOrders(shop: Shop, query: MallOrderQuery) {
+  const { type, status, refund, users_id } = query
+  const kind = type ? eq(mall_order.type, type) : undefined
+  const found = await findOrders(
+    shop,
+    query,
+    and(
+      kind,
+      status ? eq(mall_order.order_status, status) : undefined,
+      refund === 'all' ? gt(mall_order.refund, 0) : refund ? eq(mall_order.refund, refund) : undefined,
+      users_id ? eq(mall_order.users_id, users_id) : undefined,
+    ),
+  )
+  const waiting = await openOrders(shop, kind)
+  const count = (status: MallOrderStatus) => waiting.reduce((sum, row) => sum + (row.status === status ? row.count : 0), 0)
+  return { ...found, total_data: { total1: count(toShip), total9: count(afterSale) } }
+}
+
+/** How many orders wait for the shop, by type and status. */
+export const openOrders = (shop: Pick<Shop, 'tx' | 'store'>, which?: SQL) =>
+  shop.tx
+    .select({ type: mall_order.type, status: mall_order.order_status, count: sql<number>`count(*)::int` })
+    .from(mall_order)
+    .where(and(eq(mall_order.store_id, shop.store), inArray(mall_order.order_status, [toShip, toWriteOff, afterSale]), which))
+    .groupBy(mall_order.type, mall_order.order_status)
+
+async function openByType(shop: Shop) {
+  const open = await openOrders(shop)
+  const count = (type: MallOrderType) => open.reduce((sum, row) => sum + (row.type === type ? row.count : 0), 0)
+  const { goods, groupBuy, seckill, bargain, points } = MallOrderType
+  return {
+    ...{ total_data1: count(goods), total_data2: count(groupBuy), total_data3: count(seckill) },
+    ...{ total_data4: count(bargain), total_data5: count(points) },
+  }
+}
+
+/** With the code that proves who fetches it: whoever scanned the customer's own picture need not type it. */
+async function orderInfo(shop: Shop, sent: { id: Id }): Promise<MallOrder> {
+  const [found] = await shop.tx
+    .select({ code: mall_order.code })
+    .from(mall_order)
+    .where(and(ownOrders(shop), eq(mall_order.id, sent.id)))
+  if (!found) refuse(unknown)
+  const [order] = await ordersOf(shop, [sent.id])
+  return { ...order!, code: found.code }
+}
+
+const refundState = z.union([z.literal('all'), code(MallRefundState)])
+
 export default calls<MallOrderCalls>({
-  '/users/order': { input: z.object(page), run: (_, { page = 1 }) => ({ list: [], total: 0, current_page: page }) },
-  '/users/order/info': { input: z.object({ id }), run: () => refuse(unknown) },
+  '/users/order': {
+    input: z.object({
+      ...page,
+      users_id: optionalId,
+      type: maybe(code(MallOrderType)),
+      status: maybe(code(MallOrderStatus)),
+      refund: maybe(refundState),
+      search: text(100),
+      tongji: maybe(flag),
+    }),
+    run: listOrders,
+  },
+  '/users/order/index1': { run: openByType },
+  '/users/order/info': { input: z.object({ id }), run: orderInfo },
+  '/users/order/express': {
+    writes: true,
+    right: 'shipment',
+    input: z.object({
+      id,
+      express_number: text(50, 1, '请输入或扫描快递单号'),
+      express_company: text(50, 1, '请选择快递公司'),
+    }),
+    run: shipOrder,
+  },
+  '/users/order/check': {
+    writes: true,
+    right: 'shipment',
+    input: z.object({
+      id,
+      code: text(20, 1, '请输入核销码'),
+      status: z.coerce.number().pipe(z.literal(1)).optional(),
+      products: json(lines(z.object({ product_id: id, number: units, staff: lines(id).default([]) })), []),
+      staff_arr: json(lines(z.object({ product_id: id, staff_id: id, is_zd: flag, money: maybe(money), typed: flag.optional() })), []),
+    }),
+    run: checkOrder,
+  },
+  '/users/order/receiving': {
+    writes: true,
+    anybody: 'the customer, or the clock, would say so too',
+    input: z.object({ id }),
+    run: (shop, { id }) => receiveOrder(shop, id),
+  },
+  '/users/order/refund': {
+    writes: true,
+    right: 'shipment',
+    input: z.object({ id, refund: z.coerce.number().pipe(z.literal([MallRefundState.agreed, MallRefundState.refused])) }),
+    run: answerRefund,
+  },
 })

@@ -1,13 +1,16 @@
 // What came in during a period. Refunded bills, arrears and whatever cards and balances paid are no income.
 import { ConsumptionRecordType } from '@velmora/contract/codes'
-import type { IncomeReports, IncomeTotals } from '@velmora/contract/reports/income'
+import { MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
+import type { IncomeReports, IncomeTotals, MallIncome } from '@velmora/contract/reports/income'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
-import type { Money, PagedList } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, isNull, or, sql, type SQL } from 'drizzle-orm'
+import type { Money } from '@velmora/contract/wire'
+import { and, eq, gt, gte, inArray, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
+import { findOrders } from '../mall/orders'
+import { mall_order } from '../mall/schema'
 import { knownBy } from '../members/profile/list'
 import { prepared } from '../platform/database/prepared'
 import { sumOf } from '../platform/database/sums'
-import { asMoney, Decimal } from '../platform/money'
+import { asMoney, Decimal, sum } from '../platform/money'
 import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
@@ -94,8 +97,9 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
     .where(and(bills(shop, period), own, anyKind))
     .groupBy(records.users_id)
     .as('members')
-  const [income, [came]] = await Promise.all([
+  const [income, ofMall, [came]] = await Promise.all([
     incomeOf(shop, period),
+    mallIncome(shop, period),
     shop.tx
       .select({
         order_count: sql<number>`coalesce(sum(${members.bills}), 0)`.mapWith(Number),
@@ -115,11 +119,11 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
     fkk_price: income.repaid,
     ...came!,
     total2: income.mall,
-    wsc_price1: asMoney(new Decimal(income.mall).minus(income.mall_cards)),
-    wsc_price2: '0.00',
-    wsc_price3: '0.00',
-    wsc_price4: '0.00',
-    wsc_price7: income.mall_cards,
+    wsc_price1: ofMall('wsc1'),
+    wsc_price2: ofMall('wsc2'),
+    wsc_price3: ofMall('wsc3'),
+    wsc_price4: ofMall('wsc4'),
+    wsc_price7: ofMall('wsc7'),
   }
 }
 
@@ -143,9 +147,45 @@ const matches = (shop: Shop, search: string) =>
     sql`strpos(lower(${records.remark}), ${search.toLowerCase()}) > 0`,
   )
 
-/** There are no orders of the mall yet. */
-const noOrders = (_: Shop, { page = 1 }: StatisticsQuery): Promise<PagedList<never>> =>
-  Promise.resolve({ list: [], total: 0, current_page: page })
+const { goods, groupBuy, seckill, bargain, points, luckyDraw, card } = MallOrderType
+
+/** Of what was had for points or won, customers pay the delivery. */
+const mallKinds: Record<'wsc1' | 'wsc2' | 'wsc3' | 'wsc4' | 'wsc7', MallOrderType[]> = {
+  wsc1: [goods, points, luckyDraw],
+  wsc2: [groupBuy],
+  wsc3: [seckill],
+  wsc4: [bargain],
+  wsc7: [card],
+}
+
+async function mallIncome(shop: Shop, period: Period) {
+  const rows = await shop.tx
+    .select({ type: mall_order.type, income: sumOf(records.income) })
+    .from(records)
+    .innerJoin(mall_order, eq(mall_order.record_id, records.id))
+    .where(and(bills(shop, period), mall))
+    .groupBy(mall_order.type)
+  return (kind: keyof typeof mallKinds) => asMoney(sum(rows.filter(({ type }) => mallKinds[kind].includes(type)).map(row => row.income)))
+}
+
+/** Orders of these kinds that were paid during the period, or all that are found. */
+const ordersOfKind = (kind?: keyof typeof mallKinds) => async (shop: Shop, query: StatisticsQuery) => {
+  const { from, to } = periodAsked(query, shop.now())
+  const { list, ...paging } = await findOrders(
+    shop,
+    query,
+    and(gte(mall_order.pay_time, from), lt(mall_order.pay_time, to), kind ? inArray(mall_order.type, mallKinds[kind]) : undefined),
+  )
+  return {
+    ...paging,
+    list: list.map(({ id, order_status, pay_price, use_card, order_product, created_at, remark, user, refund }): MallIncome => ({
+      ...{ id, order_status, order_product, created_at, remark, user },
+      // What the balance paid came in when it was topped up.
+      pay_price: use_card ? '0.00' : pay_price,
+      refund: refund === MallRefundState.agreed ? 1 : 0,
+    })),
+  }
+}
 
 export const incomeReports: Reports<IncomeReports> = {
   all: totals,
@@ -153,10 +193,10 @@ export const incomeReports: Reports<IncomeReports> = {
   ks: rowsOf(kinds.ks),
   kklf: rowsOf(kinds.kklf),
   store_all: rowsOf(anyKind),
-  wsc1: noOrders,
-  wsc2: noOrders,
-  wsc3: noOrders,
-  wsc4: noOrders,
-  wsc7: noOrders,
-  wsc_all: noOrders,
+  wsc1: ordersOfKind('wsc1'),
+  wsc2: ordersOfKind('wsc2'),
+  wsc3: ordersOfKind('wsc3'),
+  wsc4: ordersOfKind('wsc4'),
+  wsc7: ordersOfKind('wsc7'),
+  wsc_all: ordersOfKind(),
 }

@@ -1,7 +1,9 @@
 // The figures of the home screen's tabs, and every report that is asked by its `type`.
 import { PaymentMethodId } from '@velmora/contract/codes'
+import { MallOrderStatus } from '@velmora/contract/mall/orders'
 import type { Statistics, StatisticsCalls, StatisticsQuery } from '@velmora/contract/reports/statistics'
 import { z } from 'zod'
+import { openOrders } from '../mall/orders'
 import { calls } from '../platform/http/calls'
 import { code, flag, maybe, optionalId, page, text } from '../platform/input'
 import { asMoney, Decimal } from '../platform/money'
@@ -18,7 +20,7 @@ import { unspent } from './unspent'
 
 const guarded = { new_app: dayFigures, ...incomeReports, ...paymentReports, ...deductionReports, ...memberReports }
 
-const reports: Reports<Statistics> = { index1_2: homeFigures, ...guarded, ...performanceReports }
+const reports: Reports<Statistics> = { index1_2: homeFigures, index2: mallFigures, ...guarded, ...performanceReports }
 
 const reportNames = Object.keys(reports) as (keyof Statistics)[]
 
@@ -44,8 +46,14 @@ async function homeFigures(shop: Shop): Promise<Statistics['index1_2']> {
     week: income('week'),
     month: income('month'),
     lastMonth: income('lastMonth'),
-    status1: 0,
+    status1: (await mallFigures(shop)).status1,
   }
+}
+
+async function mallFigures(shop: Shop): Promise<Statistics['index2']> {
+  const open = await openOrders(shop)
+  const count = (status: MallOrderStatus) => open.reduce((sum, row) => sum + (row.status === status ? row.count : 0), 0)
+  return { status1: count(MallOrderStatus.toShip), status2: count(MallOrderStatus.toWriteOff) }
 }
 
 async function dayFigures(shop: Shop, query: StatisticsQuery): Promise<Statistics['new_app']> {

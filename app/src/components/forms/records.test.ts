@@ -6,7 +6,8 @@ import RecordList from '@/components/lists/RecordList.vue'
 import { useList } from '@/components/lists/useList'
 import QevDropdownColumn from '@/components/menus/qev-dropdown-item/QevDropdownColumn.vue'
 import user from '@/members/user.vue'
-import { screens } from '@/platform/stack'
+import * as dialogs from '@/platform/dialogs'
+import { back, screens } from '@/platform/stack'
 import { show } from '@/platform/testing'
 import RecordForm from './RecordForm.vue'
 import { takeOver, useRecordForm } from './useRecordForm'
@@ -145,4 +146,18 @@ test.each([
   if (!isdelete) return
   tap('恢复')
   expect([recover.mock.calls, click.mock.calls.length]).toEqual([[[item]], 0])
+})
+
+test('a form that was left after a lost reply ends with what had been saved', async () => {
+  vi.spyOn(dialogs, 'told').mockResolvedValue(undefined as never)
+  vi.stubGlobal(
+    'fetch',
+    async () => new Response(JSON.stringify({ code: 0, msg: '', data: { earlier: { time: '9:05', money: null, data: null } } })),
+  )
+  const load = vi.fn()
+  let form!: ReturnType<typeof useRecordForm>
+  show({ setup: () => ((form = useRecordForm()), () => null) }, {}, { load })
+  await form.send(async () => reply(-100001, null))
+  back()
+  await vi.waitFor(() => expect([load.mock.calls.length, screens.length]).toEqual([1, 1]))
 })

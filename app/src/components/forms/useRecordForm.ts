@@ -12,7 +12,7 @@ type Sent<Data> = Promise<Reply<Data>> | ((options: CallOptions) => Promise<Repl
  * `RecordForm` and `PopupForm` let nobody save before it has loaded, or again before the reply.
  * A pop-up says how it ends when its record turns out to have been saved, as it is closed after a lost reply.
  */
-export function useRecordForm(booked = () => (reloadBeneath(), leave())) {
+export function useRecordForm(booked?: () => void) {
   const screen = thisScreen()
   const backAfter = useBackAfter()
   const loading = useLoading()
@@ -32,7 +32,7 @@ export function useRecordForm(booked = () => (reloadBeneath(), leave())) {
     })
   }
 
-  const opened = useOpenForm<unknown>({ booked: () => booked() })
+  const opened = useOpenForm<unknown>({ booked: booked ?? (() => (reloadBeneath(), leave())) })
 
   /**
    * Sends the record; the answer is whether that worked. The user reads `done`, or what the service says.

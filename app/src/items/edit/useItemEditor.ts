@@ -42,6 +42,7 @@ export function useItemEditor(start: ProductKind) {
       if (!first) return
       kind.value = first.type
       page[first.type === ProductKind.goods ? 'PhysicalGoods' : 'project'] = formOf(first)
+      page.freight_id = first.freight_id ?? 0
       several.value = rows.length > 1
       if (several.value) specifications.mulSpecDealer(rows)
       before = typed()

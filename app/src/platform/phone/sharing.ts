@@ -1,4 +1,4 @@
-// Pictures that leave the app: into the phone's album, or to another app.
+// Pictures and links that leave the app: into the phone's album, or to another app.
 import { Capacitor } from '@capacitor/core'
 
 const album = 'Velmora'
@@ -37,4 +37,14 @@ export async function sharePicture(picture: Blob, name = 'poster.jpg') {
   const [{ Directory, Filesystem }, { Share }] = await Promise.all([import('@capacitor/filesystem'), import('@capacitor/share')])
   const { uri } = await Filesystem.writeFile({ path: name, directory: Directory.Cache, data: await dataUrl(picture) })
   await Share.share({ files: [uri] })
+}
+
+/** Hands a link to whichever app the user names. Refused with the phone's own words. */
+export async function shareLink(link: { title: string; text: string; url: string }) {
+  if (!Capacitor.isNativePlatform()) {
+    if (!navigator.share) throw new Error('此设备不能直接分享')
+    return navigator.share(link)
+  }
+  const { Share } = await import('@capacitor/share')
+  await Share.share(link)
 }

@@ -97,7 +97,7 @@ function roomBill(bill: RoomBill): Own {
   return {
     ...rows,
     paragraph: [
-      ...(yue?.use_money ? [`储值卡:扣除:${yue.use_money}元、 余额:${yue.balance}元 `] : []),
+      ...(yue && Number(yue.use_money) ? [`储值卡:扣除:${yue.use_money}元、 余额:${yue.balance}元 `] : []),
       ...zhekou.map(({ name, use_money, balance }) => `${name}:扣除:${cut(use_money)}元、 剩余${balance}元 `),
     ].join('\n'),
     full_minius_info: Number(bill.full_minus_use_id) > 0 ? fullMinus(bill.full_minus_info) : undefined,

@@ -11,7 +11,7 @@ import type {
 } from '@velmora/contract/rooms/checkouts'
 import type { BillCoupon, FullMinusOffer, OfferChoice } from '@velmora/contract/sales/bill'
 import type { UnitStaff } from '@velmora/contract/sales/orders'
-import { jsonText, type Flag, type Id, type Money } from '@velmora/contract/wire'
+import { jsonText, type Flag, type Id } from '@velmora/contract/wire'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { ApiCatalogue, RoomReportApi } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
@@ -51,8 +51,6 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
   const { price, prepare } = usePricing()
   const backAfter = useBackAfter()
   const dealOrder = shallowRef<RoomQuote>()
-  /** What it came to at first. */
-  const totalPrice = ref<Money>()
   /** Whether the lines say how many there are of an item: not once an offer was chosen. */
   const counted = ref(true)
 
@@ -120,7 +118,6 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
       const { product } = page.taohe[place] ?? {}
       return { ...slot, product, card_id: product?.card_id ?? slot.card_id }
     })
-    totalPrice.value ??= quote.real_collect
   }
 
   const coupons = computed(() => {
@@ -131,7 +128,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
 
   const bill = useSettlement({
     member: () => page.orderOBj,
-    use_card: () => page.use_card,
+    use_card: () => (dealOrder.value?.user_type === 0 ? 0 : page.use_card),
     byCard: () => page.taohe.length > 0 || [...page.list, ...cardLines.value].some(unit => unit.use_card),
     left: () => dealOrder.value?.real_collect ?? '0.00',
     prepare: async () => {
@@ -163,14 +160,10 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
       ),
     receipt: () => ({
       ...dealOrder.value,
-      total: totalPrice.value,
       products: receiptUnits([...page.list, ...cardLines.value]),
       taohe: page.taohe.map(({ card_id }) => ({ use_card_id: card_id })),
     }),
-    changed() {
-      totalPrice.value = undefined
-      void getInfo()
-    },
+    changed: () => void getInfo(),
   })
 
   async function open() {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
+import * as dialogs from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import { useCardSale, type CardSale } from './useCardSale'
@@ -50,4 +51,18 @@ test('sellers whom somebody else has chosen are reckoned anew, too', async () =>
   sale.FollowCard.staff = [{ id: 2, name: '高远', money: '1.00' }]
   sale.FollowCard.money = '300'
   await says('高远：30.00元，')
+})
+
+test('the receipt says what was sold, though the form holds something else by now', async () => {
+  storage.set('print_ticket', 1)
+  vi.spyOn(dialogs, 'told').mockResolvedValue(undefined as never)
+  const earlier = { time: '9:05', money: '598.00', data: { id: 7 } }
+  vi.spyOn(ApiCatalogue, 'usersCardPost1').mockResolvedValue({ data: { code: -1, msg: '', data: { reason: 'booked', earlier } } } as never)
+  const record = vi.spyOn(ApiCatalogue, 'loginfoPc').mockReturnValue(new Promise(() => {}))
+  const { sale } = open()
+  sale.FollowCard.money = '300'
+  await nextTick()
+  sale.collect.method = 1
+  sale.collect.pay()
+  await vi.waitFor(() => expect(record).toHaveBeenCalledWith({ id: 7 }))
 })

@@ -6,6 +6,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { card_types } from '../../cards/schema'
+import { mall_order, mall_order_product } from '../../mall/schema'
 import { users_card, users_card_product } from '../../members/schema'
 import { isVisible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
@@ -33,6 +34,7 @@ export default calls<CommissionCalls>({
     input: z.object({
       type: z.enum(['consume', 'fkk', 'fast', 'zd', 'open', 'check']),
       event: maybe(code({ ...CardThatPays, ...CardSaleKind })),
+      order_id: maybe(id),
       users_id: optionalId,
       products: json(z.array(line), []),
       card: whole,
@@ -99,9 +101,10 @@ async function served(shop: Shop, sent: Sent): Promise<Work[]> {
     sent.type === 'consume'
       ? await cardsOf(shop, sent, sent.card_type && kinds.includes(sent.card_type) ? [sent.card_type] : kinds)
       : () => undefined
+  const paid = sent.type === 'check' && sent.order_id ? await pricesPaid(shop, sent.order_id) : undefined
   return lines.map((line, index) => {
     const { list, item } = listed({ ...line, price: undefined, number: String(line.number), staffs: [] }, index, catalogue)
-    const price = line.price ?? asMoney(list)
+    const price = paid ? (paid.get(line.product_id) ?? refuse(unknown)) : (line.price ?? asMoney(list))
     return {
       kind: box ? 'boxSetService' : item!.type === ProductKind.goods ? 'goods' : 'service',
       id: line.product_id,
@@ -113,6 +116,16 @@ async function served(shop: Shop, sent: Sent): Promise<Work[]> {
       staffs: staffsOf(line.staff),
     }
   })
+}
+
+/** Of each item of an order of the online mall. */
+async function pricesPaid({ tx, store }: Shop, order_id: Id) {
+  const rows = await tx
+    .select({ id: mall_order_product.product_id, price: mall_order_product.data_price })
+    .from(mall_order_product)
+    .innerJoin(mall_order, eq(mall_order.id, mall_order_product.order_id))
+    .where(and(eq(mall_order.id, order_id), eq(mall_order.store_id, store)))
+  return new Map(rows.map(({ id, price }) => [id, price]))
 }
 
 /** Finds the member's card that would pay, by its type or its own id where one was chosen; 0 for one that he does not hold. */

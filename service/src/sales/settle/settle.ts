@@ -1,6 +1,6 @@
 // Settles the bills of all checkouts that sell items: one transaction, from the price to the last row of the ledgers.
 import { CardKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { useCoupons } from '../../members/coupons'
 import { checkBalance, checkConsent, emptyCard, serveMember, usedUp } from '../../members/ledger'
 import { paidForCounts } from '../../members/lots'
@@ -58,7 +58,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   await writeLines(shop, record, lines)
   await bookCommissions(shop, record, served)
   await useCoupons(shop, quoted.coupons, record.id)
-  await chargeCards(shop, record, lines, quoted, bill.use_balance)
+  await chargeCards(shop, record, lines, quoted, bill.use_balance ? due : undefined)
   if (member) await reward(shop, record, quoted, lines, bill.use_balance)
   await follow(shop, shop.together.afterSale, record)
   const used = await cardsUsed(shop, lines, quoted)
@@ -115,20 +115,21 @@ async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }:
   await addRows(tx, record_product, rows)
 }
 
-async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], quoted: Quote, use_balance: boolean) {
+/** `due`: what the member's balance pays of all that was not paid by his cards. */
+async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], quoted: Quote, due?: Money) {
   const move = entries(shop, record)
   for (const line of lines.filter(paidByCounts)) {
     const { id: card, item } = line.use_card!
     await move({ field: 'number', card, item, value: `-${line.number}` })
     if (line.close) await emptyCard(shop, card, { type_name: usedUp, record_id: record.id, created_at: record.created_at })
   }
-  let balance = new Decimal(use_balance ? quoted.due : 0)
+  let balance = new Decimal(due ?? 0)
   for (const { card, money } of quoted.stored) {
     if (lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === CardKind.discount))
       await move({ field: 'use_money', card, value: `-${money}` })
     else balance = balance.plus(money)
   }
-  await move({ field: 'money', value: balance.neg(), overdraw: use_balance })
+  await move({ field: 'money', value: balance.neg(), overdraw: due !== undefined })
   await move({ field: 'money_reward', value: `-${quoted.reward}` })
 }
 

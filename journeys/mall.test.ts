@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { enter, person } from './person'
+
+const { screen, page, signIn, ask, sandbox } = await person()
+
+/** A customer orders in the online mall, and pays; the answer is the order's id. */
+async function order(sent: Record<string, string>): Promise<number> {
+  const { list, stores } = await (await sandbox('acts')).json()
+  const place = list.findIndex(({ what }: { what: string }) => what === '商城下单')
+  const { data, msg } = await (await sandbox(`act/${place}`, { store: stores[0].id, sent })).json()
+  if (!data) throw new Error(msg)
+  const asked = async () => (await (await sandbox('charges')).json()).list.find(({ status }: { status: string }) => status === 'waiting')
+  await expect.poll(asked).toBeTruthy()
+  await sandbox(`charge/${(await asked()).id}`, { status: 'paid' })
+  return data['订单']
+}
+
+const confirm = () => page.locator('.van-dialog__confirm').tap()
+const waiting = (orders: number) => screen.getByRole('button', { name: new RegExp(`待发货订单 *${orders}`) })
+
+test('sends what was ordered, and hands out what is fetched', async () => {
+  await signIn()
+  const { list } = await ask('/users', { limit: 30 })
+  const mobile = list.find(member => /^1\d{10}$/.test(member.mobile))!.mobile
+  await order({ mobile, name: '护手霜', number: '2', delivery: '快递', address: '滨盛路1505号' })
+  const fetched = await order({ mobile, name: '玻尿酸补水面膜', number: '2', delivery: '自提' })
+
+  await screen.getByText('微商城').tap()
+  await waiting(3).tap()
+  const rows = screen.locator('article')
+  await rows.first().getByText('发货', { exact: true }).tap()
+  await screen.getByText('滨盛路1505号').waitFor()
+  await enter(screen.getByPlaceholder('请输入或扫描快递单号'), 'SF100200300')
+  await screen.getByPlaceholder('请选择快递公司').tap()
+  await screen.getByText('中通快递').tap()
+  await screen.getByRole('button', { name: '确定发货' }).tap()
+  await confirm()
+  await expect.poll(() => rows.count()).toBe(2)
+  await screen.getByLabel('返回').tap()
+  await waiting(2).waitFor()
+
+  // In a browser the code on the customer's phone is typed.
+  await screen.getByText('核销', { exact: true }).tap()
+  await enter(page.locator('.van-dialog input'), String(fetched))
+  await confirm()
+  await screen.getByText('点击选择提成员工').tap()
+  await screen.getByText('程蕾').tap()
+  await screen.getByLabel('减少').tap()
+  await screen.getByRole('button', { name: '确定' }).tap()
+  await screen.getByText(/程蕾：\d/).waitFor()
+  await screen.getByRole('button', { name: '核销' }).tap()
+  await confirm()
+  await page.locator('[data-path="/pages/tabbar/home/MicroMall/MicroMall"]:visible').waitFor()
+  expect(await ask('/users/order/info', { id: fetched })).toMatchObject({
+    checked_num: 1,
+    order_status: 3,
+    order_log: [{ staff: [{ name: '程蕾' }] }],
+  })
+})

@@ -1,0 +1,249 @@
+import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
+import { jsonText, type Id, type Money } from '@velmora/contract/wire'
+import { eq, inArray } from 'drizzle-orm'
+import { expect, test, vi } from 'vitest'
+import { online_ledger } from '../finance/schema'
+import { product } from '../items/schema'
+import { moveMember } from '../members/ledger'
+import { users } from '../members/schema'
+import { inStore } from '../platform/open-shop'
+import { followPayments } from '../platform/outside/in-app'
+import type { Shop } from '../platform/shop'
+import { audit } from '../sales/settle/audit'
+import { exampleShop } from '../sales/testing'
+import { stock } from '../stock/schema'
+import { receiveOrders } from './hand-over'
+import { placeCardOrder, placeOrder, type NewOrder } from './place'
+import { askRefund, returnExpired, returnOrders } from './refunds'
+import { mall_order } from './schema'
+
+const { shop, db, S, G, H, X, Y, A, member } = await exampleShop()
+await db
+  .update(product)
+  .set({ shop_on: 1, integral: 30 })
+  .where(inArray(product.id, [S, G, H]))
+
+const { goods, points } = MallOrderType
+const { toShip, shipped, toWriteOff, done, afterSale } = MallOrderStatus
+const consignee = { name: '王女士', mobile: '13900000000', address: '滨江路1号' }
+
+const asCustomer = <Result>(run: (shop: Shop) => Promise<Result>) => inStore(shop.service, shop.store, 'a customer', run)
+const place = (order: Partial<NewOrder>) =>
+  asCustomer(shop => placeOrder(shop, { users_id: X, type: goods, lines: [{ product_id: G, number: 2 }], ...order }))
+/** The provider hears of an order once that is written. */
+async function pay() {
+  const asked = await vi.waitFor(async () => {
+    const [last] = await charges()
+    expect(last!.status).toBe('waiting')
+    return last!.id
+  })
+  await shop.sandbox(`charge/${asked}`, { status: 'paid' })
+}
+const charges = async () => (await shop.sandbox<{ list: { id: string; status: string }[] }>('charges')).list
+async function paid(order: Partial<NewOrder>): Promise<Id> {
+  const { id, due } = await place(order)
+  if (Number(due)) await pay()
+  return id
+}
+const info = (id: Id) => shop.call('/users/order/info', { id })
+const left = async (product_id: Id) => (await db.select().from(stock).where(eq(stock.product_id, product_id)))[0]!.stock
+const ledger = async (id: Id) => {
+  const [row] = await db.select().from(online_ledger).where(eq(online_ledger.source_id, id))
+  return row && [row.value, row.status, row.order_status]
+}
+const check = async (id: Id, product_id: Id, number: number, staff: object[] = [], more = {}) =>
+  shop.reply('/users/order/check', {
+    ...{ id, code: (await info(id)).code, status: 1 },
+    products: jsonText([{ product_id, number, staff: [] }]),
+    staff_arr: jsonText(staff),
+    ...more,
+  })
+const books = () => db.transaction(audit)
+
+test('an order is a bill once it is paid, and its goods leave the shop when they are sent', async () => {
+  await shop.call('/shop/freight/post', { name: '水果', first_piece: 1, first_money: '8', add_money: '2', free_num: 5 })
+  const [template] = (await shop.call('/shop/freight')).list.data.slice(-1)
+  await shop.call('/product/post', { id: G, freight_id: template!.id })
+
+  const { id, due } = await place({ users_id: Y, consignee })
+  // 90 % of 150.00 for his grade, twice, and the freight of two pieces, which no grade lowers.
+  expect(due).toBe('280.00')
+  expect((await shop.reply('/users/order/info', { id })).code).toBe(-1)
+  await pay()
+  expect(await info(id)).toMatchObject({
+    ...{ order_status: toShip, total_price: '270.00', freight_price: '10.00', pay_price: '280.00', check_num: 2, ...consignee },
+    order_product: [{ data_name: 'G', data_price: '135.00', number: 2, checked_num: 0 }],
+  })
+  expect([await left(G), await ledger(id)]).toEqual(['10.00', ['280.00', 0, toShip]])
+  const waiting = await shop.call('/users/order', { type: goods, status: toShip, search: '王女' })
+  expect([waiting.list.map(order => order.id), waiting.total_data]).toEqual([[id], { total1: 1, total9: 0 }])
+
+  const parcel = { id, express_number: 'SF1', express_company: '顺丰' }
+  await shop.call('/users/order/express', parcel)
+  expect(await shop.reply('/users/order/express', parcel)).toMatchObject({ code: -1 })
+  expect([await left(G), (await info(id)).order_status]).toEqual(['8.00', shipped])
+  await shop.call('/users/order/receiving', { id })
+  expect(await ledger(id)).toEqual(['280.00', 1, done])
+  expect(await books()).toEqual([])
+})
+
+test('what a customer fetches is handed out against his code, piece by piece, and staff earn by it then', async () => {
+  const id = await paid({ lines: [{ product_id: H, number: 3 }] })
+  const served = [{ product_id: H, staff_id: A, is_zd: 0 }]
+  await db.update(product).set({ price: '99.00' }).where(eq(product.id, H))
+  const asked = { type: 'check', order_id: id, products: jsonText([{ id: H, number: 2, staff: [{ id: A, is_zd: 0 }] }]) }
+  expect(await shop.call('/productSet/goodsInfo', asked)).toMatchObject([{ staff: [{ money: '5.00' }] }])
+  expect(await check(id, H, 1, served, { code: '1' })).toMatchObject({ msg: '核销码不正确' })
+  expect(await check(id, H, 4, served)).toMatchObject({ msg: '剩余次数不足' })
+  expect((await check(id, H, 2, served)).code).toBe(0)
+  expect(await info(id)).toMatchObject({
+    ...{ order_status: toWriteOff, checked_num: 2 },
+    order_log: [{ number: 2, product: { name: 'H', price: '25.00' }, staff: [{ name: 'A', commission_money: '5.00' }] }],
+  })
+  expect((await check(id, H, 2, served)).msg).toBe('剩余次数不足')
+  await check(id, H, 1)
+  await db.update(product).set({ price: '25.00' }).where(eq(product.id, H))
+  expect([(await info(id)).order_status, await left(H), await ledger(id)]).toEqual([done, '7.00', ['75.00', 1, done]])
+  expect(await check(id, H, 1)).toMatchObject({ msg: '该订单不在待核销状态' })
+  expect(await books()).toEqual([])
+})
+
+test('a refund is asked for by the customer, answered by the shop, and undoes all', async () => {
+  const before = await left(H)
+  const id = await paid({ lines: [{ product_id: H, number: 1 }] })
+  const { order_no } = await info(id)
+  const ask = () => asCustomer(shop => askRefund(shop, order_no))
+  expect(await shop.reply('/users/order/refund', { id, refund: 2 })).toMatchObject({ msg: '该订单没有待处理的退款申请' })
+  await ask()
+  await expect(ask()).rejects.toThrow('该订单已申请退款')
+  expect(await info(id)).toMatchObject({ order_status: afterSale, refund: 1 })
+  expect(await check(id, H, 1)).toMatchObject({ code: -1 })
+  await shop.call('/users/order/refund', { id, refund: 3 })
+  expect(await info(id)).toMatchObject({ order_status: toWriteOff, refund: 3 })
+
+  await check(id, H, 1)
+  await ask()
+  await shop.call('/users/order/refund', { id, refund: 2 })
+  expect(await info(id)).toMatchObject({ order_status: done, refund: 2 })
+  expect([await left(H), await ledger(id)]).toEqual([before, ['25.00', 2, done]])
+  await followPayments.run(shop.service)
+  expect((await charges())[0]!.status).toBe('returned')
+  expect(await books()).toEqual([])
+})
+
+test('balance and points pay an order at once, or not at all', async () => {
+  const money = async (id: Id): Promise<[Money, number]> => {
+    const [row] = await db.select().from(users).where(eq(users.id, id))
+    return [row!.money, row!.integral]
+  }
+  const id = await member('Z')
+  const give = (field: 'money' | 'integral', value: number) =>
+    shop.inside(shop =>
+      moveMember(shop, { users_id: id, field, value, type_name: '充值', ...(field === 'money' && { paid: String(value) }) }),
+    )
+  await give('money', 200)
+  await give('integral', 40)
+  const order = { users_id: id, use_balance: true, lines: [{ product_id: G, number: 1 }], consignee }
+  await expect(place(order)).rejects.toThrow('门店未开放余额支付')
+  await shop.call('/setting/setTrade', { use_balance: 1 })
+  // With 8.00 of freight.
+  const first = await paid(order)
+  expect(await money(id)).toEqual(['42.00', 40])
+  await expect(place(order)).rejects.toThrow('余额不足')
+
+  const bought = { users_id: id, type: points, lines: [{ product_id: S, number: 1 }] }
+  const second = await paid(bought)
+  expect(await money(id)).toEqual(['42.00', 10])
+  await expect(place(bought)).rejects.toThrow('积分不足')
+  expect([await ledger(first), await ledger(second)]).toEqual([undefined, undefined])
+  expect(await books()).toEqual([])
+})
+
+test('whoever pays for what has changed meanwhile gets his money back', async () => {
+  const { id } = await place({ lines: [{ product_id: S, number: 1 }] })
+  await db.update(product).set({ price: '120.00' }).where(eq(product.id, S))
+  await pay()
+  expect((await shop.reply('/users/order/info', { id })).code).toBe(-1)
+  await followPayments.run(shop.service)
+  expect((await charges())[0]!.status).toBe('returned')
+})
+
+test('cards are sold to whoever is allowed to buy them', async () => {
+  await shop.call('/card/post', { type: 2, name: '储值500', price: '500', usable: '550' })
+  const [card] = (await shop.call('/card')).list
+  const buy = () => asCustomer(shop => placeCardOrder(shop, { users_id: X, card_id: card!.id }))
+  await expect(buy()).rejects.toThrow('该卡项未开放自助购买')
+  await shop.call('/setting/setTrade', { self_open_card: 1, card_ids: 'all' })
+  const { id } = await buy()
+  await pay()
+  expect(await info(id)).toMatchObject({ type: 7, order_status: done, order_card: { type_name: '储值卡', name: '储值500' } })
+  expect((await db.select().from(users).where(eq(users.id, X)))[0]!.money).toBe('550.00')
+})
+
+test('the shelf and the reports know what was sold', async () => {
+  const { list } = await shop.call('/product', { shop_on: 1, mergeAttrs: 1, sales: 1 })
+  // One H was given back.
+  expect(list.map(({ name, shop_sales_volume }) => [name, shop_sales_volume]).sort()).toEqual([
+    ['G', 3],
+    ['H', 3],
+    ['S', 1],
+  ])
+  const today = { date_type: 'tody' } as const
+  expect(await shop.call('/tongji', { type: 'all', ...today })).toMatchObject({
+    ...{ total2: '855.00', wsc_price1: '355.00', wsc_price2: '0.00', wsc_price7: '500.00' },
+  })
+  const orders = await shop.call('/tongji', { type: 'wsc1', ...today })
+  expect(orders).toMatchObject({
+    total: 5,
+    list: [
+      { pay_price: '0.00' },
+      { pay_price: '0.00' },
+      { pay_price: '25.00', refund: 1 },
+      { pay_price: '75.00' },
+      { pay_price: '280.00' },
+    ],
+  })
+  expect(await shop.call('/tongji', { type: 'index2' })).toEqual({ status1: 1, status2: 1 })
+  expect(await shop.call('/users/order/index1')).toMatchObject({ total_data1: 1, total_data5: 1 })
+})
+
+test('by the clock, parcels count as received and what nobody fetched is paid back', async () => {
+  const sent = await paid({ lines: [{ product_id: H, number: 1 }], consignee })
+  await shop.call('/users/order/express', { id: sent, express_number: '1', express_company: '顺丰' })
+  const waiting = await paid({ lines: [{ product_id: H, number: 1 }] })
+  const begun = await paid({ lines: [{ product_id: H, number: 2 }] })
+  await check(begun, H, 1)
+  const states = async () => {
+    await receiveOrders.run(shop.service)
+    await returnExpired.run(shop.service)
+    const rows = await db
+      .select()
+      .from(mall_order)
+      .where(inArray(mall_order.id, [sent, waiting, begun]))
+      .orderBy(mall_order.id)
+    return rows.map(({ order_status, refund }) => [order_status, refund])
+  }
+  const later = (days: number) => shop.setTime(new Date(Date.now() + days * 86_400_000).toISOString())
+  await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '' })
+  later(13)
+  expect(await states()).toEqual([
+    [shipped, 0],
+    [toWriteOff, 0],
+    [toWriteOff, 0],
+  ])
+  await shop.call('/setting/setTrade', { order_expire_days: '10' })
+  later(15)
+  expect(await states()).toEqual([
+    [done, 0],
+    [done, 2],
+    [toWriteOff, 0],
+  ])
+  expect(await books()).toEqual([])
+})
+
+test('whoever waits for his goods when the store is emptied has his money back', async () => {
+  const id = await paid({ lines: [{ product_id: G, number: 1 }] })
+  await shop.inside(here => returnOrders(here, [shop.store]))
+  expect(await info(id)).toMatchObject({ order_status: done, refund: 2 })
+  expect(await books()).toEqual([])
+})

@@ -1,0 +1,105 @@
+// Orders that customers want to give back, and those that nobody has fetched.
+import { MallOrderStatus, MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
+import { day } from '@velmora/contract/time'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq, inArray, isNull, lte, ne, notExists, sql } from 'drizzle-orm'
+import { followOnline, voidOnline } from '../finance/online-ledger'
+import { logError } from '../platform/log'
+import { inStore } from '../platform/open-shop'
+import { returnPayment } from '../platform/outside/in-app'
+import type { Job } from '../platform/schedule'
+import { store } from '../platform/schema'
+import { refuse, type Shop } from '../platform/shop'
+import { takeBack } from '../sales/settle/refund'
+import { lockOrder } from './hand-over'
+import { mall_hand_over, mall_order, unpaid } from './schema'
+import { tradeSettings } from './settings'
+
+const { toShip, shipped, toWriteOff, done, afterSale } = MallOrderStatus
+const { asked, agreed, refused } = MallRefundState
+
+/** The customer asks for his money: until the shop has answered, nothing else happens to the order. */
+export async function askRefund(shop: Shop, order_no: string): Promise<null> {
+  const [order] = await shop.tx
+    .select()
+    .from(mall_order)
+    .where(and(eq(mall_order.store_id, shop.store), eq(mall_order.order_no, order_no), ne(mall_order.order_status, unpaid)))
+    .for('update')
+  if (!order) refuse('没有该订单')
+  if (!(await tradeSettings(shop)).can_refund || order.type !== MallOrderType.goods) refuse('该订单不支持退款')
+  if (order.refund === asked || order.refund === agreed) refuse('该订单已申请退款')
+  await shop.tx
+    .update(mall_order)
+    .set({ refund: asked, former_status: order.order_status, order_status: afterSale })
+    .where(eq(mall_order.id, order.id))
+  await followOnline(shop, order.id, afterSale, false)
+  return null
+}
+
+export async function answerRefund(shop: Shop, sent: { id: Id; refund: typeof agreed | typeof refused }): Promise<null> {
+  const { id, former_status } = await lockOrder(shop, sent.id, [afterSale], '该订单没有待处理的退款申请')
+  if (sent.refund === agreed) return returnOrder(shop, id)
+  await shop.tx.update(mall_order).set({ refund: refused, order_status: former_status }).where(eq(mall_order.id, id))
+  await followOnline(shop, id, former_status, false)
+  return null
+}
+
+/** Everything goes back the way it came: goods, coupons and points, and the money to the customer. */
+async function returnOrder(shop: Shop, id: Id): Promise<null> {
+  const [order] = await shop.tx.update(mall_order).set({ refund: agreed, order_status: done }).where(eq(mall_order.id, id)).returning()
+  await followOnline(shop, id, done, false)
+  await takeBack(shop, order!.record_id!)
+  await returnPayment(shop, 'order', id)
+  await voidOnline(shop, 'order', id)
+  return null
+}
+
+/** Customers of stores that are emptied get back what they have paid for and not received. */
+export async function returnOrders(shop: Shop, stores: Id[]) {
+  const open = await shop.tx
+    .select({ id: mall_order.id, store: mall_order.store_id })
+    .from(mall_order)
+    .where(and(inArray(mall_order.store_id, stores), inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale])))
+    .orderBy(mall_order.id)
+  for (const { id, store } of open) await returnOrder({ ...shop, store }, id)
+}
+
+/** Pays back what nobody has fetched in time. One that fails leaves the others alone. */
+export const returnExpired: Job = {
+  name: 'mall refunds',
+  every: 'day',
+  async run(service) {
+    const stores = await service.db.select({ id: store.id }).from(store).where(isNull(store.deleted_at))
+    for (const { id: store } of stores) {
+      const due = await inStore(service, store, 'mall refunds', expired)
+      for (const { id } of due)
+        await inStore(service, store, 'mall refunds', async shop => {
+          await lockOrder(shop, id, [toWriteOff], '该订单已核销')
+          await returnOrder(shop, id)
+        }).catch(error => logError(`mall order ${id}`, error))
+    }
+  },
+}
+
+async function expired(shop: Shop): Promise<{ id: Id }[]> {
+  const { order_expire_switch, order_expire_days } = await tradeSettings(shop)
+  if (!order_expire_switch || !order_expire_days) return []
+  const fetched = shop.tx
+    .select({ one: sql`1` })
+    .from(mall_hand_over)
+    .where(eq(mall_hand_over.order_id, mall_order.id))
+  const late = new Date(shop.now().getTime() - order_expire_days * day)
+  return shop.tx
+    .select({ id: mall_order.id })
+    .from(mall_order)
+    .where(
+      and(
+        eq(mall_order.store_id, shop.store),
+        eq(mall_order.order_status, toWriteOff),
+        lte(mall_order.pay_time, late),
+        // A prize was never paid for.
+        ne(mall_order.type, MallOrderType.luckyDraw),
+        notExists(fetched),
+      ),
+    )
+}
