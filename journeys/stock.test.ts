@@ -90,7 +90,7 @@ test('takes in what another store sent, and counts what is there while somebody 
   const before = await left('甲油胶')
   await screen.getByText('库存调拨').tap()
   // Another phone voids what this one is about to.
-  await row('悦容美容养生馆 ').tap()
+  await row('悦容').last().tap()
   await button('作废').waitFor()
   await ask('/allocation/tovoid', { id: (await ask('/allocation', { status: 0 })).list[1]!.id })
   await button('作废').tap()
