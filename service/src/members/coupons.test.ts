@@ -53,7 +53,7 @@ test('a refund does not bring back a coupon whose sale or issue has been taken b
   const spent = await bill()
   const ids = await shop.inside(async shop => {
     const ids: number[] = []
-    for (const from of sources) ids.push(...(await giveCoupons(shop, member!.id, [{ id: ninety!.id, number: 1 }], ...from)))
+    for (const from of sources) ids.push(...(await giveCoupons(shop, member!.id, [{ id: ninety!.id, number: 1 }], from[0], from[1])))
     const used = ids.map(id => ({ id, off: '1.00' }))
     await useCoupons(shop, used, spent)
     await returnCoupons(shop, spent)

@@ -127,7 +127,7 @@ test.each<Kind>([
 test('a card is sold without the coupon that the store has given up since', async () => {
   const users_id = await member('X')
   const [sold] = await db.insert(card_types).values({ store_id, type: 2, name: '卡', price: '500', usable: '500' }).returning()
-  const given = await db.insert(coupon).values([1, 2].map(type => ({ store_id, type, name: '券', validity: 5 }))).returning() // oxfmt-ignore
+  const given = await db.insert(coupon).values(['8折券', '9折券'].map(name => ({ store_id, type: 3 as const, name, validity: 5 }))).returning() // oxfmt-ignore
   await db.insert(card_coupons).values(given.map(({ id }) => ({ card_id: sold!.id, coupon_id: id, number: 1 })))
   await shop.call('/coupon/del', { id: given[0]!.id })
   expect((await shop.call('/card/info', { id: sold!.id })).info.coupons).toMatchObject([{ coupon: { id: given[1]!.id } }])
