@@ -47,7 +47,8 @@ function unitsOf(order: Order, until: Date): Line[] {
     ...{ product_id: line.product_id, number: '1', addons: line.addons, staffs: staffOf(line) },
     ...{ typed: false, price: line.paid, paid: line.paid !== undefined },
   }))
-  if (order.rule) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge: chargeOf(order, until) })
+  const charge = chargeOf(order, until)
+  if (order.rule || Number(charge)) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge })
   return units
 }
 

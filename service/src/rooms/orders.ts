@@ -12,11 +12,11 @@ import { count, flag, id, json, lines, maybe, page, text } from '../platform/inp
 import { asMoney, sum } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { addLines, change, changeLines, closed, endOrders, findOrder, lockOrder, ordersWith } from './change'
-import { paused } from './clock'
+import { paused, secondsUsed } from './clock'
 import { cardsWith } from './hand-cards'
 import { replaced, sentLine, serving } from './lines'
 import { roomInfo } from './places'
-import { allLines, ordersWhere, roomOrder, running, totalOf, type Order } from './read'
+import { allLines, chargeOf, ordersWhere, roomOrder, running, totalOf, type Order } from './read'
 import { room_bill, room_order } from './schema'
 
 const sentRoom = z.object({
@@ -159,11 +159,12 @@ async function addOrder(shop: Shop, { room_id, products }: { room_id: Id; produc
 }
 
 async function moveOrder(shop: Shop, { room_id, new_room_id }: { room_id: Id; new_room_id: Id }) {
-  const { row } = await lockOrder(shop, room_id)
+  const order = await lockOrder(shop, room_id)
   const place = await roomInfo(shop, new_room_id)
   if (place.status !== 1) refuse(`${place.name}已停用`)
   if (place.room_consume) refuse('该房台处于已开台的状态，请转至空闲房台')
-  await change(shop, row, { room_id: new_room_id })
+  const now = shop.now()
+  await change(shop, order.row, { room_id: new_room_id, charged: chargeOf(order, now), charged_seconds: secondsUsed(order.row, now) })
   return null
 }
 
@@ -175,7 +176,7 @@ async function suspend(shop: Shop, { room_id, pause }: { room_id: Id; pause?: Fl
 
 async function restart(shop: Shop, { id }: { id: Id }) {
   const { row } = await lockOrder(shop, id)
-  await change(shop, row, { start_time: shop.now(), suspend_time: null, suspended: 0 })
+  await change(shop, row, { start_time: shop.now(), suspend_time: null, suspended: 0, charged: '0.00', charged_seconds: 0 })
   return null
 }
 

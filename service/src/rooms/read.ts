@@ -6,7 +6,7 @@ import type { BillingRule } from '@velmora/contract/rooms/rules'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql, type SQL } from 'drizzle-orm'
 import { timeText } from '../platform/dates'
-import { asMoney } from '../platform/money'
+import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { timeCharge } from '../sales/price/time-charge'
 import { clockOf, minutesOf, secondsUsed } from './clock'
@@ -61,9 +61,11 @@ export async function ordersWhere(shop: Pick<Shop, 'tx' | 'store'>, which: SQL |
   }))
 }
 
-/** What its time costs up to a moment. */
-export const chargeOf = ({ rule, row }: Order, until: Date): Money =>
-  rule ? timeCharge(rule, secondsUsed(row, row.ended_at && row.ended_at < until ? row.ended_at : until)) : '0.00'
+/** What its time costs up to a moment: in each room by that room's rule. */
+export function chargeOf({ rule, row }: Pick<Order, 'rule' | 'row'>, until: Date): Money {
+  const used = secondsUsed(row, row.ended_at && row.ended_at < until ? row.ended_at : until)
+  return asMoney(sum([row.charged, rule ? timeCharge(rule, used - row.charged_seconds) : 0]))
+}
 
 export const clockFor = ({ row, place, served, names }: Order, now: Date) => clockOf(row, place, minutesOf(served, names.durations), now)
 

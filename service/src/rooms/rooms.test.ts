@@ -115,6 +115,21 @@ test('an edit of an older order is refused; a member or a hand card changes no l
   await shop.call('/room/consume/shutdown', { room_id: id })
 })
 
+test('each room charges the time that was spent in it', async () => {
+  shop.setTime(start)
+  const [room_id, free, dear] = [await open({}, {}, { price_config_id }), await newRoom(), await newRoom({ price_config_id })]
+  const move = (from: Id, to: Id) => shop.call('/room/consume/turntable', { room_id: from, new_room_id: to })
+  shop.setTime('2027-01-31T10:00:00+08:00')
+  await move(room_id, free)
+  shop.setTime('2027-01-31T11:00:00+08:00')
+  expect((await info(free)).room_consume.total).toBe('30.00')
+  await move(free, dear)
+  shop.setTime('2027-01-31T11:30:00+08:00')
+  expect((await info(dear)).room_consume.total).toBe('45.00')
+  await shop.call('/room/consume/shutdown', { room_id: dear })
+  shop.setTime(start)
+})
+
 test('the turn goes round; who was asked for keeps his place, and who is kept for a line is free again by himself', async () => {
   await shop.call('/staff/sort', { staffs: jsonText([A, B].map((id, sort_num) => ({ id, sort_num }))) })
   const third = await shop.call('/staff/byJob', { queue: 1 })

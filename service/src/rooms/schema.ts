@@ -109,6 +109,9 @@ export const room_order = pgTable(
     /** Since when it is paused, and the seconds of earlier pauses. */
     suspend_time: time(),
     suspended: count(),
+    /** What the rooms before this one cost, and the seconds that this has paid. */
+    charged: money(),
+    charged_seconds: count(),
     lines: jsonb().$type<StoredLine[]>().notNull().default([]),
     technicians: jsonb().$type<Technician[]>().notNull().default([]),
     revision: integer().notNull().default(1),
