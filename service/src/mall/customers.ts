@@ -40,6 +40,7 @@ const orderGoods = act({
     delivery: '配送：快递或自提',
     address: '收货地址',
     pay: '支付：微信、余额或积分',
+    reward: '使用奖励金：是或否',
     remark: '备注',
   },
   input: z.object({
@@ -49,9 +50,10 @@ const orderGoods = act({
     delivery: z.enum(['', '快递', '自提'], '配送方式为快递或自提'),
     address: text(200),
     pay: z.preprocess(way => way || ways[0], z.enum(ways, '支付方式为微信、余额或积分')),
+    reward: z.enum(['', '是', '否'], '使用奖励金填是或否').default(''),
     remark: text(200),
   }),
-  async run(shop, { mobile, name, number, delivery, address, pay, remark }) {
+  async run(shop, { mobile, name, number, delivery, address, pay, reward, remark }) {
     const member = await memberWith(shop, mobile)
     const [item] = await shop.tx
       .select({ id: product.id, type: product.type })
@@ -65,7 +67,7 @@ const orderGoods = act({
     if (sent && !address) refuse('请填写收货地址')
     return told(
       await placeOrder(shop, {
-        ...{ users_id: member.id, remark, use_balance: pay === '余额' },
+        ...{ users_id: member.id, remark, use_balance: pay === '余额', use_reward: reward === '是' },
         type: pay === '积分' ? MallOrderType.points : MallOrderType.goods,
         lines: [{ product_id: item.id, number }],
         consignee: sent ? { name: member.name, mobile, address } : undefined,

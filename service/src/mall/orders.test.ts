@@ -137,7 +137,7 @@ test('balance and points pay an order at once, or not at all', async () => {
     return [row!.money, row!.integral]
   }
   const id = await member('Z')
-  const give = (field: 'money' | 'integral', value: number) =>
+  const give = (field: 'money' | 'integral' | 'money_reward', value: number) =>
     shop.inside(shop =>
       moveMember(shop, { users_id: id, field, value, type_name: '充值', ...(field === 'money' && { paid: String(value) }) }),
     )
@@ -155,6 +155,8 @@ test('balance and points pay an order at once, or not at all', async () => {
   const second = await paid(bought)
   expect(await money(id)).toEqual(['42.00', 10])
   await expect(place(bought)).rejects.toThrow('积分不足')
+  await give('money_reward', 5)
+  expect((await info(await paid({ ...order, use_balance: false, use_reward: true }))).pay_price).toBe('153.00')
   expect([await ledger(first), await ledger(second)]).toEqual([undefined, undefined])
   expect(await books()).toEqual([])
 })
@@ -184,18 +186,19 @@ test('the shelf and the reports know what was sold', async () => {
   const { list } = await shop.call('/product', { shop_on: 1, mergeAttrs: 1, sales: 1 })
   // One H was given back.
   expect(list.map(({ name, shop_sales_volume }) => [name, shop_sales_volume]).sort()).toEqual([
-    ['G', 3],
+    ['G', 4],
     ['H', 3],
     ['S', 1],
   ])
   const today = { date_type: 'tody' } as const
   expect(await shop.call('/tongji', { type: 'all', ...today })).toMatchObject({
-    ...{ total2: '855.00', wsc_price1: '355.00', wsc_price2: '0.00', wsc_price7: '500.00' },
+    ...{ total2: '1008.00', wsc_price1: '508.00', wsc_price2: '0.00', wsc_price7: '500.00' },
   })
   const orders = await shop.call('/tongji', { type: 'wsc1', ...today })
   expect(orders).toMatchObject({
-    total: 5,
+    total: 6,
     list: [
+      { pay_price: '153.00' },
       { pay_price: '0.00' },
       { pay_price: '0.00' },
       { pay_price: '25.00', refund: 1 },
@@ -203,8 +206,8 @@ test('the shelf and the reports know what was sold', async () => {
       { pay_price: '280.00' },
     ],
   })
-  expect(await shop.call('/tongji', { type: 'index2' })).toEqual({ status1: 1, status2: 1 })
-  expect(await shop.call('/users/order/index1')).toMatchObject({ total_data1: 1, total_data5: 1 })
+  expect(await shop.call('/tongji', { type: 'index2' })).toEqual({ status1: 2, status2: 1 })
+  expect(await shop.call('/users/order/index1')).toMatchObject({ total_data1: 2, total_data5: 1 })
 })
 
 test('by the clock, parcels count as received and what nobody fetched is paid back', async () => {

@@ -19,7 +19,7 @@ import { plain } from '../sales/checkouts/input'
 import { quote } from '../sales/price/quote'
 import { records } from '../sales/schema'
 import { settle } from '../sales/settle/settle'
-import { entries, type RecordRow } from '../sales/settle/write-record'
+import { entries } from '../sales/settle/write-record'
 import type { Bill, Line, Quote } from '../sales/types'
 import { pointRules } from '../settings/points'
 import { stock } from '../stock/schema'
@@ -250,7 +250,7 @@ async function buyGoods(shop: Shop, order: Order): Promise<{ id: Id }> {
   })
   if (points) {
     const [row] = await shop.tx.select().from(records).where(eq(records.id, record.id))
-    await entries(shop, row as RecordRow)({ field: 'integral', value: -points, type_name: '积分兑换' })
+    await entries(shop, row!)({ field: 'integral', value: -points, type_name: '积分兑换' })
   }
   return record
 }
