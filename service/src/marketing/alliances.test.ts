@@ -106,6 +106,7 @@ test('whoever spends enough has coupons of the partner, unless he gives the good
   await db.update(coupon).set({ deleted_at: new Date() }).where(eq(coupon.id, off20))
   await buy(customer, 2)
   expect(await gotThere('13900000001')).toMatchObject({ coupons: 0 })
+  expect(await shop.call('/union_activity/detail', { id })).toMatchObject({ status: 1, presents: [] })
   await db.update(union_activity).set({ end_time: new Date('2021-01-01') })
 })
 
