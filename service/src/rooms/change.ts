@@ -65,12 +65,14 @@ export async function endOrders(shop: Shop, ids: Id[]) {
   await freeStaff(shop, ids)
 }
 
-/** Adds to lines that are alike. */
+/** Adds to lines that are alike and have nobody who earns by them. */
 export async function addLines(shop: Shop, row: Row, added: StoredLine[]) {
   const lines = row.lines.map(line => ({ ...line }))
   for (const line of added) {
     const like = lines.find(
-      one => one.product_id === line.product_id && !one.addons.length && !line.addons.length && one.paid === undefined && !line.paid,
+      one =>
+        one.product_id === line.product_id &&
+        ![one, line].some(({ addons, staffs, paid }) => addons.length || staffs.length || paid !== undefined),
     )
     if (like) like.number += line.number
     else lines.push(line)

@@ -79,10 +79,11 @@ export const returnGuests = follower({
       await returnPayment(shop, 'room', id)
       await voidOnline(shop, 'room', id)
       const [guest] = await shop.tx.select().from(guest_order).where(eq(guest_order.id, id))
-      const [order] = await ordersWhere(shop, and(eq(room_order.id, guest!.order_id), running))
-      if (!order) continue
-      const lines = order.row.lines.map(({ paid, guest, ...line }) => (guest === id ? line : { ...line, paid, guest }))
-      await change(shop, order.row, { lines, revision: order.row.revision + 1 })
+      // Also when it has been settled: that can be refunded, too, and is then paid anew.
+      const [order] = await ordersWhere(shop, eq(room_order.id, guest!.order_id))
+      const { row } = order!
+      const lines = row.lines.map(({ paid, guest, ...line }) => (guest === id ? line : { ...line, paid, guest }))
+      await change(shop, row, { lines, revision: row.revision + 1 })
     }
   },
 })

@@ -104,6 +104,14 @@ test('an edit of an older order is refused; a member or a hand card changes no l
   })
   await edit(id, { products: [{ product_id: H, number: 3, addons: '' as never, staff: [] }] })
   expect((await info(id)).room_consume.products).toMatchObject([{ addons: [], staffs: [] }])
+
+  // Nobody earns by what others order.
+  await edit(id, { products: [{ product_id: H, number: 1, staff: [{ staff_id: B, is_zd: 1 }] }] })
+  await shop.call('/room/consume/add/order', { room_id: id, products: jsonText([{ product_id: H, number: 2 }]) })
+  expect((await info(id)).room_consume.products).toMatchObject([
+    { number: 1, staffs: [{ staff_id: B }] },
+    { number: 2, staffs: [] },
+  ])
   await shop.call('/room/consume/shutdown', { room_id: id })
 })
 
@@ -264,8 +272,14 @@ test('guests order by the code of their room; what they pay at once stays paid, 
     ],
   })
 
+  // Both bills are taken back, the guest's first: nothing in the room is paid.
+  const settled = await shop.call('/room/consume/order', {
+    ...{ consume_id: room_id, due: '25.00', payment_method: jsonText([{ id: 4, money: '25.00' }]) },
+    products: jsonText([{ product_id: T }, { product_id: H }]),
+  })
   const [sale] = await db.select().from(records).where(eq(records.real_collect, '80.00'))
   await shop.inside(shop => refund(shop, sale!.id))
+  await shop.inside(shop => refund(shop, settled.id))
   expect((await info(room_id)).room_consume).toMatchObject({ total: '105.00', products: [{ paid: 0 }, { paid: 0 }] })
   await followPayments.run(shop.service)
   expect(await charges()).toMatchObject([{ status: 'returned' }])
