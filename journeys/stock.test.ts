@@ -3,7 +3,7 @@ import { enter, person } from './person'
 
 const { screen, page, signIn, ask } = await person()
 const button = (name: string) => screen.getByRole('button', { name, exact: true })
-const field = (label: string) => screen.locator('.van-field', { hasText: label }).locator('input')
+const field = (label: string) => screen.locator('.van-field', { hasText: label }).locator('input, textarea')
 const row = (text: string) => screen.locator('.entry', { hasText: text })
 const agree = () => page.locator('.van-dialog__confirm').tap()
 const left = async (name: string) => (await ask('/product', { type: 1, name })).list[0]!.stock
@@ -82,12 +82,22 @@ test('buys on credit from a new supplier, pays him, and voids what was wrong', a
   await button('删除').waitFor()
   await button('返回').tap()
   await button('返回').tap()
+  await screen.getByText('欠款：-340.00').waitFor()
   await button('返回').tap()
 })
 
 test('takes in what another store sent, and counts what is there while somebody sells', async () => {
   const before = await left('甲油胶')
   await screen.getByText('库存调拨').tap()
+  // Another phone voids what this one is about to.
+  await row('悦容').last().tap()
+  await button('作废').waitFor()
+  await ask('/allocation/tovoid', { id: (await ask('/allocation', { status: 0 })).list[1]!.id })
+  await button('作废').tap()
+  await agree()
+  await button('删除').waitFor()
+  await button('返回').tap()
+
   await row('悦容·滨江店 ').first().tap()
   await button('确认调拨').tap()
   await agree()

@@ -28,18 +28,19 @@ export function useFinishSale(kind: Exclude<PrintKind, 1 | 7>, done = '消费成
     else bucklepop(1)
   }
 
-  /** `more`: what the receipt says besides the record. Of a room's bill it says all. */
+  /** `more`: what the receipt says besides the record. Of a room's bill it says all; without it, the record has a receipt as any other. */
   async function finish({ id }: Booked, more?: object, member?: PrintMember) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
     // Also before the receipt, which may never come: nobody rings up the same again.
     toast(done, 1500)
     if (!print.print_ticket) return void after(1500, leave)
-    if (kind === PrintKind.roomBill) return print.showPrint(more as RoomBill, kind, member)
+    if (kind === PrintKind.roomBill && more) return print.showPrint(more as RoomBill, kind, member)
     showLoading('正在配置打印机')
     for (;;) {
       const { code, msg, data } = await ask(ApiCatalogue.loginfoPc({ id }))
-      if (code >= 0) return print.showPrint({ ...data, ...more }, kind)
+      const own = kind !== PrintKind.roomBill ? kind : data?.user?.id ? PrintKind.member : PrintKind.walkIn
+      if (code >= 0) return print.showPrint({ ...data, ...more }, own)
       toast(msg)
       if (!(await triesAgain())) return leave()
     }

@@ -66,13 +66,20 @@ export interface QuotedHandCard {
   order?: { product?: QuotedCardUnit[] } | null
 }
 
+/** 0 while no card has been chosen. `is_used`: this service uses it up. */
+export interface QuotedBox {
+  card_id: Id
+  is_used?: Flag
+  staffs?: QuotedStaff[]
+}
+
 export interface RoomQuoteRequest extends OfferChoice {
   /** The room. */
   consume_id: Id
   users_id?: Id | ''
   /** Empty in the first quote. */
   products?: JsonText<QuotedUnit[]>
-  taohe?: JsonText<{ card_id: Id; is_used?: Flag; staffs?: QuotedStaff[] }[]>
+  taohe?: JsonText<QuotedBox[]>
   hand_card?: JsonText<QuotedHandCard[]>
   use_card?: Flag
   /** 1 begins anew, 2 keeps what was typed. */

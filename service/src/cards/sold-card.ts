@@ -3,6 +3,7 @@ import { CardKind, type ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
 import { product } from '../items/schema'
+import { coupon } from '../marketing/schema'
 import { levels } from '../members/schema'
 import { isVisible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
@@ -89,9 +90,11 @@ export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
       .innerJoin(product, eq(product.id, card_items.product_id))
       .where(eq(card_items.card_id, id))
       .orderBy(card_items.product_id),
+    // One that the store has given up is no longer part of the card.
     coupons: await tx
-      .select({ id: card_coupons.coupon_id, number: card_coupons.number })
+      .select({ id: coupon.id, number: card_coupons.number })
       .from(card_coupons)
-      .where(eq(card_coupons.card_id, id)),
+      .innerJoin(coupon, eq(coupon.id, card_coupons.coupon_id))
+      .where(and(eq(card_coupons.card_id, id), isNull(coupon.deleted_at))),
   }
 }

@@ -99,7 +99,7 @@ async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<CardTypeDetail>
     .select({ coupon: { id: coupon.id, name: coupon.name }, number: card_coupons.number })
     .from(card_coupons)
     .innerJoin(coupon, eq(coupon.id, card_coupons.coupon_id))
-    .where(eq(card_coupons.card_id, id))
+    .where(and(eq(card_coupons.card_id, id), isNull(coupon.deleted_at)))
     .orderBy(coupon.id)
   return {
     info: { ...recordOf(row), coupons },

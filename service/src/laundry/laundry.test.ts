@@ -1,9 +1,10 @@
 import type { LaundryBill, SentGarment } from '@velmora/contract/laundry/orders'
-import { desc } from 'drizzle-orm'
+import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { coupon, coupon_product } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
+import { users } from '../members/schema'
 import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
@@ -75,7 +76,7 @@ test('what is washed first is paid before its last garment leaves, at the price 
   const first = await shop.call('/clothes/preview', sent(products, choices))
   expect(first).toMatchObject({ used_balance: '100.00', real_collect: '90.00', products: [{ price: '90.00', addon_price: '5.00' }, {}] })
   // The phone shows the quoted prices by then.
-  const quoted = products.map((one, place) => ({ ...one, price: first.products[place]!.price, users_product: {} }))
+  const quoted = products.map((one, place) => ({ ...one, price: first.products[place]!.price, users_product: {}, remark: '已付' }))
   expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('90.00')
   const bill = sent(quoted, { ...choices, payment: 1, due: '90.00', payment_method: cash('90.00') })
   await shop.call('/clothes/payment', bill)
@@ -84,8 +85,11 @@ test('what is washed first is paid before its last garment leaves, at the price 
 
   const [record] = await db.select({ id: records.id }).from(records).orderBy(desc(records.id)).limit(1)
   await shop.call('/log/refund', { id: record!.id })
-  expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00' })
-  await shop.call('/clothes/payment', bill)
+  expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '210.00', products: [{ remark: '已付' }, {}] })
+  // He is no member any more: his clothes are paid as anybody's.
+  await db.update(users).set({ deleted_at: new Date() }).where(eq(users.id, Y))
+  expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('190.00')
+  await shop.call('/clothes/payment', sent(quoted, { ...choices, payment: 1, due: '190.00', payment_method: cash('190.00') }))
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 

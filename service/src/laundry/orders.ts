@@ -13,7 +13,7 @@ import type {
   TakenHangers,
 } from '@velmora/contract/laundry/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray, isNull, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
@@ -69,6 +69,8 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
 
 type Priced = Awaited<ReturnType<typeof garmentsOf>>
 const priceOf = (addons: GarmentAddon[]): Money => asMoney(sum(addons.map(({ price }) => price)))
+const listPrice = (garments: Pick<Garment, 'old_price' | 'addons'>[]): Money =>
+  asMoney(sum(garments.flatMap(({ old_price, addons }) => [old_price, priceOf(addons)])))
 
 /** Each garment is a line, and so is what comes on top of its washing. */
 function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
@@ -83,7 +85,19 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
 }
 
-async function preview(shop: Shop, sent: Read<LaundryChoices>): Promise<LaundryQuote> {
+/** Stored clothes are paid by whoever brought them. Somebody who is no member any more pays as anybody does. */
+async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>({ tx }: Shop, sent: Sent): Promise<Sent> {
+  if (!sent.id) return sent
+  const [owner] = await tx
+    .select({ users_id: users.id })
+    .from(clothes_order)
+    .innerJoin(users, and(eq(users.id, clothes_order.users_id), isNull(users.deleted_at)))
+    .where(eq(clothes_order.id, sent.id))
+  return { ...sent, users_id: owner?.users_id }
+}
+
+async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<LaundryQuote> {
+  const sent = await byOwner(shop, choices)
   const garments = await garmentsOf(shop, sent)
   const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
   const balance = quoted.stored.find(({ card }) => quoted.lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === 2))
@@ -93,11 +107,12 @@ async function preview(shop: Shop, sent: Read<LaundryChoices>): Promise<LaundryQ
     current_balance: quoted.holds.balance,
     used_balance: balance?.money ?? '0.00',
     surplus_balance: balance?.left ?? quoted.holds.balance,
-    products: garments.map(({ addons }, place) => {
-      const { product_id, price, old_price, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
+    products: garments.map(({ addons, before }, place) => {
+      const { product_id, price, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
       const coupon = (type: CouponType) => (use_coupon_type === type && use_coupon_id ? { id: use_coupon_id } : '')
       return {
-        ...{ price, old_price, addons, use_coupon_name, use_coupon_type },
+        ...{ price, addons, use_coupon_name, use_coupon_type },
+        old_price: before?.old_price ?? listed,
         product_id: product_id!,
         addon_price: priceOf(addons),
         coupon_gift: coupon(CouponType.gift),
@@ -156,7 +171,7 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
     .insert(clothes_order)
     .values({
       ...{ store_id, admin_id: admin.id, users_id: sent.users_id, clothes_count: garments.length, created_at: now() },
-      old_price: asMoney(sum([...garments.map((_, place) => units[place]!.old_price), ...garments.map(({ addons }) => priceOf(addons))])),
+      old_price: listPrice(garments.map(({ addons }, place) => ({ addons, old_price: units[place]!.old_price }))),
     })
     .returning()
   const rows = await tx
@@ -205,13 +220,15 @@ async function lockOrder(shop: Shop, id: Id) {
 async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
   const order = await lockOrder(shop, sent.id || refuse(unknown))
   if (order.payment_status) refuse('该订单已结账')
-  const whose = { ...sent, users_id: order.users_id ?? undefined }
+  const whose = await byOwner(shop, sent)
   const garments = await garmentsOf(shop, whose)
   for (const { sent, before, addons, price } of garments)
     await shop.tx
       .update(clothes_garment)
       .set({ ...notesOf(sent), addons, price })
       .where(eq(clothes_garment.id, before!.id))
+  const old_price = listPrice(garments.map(({ before, addons }) => ({ old_price: before!.old_price, addons })))
+  await shop.tx.update(clothes_order).set({ old_price }).where(eq(clothes_order.id, order.id))
   await pay(shop, order.id, whose, garments)
   const inShop = garments.filter(({ before }) => before!.status === 0)
   return {

@@ -97,6 +97,7 @@ test('whoever spends enough has coupons of the partner, unless he gives the good
   expect(await gotThere('13900000001')).toBeUndefined()
   const sale = await buy(customer, 2)
   expect(await gotThere('13900000001')).toEqual({ name: '林', money: '0.00', coupons: 2 })
+  expect((await shop.call('/log/infoPc', { id: sale })).send_coupons).toEqual([])
   await buy(await member('nobody knows his number'), 2)
   expect((await partner.call('/users')).total).toBe(1)
   await shop.call('/log/refund', { id: sale })
@@ -106,6 +107,7 @@ test('whoever spends enough has coupons of the partner, unless he gives the good
   await db.update(coupon).set({ deleted_at: new Date() }).where(eq(coupon.id, off20))
   await buy(customer, 2)
   expect(await gotThere('13900000001')).toMatchObject({ coupons: 0 })
+  expect(await shop.call('/union_activity/detail', { id })).toMatchObject({ status: 1, presents: [] })
   await db.update(union_activity).set({ end_time: new Date('2021-01-01') })
 })
 

@@ -45,7 +45,8 @@ async function recordsOf({ tx }: Shop, rows: Awaited<ReturnType<typeof rowsOf>>)
         .from(union_present)
         .leftJoin(coupon, eq(coupon.id, union_present.coupon_id))
         .leftJoin(card_types, eq(card_types.id, union_present.card_id))
-        .where(inArray(union_present.activity_id, ids))
+        // What the partner has given up is no longer given: nobody could take it out of the form.
+        .where(and(inArray(union_present.activity_id, ids), isNull(coupon.deleted_at), isNull(card_types.deleted_at)))
         .orderBy(union_present.id)
     : []
   return rows.map(({ activity: { id, type, value, status, version, ...activity }, card, ...stores }) => ({

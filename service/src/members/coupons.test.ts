@@ -1,8 +1,9 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { coupon } from '../marketing/schema'
+import { coupon, coupon_grant } from '../marketing/schema'
 import { testShop } from '../platform/testing'
 import { records } from '../sales/schema'
-import { giveCoupons, useCoupons } from './coupons'
+import { giveCoupons, returnCoupons, useCoupons } from './coupons'
 import { users, users_coupon } from './schema'
 
 const shop = await testShop()
@@ -34,4 +35,30 @@ test('a coupon is good for its days and is spent once, on a bill that it lowered
   await expect(shop.inside(shop => giveCoupons(shop, member!.id, [{ id: theirs!.id, number: 1 }], 'record', bill!.id))).rejects.toThrow(
     '数据不存在',
   )
+})
+
+test('a refund does not bring back a coupon whose sale or issue has been taken back meanwhile', async () => {
+  const { store: store_id } = shop
+  const [member] = await db.insert(users).values({ store_id }).returning()
+  const [ninety] = await db.insert(coupon).values({ store_id, type: 3, name: '9折券', discount: 90, validity: 7 }).returning()
+  const bill = async (refund = 0) => (await db.insert(records).values({ store_id, type: 5, refund }).returning())[0]!.id
+  const issue = async (status: number) =>
+    (
+      await db
+        .insert(coupon_grant)
+        .values({ store_id, coupon_id: ninety!.id, number: 1, receive_type: 2, receive_range: 2, status })
+        .returning()
+    )[0]!.id
+  const sources = [['record', await bill(1)], ['record', await bill()], ['grant', await issue(1)], ['grant', await issue(0)]] as const // oxfmt-ignore
+  const spent = await bill()
+  const ids = await shop.inside(async shop => {
+    const ids: number[] = []
+    for (const from of sources) ids.push(...(await giveCoupons(shop, member!.id, [{ id: ninety!.id, number: 1 }], from[0], from[1])))
+    const used = ids.map(id => ({ id, off: '1.00' }))
+    await useCoupons(shop, used, spent)
+    await returnCoupons(shop, spent)
+    return ids
+  })
+  const held = await db.select().from(users_coupon).where(eq(users_coupon.users_id, member!.id)).orderBy(users_coupon.id)
+  expect(held.filter(({ deleted_at }) => !deleted_at)).toMatchObject([ids[1], ids[3]].map(id => ({ id, used_at: null, record_id: null })))
 })

@@ -1,14 +1,15 @@
 // Coupons that members hold: how they get them and how they spend them.
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, isNull, type SQL } from 'drizzle-orm'
+import { and, eq, exists, gt, inArray, isNull, or } from 'drizzle-orm'
 import { product } from '../items/schema'
-import { coupon, coupon_product } from '../marketing/schema'
+import { coupon, coupon_grant, coupon_product } from '../marketing/schema'
 import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import { isVisible, visible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
+import { records } from '../sales/schema'
 import { users_coupon } from './schema'
 
 /** Gives a member so many of each coupon that the store has. */
@@ -93,11 +94,30 @@ export async function writeOffCoupon(shop: Shop, { id }: { id: Id }): Promise<nu
   return used.length ? null : refuse('该优惠券已失效')
 }
 
-/** After a refund: what the bill spent is the member's again, and what he has from refunded bills goes. */
-export async function returnCoupons({ tx, now }: Shop, record_id: Id, refunded: SQL) {
-  await tx.update(users_coupon).set({ used_at: null, record_id: null, discount: '0.00' }).where(eq(users_coupon.record_id, record_id))
+/** After a refund: what the bill spent is the member's again, unless what gave it to him has been taken back; what the bill gave goes. */
+export async function returnCoupons({ tx, now }: Shop, record_id: Id) {
+  const { id, source, source_id, used_at, deleted_at } = users_coupon
+  const spent = await tx
+    .update(users_coupon)
+    .set({ used_at: null, record_id: null, discount: '0.00' })
+    .where(eq(users_coupon.record_id, record_id))
+    .returning({ id })
+  const returned = inArray(
+    id,
+    spent.map(({ id }) => id),
+  )
+  const refunded = tx
+    .select({ id: records.id })
+    .from(records)
+    .where(and(eq(records.id, source_id), eq(records.refund, 1)))
+  const withdrawn = tx
+    .select({ id: coupon_grant.id })
+    .from(coupon_grant)
+    .where(and(eq(coupon_grant.id, source_id), eq(coupon_grant.status, 1)))
+  const given = and(eq(source, 'record'), eq(source_id, record_id))
+  const takenBack = or(and(eq(source, 'record'), exists(refunded)), and(eq(source, 'grant'), exists(withdrawn)))
   await tx
     .update(users_coupon)
     .set({ deleted_at: now() })
-    .where(and(eq(users_coupon.source, 'record'), refunded, isNull(users_coupon.used_at), isNull(users_coupon.deleted_at)))
+    .where(and(or(given, and(returned, takenBack)), isNull(used_at), isNull(deleted_at)))
 }

@@ -43,7 +43,7 @@ test('goods leave with the document and arrive once, as the same item where both
   expect(replies.map(({ code }) => code).sort()).toEqual([-1, 0])
   expect([await tea.left(), await tea.left(branch)]).toEqual([6, 4])
   expect(await info(id, shop)).toMatchObject({ status: 1, remarks: '急用', to_remarks: '收到', products: [{ to_product: { id: tea.id } }] })
-  expect((await shop.reply('/allocation/tovoid', { id })).msg).toBe('该调拨单已处理，请返回刷新')
+  expect((await shop.reply('/allocation/tovoid', { id })).msg).toBe('该调拨单已处理')
 })
 
 test('a store with a catalogue of its own says what each item is there', async () => {

@@ -155,7 +155,7 @@ async function settle(shop: Shop, id: Id, own: 'store_id' | 'to_store', change: 
     .set(change)
     .where(and(mine, eq(allocation.status, pending)))
     .returning({ id: allocation.id })
-  if (!done.length) refuse((await shop.tx.$count(allocation, mine)) ? '该调拨单已处理，请返回刷新' : unknown)
+  if (!done.length) refuse((await shop.tx.$count(allocation, mine)) ? '该调拨单已处理' : unknown)
   return shop.tx.select().from(allocation_product).where(eq(allocation_product.allocation_id, id)).orderBy(allocation_product.id)
 }
 

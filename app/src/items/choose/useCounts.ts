@@ -1,5 +1,5 @@
 import type { Id } from '@velmora/contract/wire'
-import { ref } from 'vue'
+import { reactive, ref } from 'vue'
 import { useChoice } from './useChoice'
 
 /**
@@ -12,7 +12,7 @@ export function useCounts<Row extends { id: Id }>(before = '[]') {
   const start = (JSON.parse(before) as (Row & { number: number | string })[]).filter(row => Number(row?.number) > 0)
   const chosen = useChoice<Row, { number: number | string }>(start.map(row => ({ ...row, id: Number(row.id) })))
   const last = ref<Id>()
-  return {
+  return reactive({
     /** The row that was counted last keeps its field. */
     last,
     of: (row: Row) => chosen.of(row)?.number ?? 0,
@@ -29,5 +29,5 @@ export function useCounts<Row extends { id: Id }>(before = '[]') {
         number: number
       })[]
     },
-  }
+  })
 }

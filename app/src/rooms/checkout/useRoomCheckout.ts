@@ -3,6 +3,7 @@ import type { MemberRecord } from '@velmora/contract/members/profile'
 import type {
   BoxCardSlot,
   PricedHandCard,
+  QuotedHandCard,
   RoomQuote,
   RoomQuoteRequest,
   RoomUnit,
@@ -79,7 +80,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
       products: jsonText(
         list.map(({ product_id, price, typed, addons, staffs }) => ({ product_id: product_id!, price, typed, addons, staffs })),
       ),
-      hand_card: jsonText(payHandCardList as never),
+      hand_card: jsonText(payHandCardList as QuotedHandCard[]),
       taohe: jsonText(
         taohe.map(({ card_id, product, staffs }) => ({ card_id: product?.card_id ?? card_id, is_used: product?.isActive ? 1 : 0, staffs })),
       ),

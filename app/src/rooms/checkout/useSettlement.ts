@@ -53,36 +53,27 @@ export function useSettlement({ member, use_card, byCard, left, remark = '', pre
     created_at: '',
   })
 
-  return reactive({
-    ...{ discount, due, consent },
-    ...toRefs(info),
-    collect: useCollect<Settled>({
-      due: () => due.value,
-      prepare: async () => (await prepare()) && (await consent.given()),
-      ready: () => true,
-      print: finish.print,
-      changed,
-      book(payment, options) {
-        paid = JSON.parse(payment.payment_method) as PaymentLine[]
-        return consent.heard(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
-      },
-      booked(settled) {
-        const { use_card, used_card } = settled
-        const data: RoomBill = {
-          ...receipt(),
-          ...{
-            use_card,
-            used_card,
-            discount: discount.value,
-            real_collect: due.value,
-            created_at: info.created_at || timestampToTime(now(), 'str'),
-          },
-          payment_method: paid.length ? [{ name: paid.map(({ id }) => paymentName(id)).join('、') }] : [],
-        }
-        void finish(settled, data, member())
-      },
-    }),
+  const collect = useCollect<Settled>({
+    due: () => due.value,
+    prepare: async () => (await prepare()) && (await consent.given()),
+    ready: () => true,
+    print: finish.print,
+    changed,
+    book(payment, options) {
+      paid = JSON.parse(payment.payment_method) as PaymentLine[]
+      return consent.heard(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
+    },
+    booked: settled => void finish(settled, collect.earlier ? undefined : receiptOf(settled), member()),
   })
+
+  const receiptOf = ({ use_card, used_card }: Settled): RoomBill => ({
+    ...receipt(),
+    ...{ use_card, used_card, discount: discount.value, real_collect: due.value },
+    created_at: info.created_at || timestampToTime(now(), 'str'),
+    payment_method: paid.length ? [{ name: paid.map(({ id }) => paymentName(id)).join('、') }] : [],
+  })
+
+  return reactive({ discount, due, consent, ...toRefs(info), collect })
 }
 
 export type Settlement = ReturnType<typeof useSettlement>

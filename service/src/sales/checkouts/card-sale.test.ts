@@ -124,6 +124,17 @@ test.each<Kind>([
   },
 )
 
+test('a card is sold without the coupon that the store has given up since', async () => {
+  const users_id = await member('X')
+  const [sold] = await db.insert(card_types).values({ store_id, type: 2, name: '卡', price: '500', usable: '500' }).returning()
+  const given = await db.insert(coupon).values(['8折券', '9折券'].map(name => ({ store_id, type: 3 as const, name, validity: 5 }))).returning() // oxfmt-ignore
+  await db.insert(card_coupons).values(given.map(({ id }) => ({ card_id: sold!.id, coupon_id: id, number: 1 })))
+  await shop.call('/coupon/del', { id: given[0]!.id })
+  expect((await shop.call('/card/info', { id: sold!.id })).info.coupons).toMatchObject([{ coupon: { id: given[1]!.id } }])
+  await shop.call('/users/card/post', { users_id, card_id: sold!.id, real_collect: 500, payment_method: list({ id: 4, money: 500 }) })
+  expect(await coupons(users_id)).toMatchObject([{ coupon_id: given[1]!.id }])
+})
+
 test('a refunded top-up leaves neither its end nor its coupons to the member, even one that he spent meanwhile', async () => {
   const users_id = await member('X')
   const [voucher] = await db.insert(coupon).values({ store_id, type: 1, name: '券', full: '50', reduce: '5', validity: 5 }).returning()

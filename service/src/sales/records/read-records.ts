@@ -65,6 +65,8 @@ async function parts({ tx }: Shop, ids: Id[]) {
       .select({ record_id: users_coupon.source_id, name: coupon.name })
       .from(users_coupon)
       .innerJoin(coupon, eq(coupon.id, users_coupon.coupon_id))
+      // Presents of a partner's store are no use here.
+      .innerJoin(records, and(eq(records.id, users_coupon.source_id), eq(records.store_id, users_coupon.store_id)))
       .where(and(eq(users_coupon.source, 'record'), inArray(users_coupon.source_id, ids)))
       .orderBy(users_coupon.id),
     tx

@@ -9,7 +9,7 @@ import { takeBackCard } from '../../members/cards/new-card'
 import { returnCoupons } from '../../members/coupons'
 import { lockMember, undoMovement } from '../../members/ledger'
 import { isUsed } from '../../members/lots'
-import { member_log, users, users_coupon } from '../../members/schema'
+import { member_log, users } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
 import type { Tx } from '../../platform/database/database'
 import { isVisible } from '../../platform/database/visible'
@@ -73,11 +73,7 @@ export async function takeBack(here: Shop, id: Id): Promise<null> {
 
   await tx.update(records).set({ refund: 1 }).where(eq(records.id, id))
   await tx.update(record_source).set({ refund: 1 }).where(eq(record_source.record_id, id))
-  const refunded = tx
-    .select({ id: records.id })
-    .from(records)
-    .where(and(eq(records.users_id, users_id ?? 0), eq(records.refund, 1)))
-  await returnCoupons(shop, id, inArray(users_coupon.source_id, refunded))
+  await returnCoupons(shop, id)
   const charges = await tx
     .select({ id: record_pay.scan_payments_id })
     .from(record_pay)
