@@ -1,4 +1,5 @@
 // The demo shop's rooms and hand cards, and who is in them today.
+import { CardKind } from '@velmora/contract/codes'
 import type { ProductRecord } from '@velmora/contract/items/products'
 import type { HandCard } from '@velmora/contract/rooms/hand-cards'
 import { boxSetLine, type RoomOrderRoom } from '@velmora/contract/rooms/orders'
@@ -7,9 +8,9 @@ import type { BillingRule } from '@velmora/contract/rooms/rules'
 import type { StaffRow } from '@velmora/contract/staff/staff'
 import { minute } from '@velmora/contract/time'
 import type { PagedList, WholeList } from '@velmora/contract/wire'
-import { desc, isNotNull } from 'drizzle-orm'
+import { and, desc, eq, gt, isNotNull, isNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
-import { users } from '../../members/schema'
+import { users, users_card } from '../../members/schema'
 import { operateOn } from '../../rooms/hand-cards'
 import { postOrders } from '../../rooms/orders'
 import { at } from '../calendar'
@@ -45,12 +46,18 @@ export async function fillRooms(call: DemoCall, inside: DemoInside) {
   const room = (name: string) => all.flatMap(area => area.room).find(room => room.name === name)!.id
 
   await inside(async shop => {
-    const members = await shop.tx
+    const [member] = await shop.tx
       .select({ id: users.id })
       .from(users)
       .where(isNotNull(users.dissipate_date))
       .orderBy(desc(users.dissipate_date))
-      .limit(3)
+      .limit(1)
+    const [holder] = await shop.tx
+      .select({ id: users_card.users_id })
+      .from(users_card)
+      .where(and(eq(users_card.card_type, CardKind.boxSet), gt(users_card.surplus_number, 0), isNull(users_card.deleted_at)))
+      .orderBy(desc(users_card.id))
+      .limit(1)
     const since = (minutes: number) => at(shop, new Date(shop.now().getTime() - minutes * minute))
     const open = (minutes: number, order: RoomOrderRoom, users_id?: number, hand_card_id?: string) =>
       postOrders(since(minutes), { rooms: [order], users_id, hand_card_id, remark: '' })
@@ -59,16 +66,11 @@ export async function fillRooms(call: DemoCall, inside: DemoInside) {
       products: [{ product_id: services[service]!.id, number: 1 }],
     })
 
-    await open(35, { room_id: room('百合'), artificers: [serve(0, 1)] }, members[0]!.id)
+    await open(35, { room_id: room('百合'), artificers: [serve(0, 1)] }, member!.id)
     await open(75, { room_id: room('栀子'), artificers: [serve(1, 0)] })
     for (const { id: hand_card_id } of cards.slice(0, 3)) await operateOn(since(50), { hand_card_id, operate: 'open' })
     const tea = drinks.slice(0, 2).map(({ id }) => ({ product_id: id, number: 2 }))
-    await open(
-      50,
-      { room_id: room('双人间'), products: [...tea, { product_id: boxSetLine, number: 1 }] },
-      members[1]!.id,
-      String(cards[0]!.id),
-    )
+    await open(50, { room_id: room('双人间'), products: [...tea, { product_id: boxSetLine, number: 1 }] }, holder!.id, String(cards[0]!.id))
     await open(20, { room_id: room('2号位'), products: tea.slice(0, 1) })
   })
 }
