@@ -1,21 +1,13 @@
 // Asks whose turn it is, for a screen that has something to be served.
 import type { Serving } from '@velmora/contract/rooms/orders'
-import { jsonText, type Flag, type Id } from '@velmora/contract/wire'
+import type { QueuedStaff } from '@velmora/contract/rooms/queue'
+import { jsonText, type Id } from '@velmora/contract/wire'
 import { StaffQueueApi } from '@/api/catalogue'
 import { pick, useAsk, type OnStack } from '@/platform/screen'
 
 /** A technician as the queue hands him over. */
-export interface StaffChoice extends Serving {
-  id: Id
-  is_zd: Flag
-  name: string
+export interface StaffChoice extends Serving, Omit<QueuedStaff, 'busy_time'> {
   staff_name: string
-  avatar: string
-  gender: number
-  job_id: Id | null
-  job_number: string
-  mobile: string
-  status: number
   commission: { job: { name: string }; name: string; money: number }
 }
 

@@ -24,7 +24,7 @@ const builtIn: FreightTemplate[] = [
 
 type Rates = Omit<FreightTemplate, 'id' | 'name'>
 
-export function freightFor({ first_piece, first_money, add_piece, add_money, free_num }: Rates, pieces: number): Money {
+function freightFor({ first_piece, first_money, add_piece, add_money, free_num }: Rates, pieces: number): Money {
   if (free_num && pieces >= free_num) return '0.00'
   const steps = Math.ceil(Math.max(0, pieces - first_piece) / add_piece)
   return asMoney(new Decimal(first_money).plus(new Decimal(add_money).times(steps)))

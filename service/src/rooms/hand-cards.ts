@@ -8,14 +8,13 @@ import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls, type Read } from '../platform/http/calls'
-import { count, flag, id, json, lines, maybe, optionalId, page, text, units } from '../platform/input'
+import { count, id, json, lines, maybe, page, text, units } from '../platform/input'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { changeLines, endOrders } from './change'
 import { paused } from './clock'
 import { sentAddons, serving } from './lines'
-import { checkRule } from './places'
 import { handCard, ordersWhere, running } from './read'
-import { ruleColumns } from './rules'
+import { checkRule, ruleColumns, timing } from './rules'
 import { hand_card, price_config, room_order } from './schema'
 
 const rows = ({ tx }: Shop) =>
@@ -98,11 +97,7 @@ export async function operateOn(shop: Shop, { hand_card_id, operate, order_id, r
 const form = z
   .object({
     number: text(20, 1, '请输入手牌号'),
-    duration: flag,
-    duration_type: flag,
-    hour: count.pipe(z.number().max(999)),
-    minute: count.pipe(z.number().max(999)),
-    price_config_id: optionalId,
+    ...timing,
   })
   .partial()
   .extend({ id: maybe(id) })

@@ -1,23 +1,23 @@
 // The rooms and tables of a store, by area, with what runs on them.
 import type { AreaRecord, PlaceCalls, RoomArea, RoomTable } from '@velmora/contract/rooms/places'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, asc, eq, isNull, type SQL } from 'drizzle-orm'
+import { and, asc, eq, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
-import { count, flag, id, maybe, optionalId, page, text } from '../platform/input'
+import { count, id, maybe, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { ordersWhere, roomOrder, running, timingOf } from './read'
-import { ruleColumns } from './rules'
+import { checkRule, ruleColumns, timing } from './rules'
 import { price_config, room, room_area, room_order } from './schema'
 
 /** What the code of a room says, by which guests order. */
 export const roomCode = ({ store }: Pick<Shop, 'store'>, id: Id) => `room/${store}/${id}`
 
-export async function roomsWhere(shop: Shop, which?: SQL): Promise<RoomTable[]> {
+async function roomsWhere(shop: Shop, which?: SQL): Promise<RoomTable[]> {
   const rows = await shop.tx
     .select({ room, area: { id: room_area.id, name: room_area.name }, rule: ruleColumns })
     .from(room)
@@ -80,11 +80,7 @@ const form = z
     area_id: count,
     sort: count,
     status: z.coerce.number().pipe(z.literal([1, 2])),
-    duration: flag,
-    duration_type: flag,
-    hour: count.pipe(z.number().max(999)),
-    minute: count.pipe(z.number().max(999)),
-    price_config_id: optionalId,
+    ...timing,
   })
   .partial()
   .extend({ id: maybe(id) })
@@ -101,17 +97,6 @@ async function saveRoom(shop: Shop, { id, area_id, ...fields }: z.output<typeof 
   await checkRule(shop, fields.price_config_id, 0)
   await saveRow(shop, room, id, { ...fields, area_id: area_id === 0 ? null : area_id })
   return null
-}
-
-/** Rooms and hand cards have rules of their own. */
-export async function checkRule(shop: Shop, id: Id | null | undefined, hand: 0 | 1) {
-  const known = and(
-    eq(price_config.id, id ?? 0),
-    eq(price_config.hand, hand),
-    eq(price_config.store_id, shop.store),
-    isNull(price_config.deleted_at),
-  )
-  if (id && !(await shop.tx.$count(price_config, known))) refuse(unknown)
 }
 
 async function deleteRoom(shop: Shop, { id }: { id: Id }) {

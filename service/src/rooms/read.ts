@@ -67,7 +67,7 @@ export function chargeOf({ rule, row }: Pick<Order, 'rule' | 'row'>, until: Date
   return asMoney(sum([row.charged, rule ? timeCharge(rule, used - row.charged_seconds) : 0]))
 }
 
-export const clockFor = ({ row, place, served, names }: Order, now: Date) => clockOf(row, place, minutesOf(served, names.durations), now)
+const clockFor = ({ row, place, served, names }: Order, now: Date) => clockOf(row, place, minutesOf(served, names.durations), now)
 
 export const allLines = ({ served, names }: Order): OrderLine[] => served.map((line, at) => shownLine(line, at, names))
 export const totalOf = (order: Order, now: Date): Money => asMoney(owed(allLines(order)).plus(chargeOf(order, now)))

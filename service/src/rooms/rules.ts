@@ -6,14 +6,34 @@ import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
-import { days, filled, flag, id, maybe, money, page, text } from '../platform/input'
-import { refuse, type Shop } from '../platform/shop'
+import { count, days, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
+import { refuse, unknown, type Shop } from '../platform/shop'
 import { hand_card, price_config, room } from './schema'
 
 const { store_id: _, hand: __, created_at: ___, deleted_at: ____, ...rule } = getTableColumns(price_config)
 
 /** One of these rules, to be joined to what names it. */
 export const ruleColumns = rule
+
+/** How the clock of a room or a hand card runs, as it is sent. */
+export const timing = {
+  duration: flag,
+  duration_type: flag,
+  hour: count.pipe(z.number().max(999)),
+  minute: count.pipe(z.number().max(999)),
+  price_config_id: optionalId,
+}
+
+/** Rooms and hand cards have rules of their own. */
+export async function checkRule(shop: Shop, id: Id | null | undefined, hand: 0 | 1) {
+  const known = and(
+    eq(price_config.id, id ?? 0),
+    eq(price_config.hand, hand),
+    eq(price_config.store_id, shop.store),
+    isNull(price_config.deleted_at),
+  )
+  if (id && !(await shop.tx.$count(price_config, known))) refuse(unknown)
+}
 
 async function rulesOf(shop: Shop, hand: Flag, sent: PageQuery): Promise<PagedList<BillingRule>> {
   const rows = shop.tx.select(rule).from(price_config)
