@@ -18,6 +18,10 @@ export interface StoreProfile {
   email: string
   /** 1: guests who order by the code of their room pay at once. */
   qrcode_order_pay: Flag
+  /** SMS to members, 1 on, 2 off: on their birthday, when chosen ones get coupons, after each purchase. */
+  sms_send1: 1 | 2
+  sms_send2: 1 | 2
+  consume_sms_notify: 1 | 2
 }
 
 /** The current store in full. */
@@ -29,6 +33,9 @@ export interface StoreInfo extends StoreRow, StoreProfile, PayoutAccount {
   industry_name: string
   supplier_id: number
   coupon_scope: Flag
+  /** SMS that the store has paid for, and whether it may buy more here. */
+  sms_number: number
+  buy_sms: Flag
   /** Whether the supply mall is offered. */
   show_shop: Flag
   /** Whether couriers may collect what it owes the supply mall. */

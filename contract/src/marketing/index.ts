@@ -1,6 +1,8 @@
+import type { ActivityCalls } from './activities'
 import type { AllianceCalls } from './alliances'
+import type { AwakeningCalls } from './awakening'
 import type { CouponCalls } from './coupons'
 import type { GrantCalls } from './grants'
 import type { LuckyDrawCalls } from './lucky-draw'
 
-export interface MarketingCalls extends AllianceCalls, CouponCalls, GrantCalls, LuckyDrawCalls {}
+export interface MarketingCalls extends ActivityCalls, AllianceCalls, AwakeningCalls, CouponCalls, GrantCalls, LuckyDrawCalls {}

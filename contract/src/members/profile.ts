@@ -148,8 +148,8 @@ export interface MemberForm {
 
 export interface ProfileCalls {
   '/users': Call<MemberQuery, MemberList>
-  /** All whom that list shows. */
-  '/users/all/id': Call<undefined, { ids: Id[] }>
+  /** All whom that list finds. */
+  '/users/all/id': Call<Omit<MemberQuery, keyof PageQuery> | undefined, { ids: Id[] }>
   '/users/info': Call<{ id: Id }, { user: MemberRecord; field: CustomField[] }>
   '/users/exist': Call<{ mobile: string }, { is_exist: Flag; user_id?: Id; user?: MemberRecord }>
   '/users/post': Call<MemberForm, { users_id: Id }>

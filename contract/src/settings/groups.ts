@@ -42,6 +42,8 @@ export interface SettingGroups {
   /** Nothing was saved: an empty list. */
   attendance: AttendanceSetting | []
   subscribe: BookingSettings | []
+  /** After how many days without a purchase a member counts as lost. Nothing was saved: an empty list. */
+  losswarning: { days: number } | []
   /** Whether a new store has been shown around. */
   guide: { seen: Flag }
 }
