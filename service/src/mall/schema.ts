@@ -29,6 +29,8 @@ export const mall_order = pgTable(
     type: integer().$type<MallOrderType>().notNull(),
     order_status: integer().$type<MallOrderStatus | typeof unpaid>().notNull().default(unpaid),
     refund: count().$type<MallRefundState>(),
+    /** Paid, but its group has not formed yet: until then nothing is sent or handed out. */
+    forming: flag().$type<Flag>(),
     /** Before it was asked back. */
     former_status: count().$type<MallOrderStatus | typeof unpaid>(),
     ziti: flag().$type<Flag>(),

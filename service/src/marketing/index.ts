@@ -1,5 +1,6 @@
 import type { MarketingCalls } from '@velmora/contract/marketing/index'
 import type { Area } from '../platform/http/calls'
+import activities from './activities'
 import alliances from './alliances'
 import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
@@ -8,6 +9,7 @@ import { givePresents, takeBackPresents } from './presents'
 
 export default {
   calls: {
+    ...activities,
     ...alliances,
     ...coupons,
     ...grants,
