@@ -120,3 +120,7 @@ CREATE INDEX "customer_bargain_store_id_id_index" ON "customer_bargain" USING bt
 CREATE INDEX "customer_bargain_activity_id_users_id_index" ON "customer_bargain" USING btree ("activity_id","users_id");
 --> statement-breakpoint
 CREATE INDEX "goods_activity_store_id_kind_id_index" ON "goods_activity" USING btree ("store_id","kind","id");
+--> statement-breakpoint
+CREATE INDEX "mall_order_created_at_index" ON "mall_order" USING btree ("created_at") WHERE order_status = 0;
+--> statement-breakpoint
+CREATE INDEX "mall_order_id_index" ON "mall_order" USING btree ("id") WHERE forming = 1;

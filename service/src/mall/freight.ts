@@ -1,5 +1,6 @@
 // What the delivery of an order costs, and who brings it.
 import { FreightId, type CourierCompany, type FreightCalls, type FreightTemplate } from '@velmora/contract/mall/freight'
+import type { Right } from '@velmora/contract/rights'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
@@ -16,6 +17,9 @@ const { store_id: _store, created_at: _made, deleted_at: _gone, ...template } = 
 const { store_id, created_at, deleted_at, ...courier } = getTableColumns(mall_courier)
 
 const nothing = { first_piece: 0, first_money: '0.00', add_piece: 1, add_money: '0.00', free_num: 0 }
+/** Whoever sells online, in the mall or in an activity, says what the delivery costs. */
+const sells: Right[] = ['dealSetting', 'productShelves', 'haggleEvent', 'groupBuyEvent', 'secondKillEvent']
+
 /** Every store has these two. */
 const builtIn: FreightTemplate[] = [
   { id: FreightId.free, name: '包邮', ...nothing },
@@ -81,7 +85,7 @@ export default calls<FreightCalls>({
   '/shop/freight/info': { input: z.object({ id }), run: freightInfo },
   '/shop/freight/post': {
     writes: true,
-    right: ['dealSetting', 'productShelves'],
+    right: sells,
     input: z.object({
       id: maybe(id),
       name: text(50, 1, '请输入模板名称'),

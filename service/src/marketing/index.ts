@@ -1,6 +1,8 @@
 import type { MarketingCalls } from '@velmora/contract/marketing/index'
 import type { Area } from '../platform/http/calls'
 import activities from './activities'
+import { customerActs, entrance } from './activities/customers'
+import { endGroups } from './activities/groups'
 import alliances from './alliances'
 import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
@@ -15,8 +17,9 @@ export default {
     ...grants,
     ...luckyDraw,
   },
-  jobs: [creditIssues],
-  acts: [claimCoupons],
+  jobs: [creditIssues, endGroups],
+  acts: [claimCoupons, ...customerActs],
+  routes: entrance,
   afterSale: [givePresents],
   afterRefund: [takeBackPresents],
 } satisfies Area<MarketingCalls>
