@@ -52,7 +52,7 @@ test('activities are shown as they were typed, and what makes no sense is refuse
   expect((await shop.call('/seckill/info', { id })).bargain).toMatchObject({
     ...{ id, data_id: G, data: { name: 'G', price: '150.00', type: 1 }, price: '150.00', price_activity: '90.00', stock: 3, quota: 0 },
     ...{ sort: 100, images: ['/a.png'], image_arr: ['/b.png', '/c.png'], freight_id: 0, freight: null },
-    start_time: Math.floor(minute(-60).getTime() / 1000),
+    start_time: new Date(common.start_time).getTime() / 1000,
   })
   await shop.call('/shop/freight/post', { name: '快递', first_money: '8' })
   const freight_id = (await shop.call('/shop/freight')).list.data.at(-1)!.id
