@@ -4,6 +4,7 @@ import activities from './activities'
 import { customerActs, entrance } from './activities/customers'
 import { endGroups } from './activities/groups'
 import alliances from './alliances'
+import awakening from './awakening'
 import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
@@ -13,6 +14,7 @@ export default {
   calls: {
     ...activities,
     ...alliances,
+    ...awakening,
     ...coupons,
     ...grants,
     ...luckyDraw,

@@ -76,6 +76,8 @@ export const coupon_grant = pgTable(
     next_id: ref(),
     /** 1: it was withdrawn. */
     status: flag(),
+    /** 1: it is to bring back members who have not come for long. */
+    wake: flag().$type<Flag>(),
     created_at: createdAt(),
   },
   t => [
@@ -85,6 +87,21 @@ export const coupon_grant = pgTable(
       .where(sql`next_id is not null`),
     check('coupon_grant_number', sql`${t.number} > 0`),
   ],
+)
+
+/** Members who got coupons because they had not come for long. */
+export const awakening = pgTable(
+  'awakening',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
+    /** The last time. */
+    created_at: createdAt(),
+  },
+  t => [uniqueIndex().on(t.store_id, t.users_id), index().on(t.store_id, t.created_at), index().on(t.users_id)],
 )
 
 /** What two stores have agreed on: the one names the condition, its partner gives the presents. */
