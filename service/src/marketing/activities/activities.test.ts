@@ -5,6 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dropUnpaid } from '../../mall/refunds'
 import { makeFound } from '../../members/profile/save'
 import { users } from '../../members/schema'
+import { addCredit } from '../../messaging/credit'
+import { sendMessages } from '../../messaging/outgoing'
 import { inStore } from '../../platform/open-shop'
 import { followPayments } from '../../platform/outside/in-app'
 import type { Shop } from '../../platform/shop'
@@ -81,6 +83,17 @@ test('activities are shown as they were typed, and what makes no sense is refuse
   expect(refusals.map(([{ msg }]) => msg)).toEqual(refusals.map(([, msg]) => msg))
   await shop.call('/seckill/del', { id })
   expect((await shop.call('/seckill')).total).toBe(0)
+})
+
+test('members hear of an activity by SMS, where the store can pay for them', async () => {
+  await member('有手机', { mobile: '13700000001' })
+  const post = async () => (await shop.reply('/seckill/post', { ...seckill, sms_send: 1 })).msg
+  expect(await post()).toBe('添加成功，短信余量不足，未发送短信')
+  await shop.inside(shop => addCredit(shop, 5, '充值'))
+  expect(await post()).toBe('添加成功')
+  await sendMessages.run(shop.service)
+  const { list } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
+  expect(list).toMatchObject([{ to: '13700000001', text: expect.stringContaining('秒杀活动：“G”秒杀价90元') }])
 })
 
 test('of a seckill nobody gets more than there is, or than one may have', async () => {

@@ -1,18 +1,24 @@
 // Which items are for sale in a seckill, to groups and to those who bargain.
 import { ProductKind } from '@velmora/contract/codes'
 import { FreightId } from '@velmora/contract/mall/freight'
+import { MallOrderType } from '@velmora/contract/mall/orders'
 import { BargainStatus } from '@velmora/contract/marketing/activities'
+import type { Announced } from '@velmora/contract/messaging/credit'
 import type { Flag, Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, gt, sql } from 'drizzle-orm'
 import { onSale } from '../../items/catalogue'
 import { product } from '../../items/schema'
 import { mall_freight } from '../../mall/schema'
+import { announce } from '../../messaging/mailings'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow, ownRows } from '../../platform/database/rows'
-import { readTime, seconds } from '../../platform/dates'
+import { readTime, seconds, timeText } from '../../platform/dates'
+import { written } from '../../platform/outside/texts'
+import { store } from '../../platform/schema'
 import { refuse, unknown, type Shop } from '../../platform/shop'
 import { buying_group, customer_bargain, goods_activity, type ActivityKind } from '../schema'
 import { inState } from './bargains'
+import type { Activity } from './orders'
 import { item } from './shown'
 
 const { store_id, kind, created_at, deleted_at, ...fields } = getTableColumns(goods_activity)
@@ -54,10 +60,10 @@ export const goodsInfo = (kind: ActivityKind) => async (shop: Shop, sent: { id: 
 export type NewGoods = Omit<Partial<typeof goods_activity.$inferInsert>, 'start_time' | 'end_time' | 'image_arr'> &
   Record<'start_time' | 'end_time' | 'image_arr', string> & { data_id: Id }
 
-export async function addGoods(shop: Shop, kind: ActivityKind, sent: NewGoods): Promise<{ id: Id }> {
+export async function addGoods(shop: Shop, kind: ActivityKind, sent: NewGoods): Promise<Announced & { id: Id }> {
   const { data_id, freight_id = FreightId.free, sort = 100 } = sent
   const [item] = await shop.tx
-    .select({ type: product.type })
+    .select({ name: product.name, type: product.type })
     .from(product)
     .where(and(eq(product.id, data_id), await onSale(shop)))
   if (!item) refuse('该项目商品已删除')
@@ -73,8 +79,20 @@ export async function addGoods(shop: Shop, kind: ActivityKind, sent: NewGoods): 
       // Nobody can send a service.
       freight_id: item.type === ProductKind.service ? FreightId.fetched : freight_id,
     })
-    .returning({ id: goods_activity.id })
-  return made!
+    .returning()
+  return { id: made!.id, sms: made!.sms_send ? await tellOf(shop, made!, item.name) : 1 }
+}
+
+async function tellOf(shop: Shop, { kind, start_time, end_time, ...activity }: Activity, item: string): Promise<Flag> {
+  const { people_number, price_activity, price_min } = activity
+  const { event, terms } = {
+    [MallOrderType.seckill]: { event: '秒杀活动', terms: `秒杀价${Number(price_activity)}元` },
+    [MallOrderType.groupBuy]: { event: '拼团活动', terms: `${people_number}人成团价${Number(price_activity)}元` },
+    [MallOrderType.bargain]: { event: '砍价活动', terms: `最低可砍至${Number(price_min)}元` },
+  }[kind]
+  const [{ nickname } = refuse(unknown)] = await shop.tx.select({ nickname: store.nickname }).from(store).where(eq(store.id, shop.store))
+  const [start, end] = [start_time, end_time].map(time => timeText(time).slice(0, 16))
+  return announce(shop, event, written('activity', { store: nickname, event, item, terms, start: start!, end: end! }))
 }
 
 /** Bargains end with it, and so do groups that have not formed. */

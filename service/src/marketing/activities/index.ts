@@ -3,6 +3,7 @@ import { FreightId } from '@velmora/contract/mall/freight'
 import { MallOrderType } from '@velmora/contract/mall/orders'
 import { BargainStatus, GroupStatus, type ActivityCalls } from '@velmora/contract/marketing/activities'
 import { z } from 'zod'
+import { announced } from '../../messaging/mailings'
 import { calls } from '../../platform/http/calls'
 import {
   code,
@@ -88,7 +89,7 @@ const bargainForm = z
   .refine(({ help_min, help_max }) => Number(help_min) <= Number(help_max), '最高一刀不可小于最低一刀')
 
 const post = <Form extends z.ZodType<NewGoods>>(kind: ActivityKind, input: Form) => ({
-  ...{ writes: true as const, input },
+  ...{ writes: true as const, done: announced('添加成功'), input },
   run: (shop: Shop, sent: z.infer<Form>) => addGoods(shop, kind, sent),
 })
 
