@@ -11,6 +11,7 @@ import { mall_order } from '../../mall/schema'
 import { serveMember } from '../../members/ledger'
 import { knownBy } from '../../members/profile/list'
 import { users } from '../../members/schema'
+import { transact } from '../../platform/database/database'
 import { pageOf } from '../../platform/database/lists'
 import { timeText } from '../../platform/dates'
 import { logError } from '../../platform/log'
@@ -88,23 +89,26 @@ holdOrders(MallOrderType.groupBuy, async (shop, order_id) => {
   )
 })
 
-/** What was paid for a group that has not formed in time goes back. */
+/** Ends those that have not formed in time; answers the orders to be paid back. */
+export async function failGroups({ tx, now }: Pick<Shop, 'tx' | 'now'>): Promise<{ id: Id; store: Id }[]> {
+  await tx
+    .update(buying_group)
+    .set({ status: expired })
+    .where(and(eq(buying_group.status, open), lte(buying_group.ends_at, now())))
+  return tx
+    .select({ id: mall_order.id, store: mall_order.store_id })
+    .from(mall_order)
+    .innerJoin(activity_order, eq(activity_order.order_id, mall_order.id))
+    .innerJoin(buying_group, eq(buying_group.id, activity_order.group_id))
+    .where(and(eq(mall_order.forming, 1), eq(buying_group.status, expired)))
+}
+
 export const endGroups: Job = {
   name: 'groups',
   every: 'minute',
   async run(service) {
     const { db, now } = service
-    await db
-      .update(buying_group)
-      .set({ status: expired })
-      .where(and(eq(buying_group.status, open), lte(buying_group.ends_at, now())))
-    const owed = await db
-      .select({ id: mall_order.id, store: mall_order.store_id })
-      .from(mall_order)
-      .innerJoin(activity_order, eq(activity_order.order_id, mall_order.id))
-      .innerJoin(buying_group, eq(buying_group.id, activity_order.group_id))
-      .where(and(eq(mall_order.forming, 1), eq(buying_group.status, expired)))
-    for (const { id, store } of owed)
+    for (const { id, store } of await transact(db, tx => failGroups({ tx, now })))
       await inStore(service, store, 'groups', shop => returnOrder(shop, id)).catch(error => logError(`mall order ${id}`, error))
   },
 }
