@@ -40,9 +40,9 @@ const bought: [string, number, number, boolean, End][] = [
   ['护手霜', 17, 1010, true, 'received'],
   ['玻尿酸补水面膜', 2, 640, true, 'sent'],
   ['玻尿酸补水面膜', 2, 655, false, 'waits'],
-  ['玻尿酸补水面膜', 1, 1120, true, 'waits'],
   ['肩颈舒缓', 2, 830, false, 'fetched'],
   ['肩颈舒缓', 1, 905, false, 'waits'],
+  ['玻尿酸补水面膜', 1, 1120, true, 'waits'],
 ]
 
 export async function fillActivities(call: DemoCall, inside: DemoInside) {
@@ -98,8 +98,8 @@ export async function fillActivities(call: DemoCall, inside: DemoInside) {
     const failed = then(4, 960)
     for (const { id } of await failGroups(failed)) await returnOrder(failed, id)
     await group('全身精油SPA', 5, 660, 3, false, 'fetched')
-    await group('全身精油SPA', 2, 780, 3)
     await group('舒缓修护面膜', 3, 1010, 2, true, 'sent')
+    await group('全身精油SPA', 2, 780, 3)
     await group('全身精油SPA', 1, 1080, 2)
     await group('舒缓修护面膜', 1, 1150, 1, true)
 
@@ -111,11 +111,11 @@ export async function fillActivities(call: DemoCall, inside: DemoInside) {
     }
     await bargain('玫瑰纯露喷雾', 12, 720, 3)
     await bargain('玫瑰纯露喷雾', 11, 1000, 1)
+    const { id, who } = await bargain('烟酰胺精华液', 4, 780, 5)
+    await paid(then(3, 700), await buyAtPrice(then(3, 700), id, consigneeOf(who)))
     await bargain('烟酰胺精华液', 2, 690, 4)
     await bargain('舒敏修护护理', 1, 840, 2)
     await bargain('舒敏修护护理', 1, 1020, 5)
-    const { id, who } = await bargain('烟酰胺精华液', 4, 780, 5)
-    await paid(then(3, 700), await buyAtPrice(then(3, 700), id, consigneeOf(who)))
     // The provider has told all that it knows.
     await shop.tx.update(in_app_payment).set({ status: 'paid', done_at: now }).where(eq(in_app_payment.status, 'waiting'))
   })

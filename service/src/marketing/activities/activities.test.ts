@@ -2,7 +2,7 @@ import { MallOrderStatus } from '@velmora/contract/mall/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dropUnpaid } from '../../mall/refunds'
+import { dropUnpaid, returnOrder } from '../../mall/refunds'
 import { makeFound } from '../../members/profile/save'
 import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
@@ -123,6 +123,9 @@ test('of a seckill nobody gets more than there is, or than one may have', async 
   await buy(Y)
   await pay()
   expect((await shop.call('/seckill/join')).list).toMatchObject([{ users: { name: 'Y' } }, { users: { name: 'X' } }])
+  await expect(buy(people[0]!)).rejects.toThrow('活动商品已抢完')
+  await outside(shop => returnOrder(shop, first.id))
+  await buy(people[0]!, 2)
   later(61)
   await expect(buy(Y)).rejects.toThrow('该活动已结束')
 })
@@ -227,7 +230,7 @@ test('a poster’s code opens the page on which a tester takes part', async () =
   const place = new URLSearchParams(String(headers.location).split('#')[1])
   const acts = await shop.sandbox<{ list: { what: string; fields: object }[] }>('acts')
   const act = acts.list.findIndex(({ what }) => what === place.get('act'))
-  const sent = { activity: place.get('activity'), mobile: '13700000009', name: '小李', number: '', address: '' }
+  const sent = { seckill: place.get('seckill'), mobile: '13700000009', name: '小李', number: '', address: '' }
   expect(await shop.sandbox(`act/${act}`, { store: Number(place.get('store')), sent })).toMatchObject({ data: { 请在下方支付: '90.00' } })
   expect(await db.$count(users, eq(users.mobile, '13700000009'))).toBe(1)
 })

@@ -18,16 +18,14 @@ import { buyAtPrice, helpWith, startBargain } from './bargains'
 import { joinGroup, openGroup } from './groups'
 import { buyInSeckill } from './seckill'
 
-const { seckill, groupBuy, bargain } = MallOrderType
-
+const activity = text(100, 1, '请选择活动商品')
 const input = {
-  activity: text(100, 1, '请选择活动商品'),
   mobile,
   name: text(50),
   number: units.transform(number => number || 1),
   address: text(200),
 }
-const activity = { activity: '商品名称或活动编号' }
+const item = '商品名称或活动编号'
 const person = { mobile: '手机号', name: '姓名（新客户）' }
 const parcel = { address: '收货地址（不填为自提）' }
 
@@ -35,6 +33,7 @@ const parcel = { address: '收货地址（不填为自提）' }
 async function activityNamed(shop: Shop, kind: ActivityKind, wanted: string): Promise<Id> {
   const { id, start_time, end_time } = goods_activity
   const now = shop.now()
+  const number = /^\d{1,15}$/.test(wanted) ? Number(wanted) : 0
   const [found] = await shop.tx
     .select({ id })
     .from(goods_activity)
@@ -43,7 +42,7 @@ async function activityNamed(shop: Shop, kind: ActivityKind, wanted: string): Pr
       and(
         ownRows(shop, goods_activity),
         eq(goods_activity.kind, kind),
-        or(eq(id, Number(wanted) || 0), and(eq(product.name, wanted), lte(start_time, now), gt(end_time, now))),
+        or(eq(id, number), and(eq(product.name, wanted), lte(start_time, now), gt(end_time, now))),
       ),
     )
     .orderBy(desc(id))
@@ -71,19 +70,19 @@ async function buyerWith(shop: Shop, { number, address, ...sent }: { mobile: str
 const buy = act({
   who: '顾客',
   what: '秒杀下单',
-  fields: { ...activity, ...person, number: '数量', ...parcel },
-  input: z.object(input),
-  run: async (shop, { activity, ...sent }) =>
-    told(await buyInSeckill(shop, await activityNamed(shop, seckill, activity), await buyerWith(shop, sent))),
+  fields: { seckill: item, ...person, number: '数量', ...parcel },
+  input: z.object({ ...input, seckill: activity }),
+  run: async (shop, { seckill, ...sent }) =>
+    told(await buyInSeckill(shop, await activityNamed(shop, MallOrderType.seckill, seckill), await buyerWith(shop, sent))),
 })
 
 const buyTogether = act({
   who: '顾客',
   what: '拼团下单',
-  fields: { ...activity, ...person, number: '数量', ...parcel, opener: '团长手机号（不填为开团）' },
-  input: z.object({ ...input, opener: text(20) }),
-  async run(shop, { activity, opener, ...sent }) {
-    const id = await activityNamed(shop, groupBuy, activity)
+  fields: { collage: item, ...person, number: '数量', ...parcel, opener: '团长手机号（不填为开团）' },
+  input: z.object({ ...input, collage: activity, opener: text(20) }),
+  async run(shop, { collage, opener, ...sent }) {
+    const id = await activityNamed(shop, MallOrderType.groupBuy, collage)
     const buyer = await buyerWith(shop, sent)
     return told(await (opener ? joinGroup(shop, await begunBy(shop, buying_group, id, opener), buyer) : openGroup(shop, id, buyer)))
   },
@@ -92,49 +91,51 @@ const buyTogether = act({
 const start = act({
   who: '顾客',
   what: '发起砍价',
-  fields: { ...activity, ...person },
-  input: z.object({ activity: input.activity, mobile, name: input.name }),
-  async run(shop, { activity, ...sent }) {
-    await startBargain(shop, await activityNamed(shop, bargain, activity), await memberWithNumber(shop, sent))
+  fields: { bargain: item, ...person },
+  input: z.object({ bargain: activity, mobile, name: input.name }),
+  async run(shop, { bargain, ...sent }) {
+    await startBargain(shop, await activityNamed(shop, MallOrderType.bargain, bargain), await memberWithNumber(shop, sent))
   },
 })
 
-const starter = { starter: '发起人手机号' }
+const begun = { bargain: item, starter: '发起人手机号' }
+const begunBargain = async (shop: Shop, bargain: string, starter: string) =>
+  begunBy(shop, customer_bargain, await activityNamed(shop, MallOrderType.bargain, bargain), starter)
 
 const help = act({
   who: '顾客',
   what: '帮砍一刀',
-  fields: { ...activity, ...starter, ...person },
-  input: z.object({ activity: input.activity, starter: mobile, mobile, name: input.name }),
-  async run(shop, { activity, starter, ...sent }) {
-    const begun = await begunBy(shop, customer_bargain, await activityNamed(shop, bargain, activity), starter)
-    return { 砍掉: await helpWith(shop, begun, await memberWithNumber(shop, sent)) }
-  },
+  fields: { ...begun, ...person },
+  input: z.object({ bargain: activity, starter: mobile, mobile, name: input.name }),
+  run: async (shop, { bargain, starter, ...sent }) => ({
+    砍掉: await helpWith(shop, await begunBargain(shop, bargain, starter), await memberWithNumber(shop, sent)),
+  }),
 })
 
 const buyBargain = act({
   who: '顾客',
   what: '按砍后价下单',
-  fields: { ...activity, ...starter, ...parcel },
-  input: z.object({ activity: input.activity, starter: mobile, address: input.address }),
-  async run(shop, { activity, starter, address }) {
-    const begun = await begunBy(shop, customer_bargain, await activityNamed(shop, bargain, activity), starter)
+  fields: { ...begun, ...parcel },
+  input: z.object({ bargain: activity, starter: mobile, address: input.address }),
+  async run(shop, { bargain, starter, address }) {
+    const id = await begunBargain(shop, bargain, starter)
     const { consignee } = await buyerWith(shop, { mobile: starter, name: '', number: 1, address })
-    return told(await buyAtPrice(shop, begun, consignee))
+    return told(await buyAtPrice(shop, id, consignee))
   },
 })
 
 export const customerActs = [buy, buyTogether, start, help, buyBargain]
 
-/** By the `type` that posters' codes name. */
-const entrances: Record<string, Act> = { 11: start, 12: buy, 13: buyTogether }
+/** By the `type` that posters' codes name: the act, and the field that says what for. */
+const entrances: Record<string, [Act, string]> = { 11: [start, 'bargain'], 12: [buy, 'seckill'], 13: [buyTogether, 'collage'] }
 
 /** Where posters lead. Customers have pages of their own; testers begin there as one of them. */
 export function entrance(http: FastifyInstance, { sandboxKey }: Service) {
   if (!sandboxKey) return
   http.get<{ Querystring: Partial<Record<'type' | 'id' | 'storeId', string>> }>('/activity/activity_entrance', async ({ query }, reply) => {
     const { type = '', id = '', storeId = '' } = query
-    const place = new URLSearchParams({ act: entrances[type]?.what ?? '', store: storeId, activity: id })
+    const [act, field] = entrances[type] ?? []
+    const place = new URLSearchParams(act && field ? { act: act.what, store: storeId, [field]: id } : {})
     return reply.redirect(`/sandbox#${place}`)
   })
 }
