@@ -17,9 +17,6 @@ const { store_id: _store, created_at: _made, deleted_at: _gone, ...template } = 
 const { store_id, created_at, deleted_at, ...courier } = getTableColumns(mall_courier)
 
 const nothing = { first_piece: 0, first_money: '0.00', add_piece: 1, add_money: '0.00', free_num: 0 }
-/** Whoever sells online, in the mall or in an activity, says what the delivery costs. */
-const sells: Right[] = ['dealSetting', 'productShelves', 'haggleEvent', 'groupBuyEvent', 'secondKillEvent']
-
 /** Every store has these two. */
 const builtIn: FreightTemplate[] = [
   { id: FreightId.free, name: '包邮', ...nothing },
@@ -79,6 +76,9 @@ async function saveCourier(shop: Shop, { id, ...fields }: Omit<CourierCompany, '
   await saveRow(shop, mall_courier, id, fields)
   return null
 }
+
+/** The mall's goods are sent at these rates, and those of activities. */
+const sells: Right[] = ['dealSetting', 'productShelves', 'haggleEvent', 'groupBuyEvent', 'secondKillEvent']
 
 export default calls<FreightCalls>({
   '/shop/freight': { input: z.object(page), run: listFreight },

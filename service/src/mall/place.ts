@@ -190,13 +190,12 @@ async function collect(shop: Shop, { id, pay_price, use_card }: Order): Promise<
 
 const payInMall = customerPayment('order', bookOrder)
 
-const waiting = new Map<MallOrderType, (shop: Shop, id: Id) => Promise<unknown>>()
+type Paid = (shop: Shop, id: Id) => Promise<unknown>
 
-/**
- * Orders of this type are neither sent nor handed out until `releaseOrders` is told so. `paid` hears of each payment, and may refuse it:
- * the money goes back.
- */
-export const holdOrders = (type: MallOrderType, paid: (shop: Shop, id: Id) => Promise<unknown>) => void waiting.set(type, paid)
+const held = new Map<MallOrderType, Paid>()
+
+/** Orders of this type wait for others, until `releaseOrders`. `paid` hears of each payment; where it refuses, the money goes back. */
+export const holdOrders = (type: MallOrderType, paid: Paid) => void held.set(type, paid)
 
 export async function releaseOrders(shop: Shop, ids: Id[]) {
   const released = await shop.tx.update(mall_order).set({ forming: 0 }).where(inArray(mall_order.id, ids)).returning()
@@ -220,10 +219,10 @@ export async function bookOrder(shop: Shop, id: Id) {
   const isCard = type === MallOrderType.card
   const order_status = isCard ? MallOrderStatus.done : ziti ? MallOrderStatus.toWriteOff : MallOrderStatus.toShip
   const { id: record_id } = await (isCard ? buyCard(shop, order) : buyGoods(shop, order))
-  const joined = waiting.get(type)
+  const paid = held.get(type)
   const [booked] = await tx
     .update(mall_order)
-    .set({ order_status, record_id, pay_time: shop.now(), forming: joined ? 1 : 0 })
+    .set({ order_status, record_id, pay_time: shop.now(), forming: paid ? 1 : 0 })
     .where(eq(mall_order.id, id))
     .returning()
   if (online) {
@@ -236,7 +235,7 @@ export async function bookOrder(shop: Shop, id: Id) {
       { event: 'scanPay', data: { id: record_id, record_type: ConsumptionRecordType.cardSale, type: 'amount', amount: pay_price } },
       `收款到账 ${pay_price} 元`,
     )
-  else if (joined) await joined(shop, id)
+  else if (paid) await paid(shop, id)
   else await announce(shop, booked!)
 }
 

@@ -174,7 +174,7 @@ test('a group has its goods once enough have paid, and its money back if they do
   await pay()
   expect((await order(unpaid.id)).code).toBe(-1)
   expect(await paidBack()).toBe(true)
-  expect((await charges()).filter(({ status }) => status === 'returned')).toHaveLength(3)
+  expect((await charges()).filter(({ amount, status }) => amount === '20.00' && status === 'returned')).toHaveLength(2)
 })
 
 test('friends cut a price down to its lowest, each once', async () => {

@@ -2,7 +2,7 @@
 import { randomInt } from 'node:crypto'
 import { MallOrderType } from '@velmora/contract/mall/orders'
 import { BargainStatus, type BargainOrder } from '@velmora/contract/marketing/activities'
-import type { Id, Money, PageQuery } from '@velmora/contract/wire'
+import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, lte, not, sql, type SQL } from 'drizzle-orm'
 import { product } from '../../items/schema'
 import { serveMember } from '../../members/ledger'
@@ -18,7 +18,7 @@ import { customer, item, shownCustomer } from './shown'
 
 const { open } = BargainStatus
 
-/** Begins with the price that the activity names, or goes on with what he has begun. */
+/** One after another, unless the activity wants one only. */
 export async function startBargain(shop: Shop, activity_id: Id, users_id: Id): Promise<Id> {
   const { tx, store, now } = shop
   await serveMember(shop, users_id)
@@ -74,6 +74,7 @@ export async function buyAtPrice(shop: Shop, bargain_id: Id, consignee?: Buyer['
   return orderFrom(shop, activity, { users_id: bargain.users_id, number: 1, consignee }, price, { bargain_id })
 }
 
+/** It is over once he has ordered, or its time is. */
 export function inState({ tx, now }: Shop, status: BargainStatus): SQL {
   const bought = exists(
     tx.select({ id: activity_order.order_id }).from(activity_order).where(eq(activity_order.bargain_id, customer_bargain.id)),
@@ -86,7 +87,7 @@ export function inState({ tx, now }: Shop, status: BargainStatus): SQL {
 export async function listBargains(
   shop: Shop,
   { status, search, ...page }: PageQuery & { status?: BargainStatus; search?: string },
-): Promise<{ list: BargainOrder[]; total: number; current_page: number }> {
+): Promise<PagedList<BargainOrder>> {
   const { id, store_id, activity_id, users_id, price, ends_at, created_at } = customer_bargain
   const rows = shop.tx
     .select({ id, users: customer, data: item, price, created_at, ends_at })

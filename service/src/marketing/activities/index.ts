@@ -5,23 +5,7 @@ import { BargainStatus, GroupStatus, type ActivityCalls } from '@velmora/contrac
 import { z } from 'zod'
 import { announced } from '../../messaging/mailings'
 import { calls } from '../../platform/http/calls'
-import {
-  code,
-  count,
-  filled,
-  flag,
-  id,
-  json,
-  lines,
-  maybe,
-  money,
-  moment,
-  onOff,
-  page,
-  text,
-  units,
-  wrongNumber,
-} from '../../platform/input'
+import { code, count, filled, flag, id, json, lines, maybe, money, moment, page, text, units, wrongNumber } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
 import type { ActivityKind } from '../schema'
 import { helpersOf, listBargains } from './bargains'
@@ -30,6 +14,8 @@ import { listGroups, membersOf } from './groups'
 import { listBuyers } from './seckill'
 
 const { seckill, groupBuy, bargain } = MallOrderType
+
+const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
 
 /** What the three forms have in common. */
 const goods = {
@@ -69,7 +55,7 @@ const groupBuyForm = z.object({
       .min(1, '请选择有效成团时效')
       .max(31 * 24, wrongNumber),
   ),
-  mode: onOff,
+  mode: oneOrTwo,
   base_number: count,
 })
 
@@ -79,10 +65,10 @@ const bargainForm = z
     price_min: filled(money, '请输入最低价'),
     help_max: filled(money, '请输入最高一刀'),
     help_min: filled(money, '请输入最低一刀'),
-    display: onOff,
-    mode: onOff,
-    join_only: onOff,
-    help_only: maybe(onOff),
+    display: oneOrTwo,
+    mode: oneOrTwo,
+    join_only: oneOrTwo,
+    help_only: maybe(oneOrTwo),
   })
   .refine(({ price, price_min }) => Number(price_min) < Number(price), '最低价不能大于等于原价')
   .refine(({ price, help_max }) => Number(help_max) <= Number(price), '最高一刀不能大于原价')
