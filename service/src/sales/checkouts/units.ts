@@ -28,8 +28,8 @@ export const quotedUnit = z.object({
   staffs: lines(quotedStaff).optional(),
 })
 /** A first quote has neither typed prices nor typed amounts. */
-export const anew = (said: QuotedUnit[]): QuotedUnit[] =>
-  said.map(({ staffs, ...one }) => ({ ...one, typed: one.typed ?? 0, staffs: staffs?.map(who => ({ ...who, money: undefined })) }))
+export const anew = <Unit extends QuotedUnit>(said: Unit[]): Unit[] =>
+  said.map(one => ({ ...one, typed: one.typed ?? 0, staffs: one.staffs?.map(who => ({ ...who, money: undefined })) }))
 
 export const settledStaff = z
   .object({ staff_id: id, is_zd: maybe(flag), money: maybe(money), typed: flag.optional() })
