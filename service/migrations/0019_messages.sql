@@ -121,8 +121,6 @@ ALTER TABLE "sandbox_review" ADD COLUMN "granted" text DEFAULT '' NOT NULL;
 --> statement-breakpoint
 ALTER TABLE "awakening" ADD CONSTRAINT "awakening_users_id_users_id_fk" FOREIGN KEY ("users_id") REFERENCES "public"."users"("id") ON DELETE no action ON UPDATE no action;
 --> statement-breakpoint
-ALTER TABLE "outgoing" ADD CONSTRAINT "outgoing_users_id_users_id_fk" FOREIGN KEY ("users_id") REFERENCES "public"."users"("id") ON DELETE no action ON UPDATE no action;
---> statement-breakpoint
 ALTER TABLE "outgoing" ADD CONSTRAINT "outgoing_mailing_id_mailing_id_fk" FOREIGN KEY ("mailing_id") REFERENCES "public"."mailing"("id") ON DELETE no action ON UPDATE no action;
 --> statement-breakpoint
 CREATE UNIQUE INDEX "awakening_store_id_users_id_index" ON "awakening" USING btree ("store_id","users_id");
@@ -138,8 +136,6 @@ CREATE INDEX "notice_template_store_id_index" ON "notice_template" USING btree (
 CREATE INDEX "outgoing_next" ON "outgoing" USING btree ("place","id") WHERE done_at is null;
 --> statement-breakpoint
 CREATE INDEX "outgoing_mailing_id_id_index" ON "outgoing" USING btree ("mailing_id","id");
---> statement-breakpoint
-CREATE INDEX "outgoing_users_id_index" ON "outgoing" USING btree ("users_id");
 --> statement-breakpoint
 CREATE INDEX "sms_log_store_id_id_index" ON "sms_log" USING btree ("store_id","id");
 --> statement-breakpoint

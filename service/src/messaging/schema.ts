@@ -5,7 +5,6 @@ import type { SmsTemplateStatus, SmsTemplateType } from '@velmora/contract/messa
 import type { Flag, Id } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 import type { Template } from '../platform/outside/texts'
 
@@ -128,7 +127,8 @@ export const outgoing = pgTable(
     kind: text().$type<'sms' | 'wechat'>().notNull(),
     /** A phone number, or an `openid`. */
     to: text().notNull(),
-    users_id: ref().references(() => users.id),
+    /** Whose it is, where he was one of many. */
+    users_id: ref(),
     /** What the store reads of it in its log of SMS. */
     about: text().notNull().default(''),
     /** What it says, unless that stands in its mailing. */
@@ -152,6 +152,5 @@ export const outgoing = pgTable(
       .on(t.place, t.id)
       .where(sql`done_at is null`),
     index().on(t.mailing_id, t.id),
-    index().on(t.users_id),
   ],
 )
