@@ -62,6 +62,6 @@ test('a notice is written, approved, and sent to all who follow the store', asyn
   await screen.getByPlaceholder('请选择模版').tap()
   await template.tap()
   await button('发送通知').tap()
-  await expect.poll(() => screen.getByLabel('消息标题:').first().inputValue()).toBe('周末打烊更晚')
-  expect(await screen.getByLabel('发送会员人数:').first().inputValue()).toBe('12位')
+  await screen.getByText('周六周日 23:00 打烊').waitFor()
+  await screen.getByText('12位').first().waitFor()
 })
