@@ -1,3 +1,4 @@
+import type { Announced } from '../messaging/credit'
 import type { Call, Flag, Id, JsonText, PageQuery, PagedList } from '../wire'
 import type { CouponRecord } from './coupons'
 
@@ -49,7 +50,7 @@ export interface GrantFigures {
 export interface GrantCalls {
   '/coupon/grant': Call<PageQuery, PagedList<CouponGrant>>
   '/coupon/grant/info': Call<{ id: Id }, GrantFigures>
-  '/coupon/grant/post': Call<GrantForm>
+  '/coupon/grant/post': Call<GrantForm, Announced>
   /** Ends it, and takes back what nobody has used. */
   '/coupon/grant/rollback': Call<{ id: Id }>
 }

@@ -1,5 +1,5 @@
 // What stores pay for SMS.
-import type { Call, Id, Money, PageQuery } from '../wire'
+import type { Call, Flag, Id, Money, PageQuery } from '../wire'
 
 /** How many of them an SMS counts for: its signature stands in brackets, and how to refuse more is added at its end. */
 export const piecesOf = (signature: string, content: string) => Math.max(1, Math.ceil(charactersOf(signature, content) / 70))
@@ -7,6 +7,11 @@ export const charactersOf = (signature: string, content: string) => signature.le
 
 /** Under which the service writes whatever is no store's own message. */
 export const serviceSignature = 'Velmora'
+
+/** `sms` 0: members were to be told of what was saved, but the store's credit was too short. */
+export interface Announced {
+  sms: Flag
+}
 
 export interface SmsPackage {
   id: Id

@@ -7,6 +7,7 @@ import { calls } from '../platform/http/calls'
 import { forgive, guarded, limit } from '../platform/http/limits'
 import { digest } from '../platform/http/session'
 import { mobile, text } from '../platform/input'
+import { written } from '../platform/outside/texts'
 import { refuse, type Desk, type Steps } from '../platform/shop'
 import { newCaptcha, useCaptcha } from './captcha'
 import { sms_code } from './schema'
@@ -62,7 +63,7 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
     kind: 'sms',
     to: mobile,
     code,
-    text: `验证码 ${code}，用于${purposes[event]}，${minutes}分钟内有效。请勿告诉他人。`,
+    ...written('code', { code, purpose: purposes[event], minutes: String(minutes) }),
   })
   return null
 }

@@ -2,8 +2,9 @@ import type { StoreCalls, StoreProfile } from '@velmora/contract/home/store'
 import type { Right } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
+import { birthdayCareOn, switchBirthdayCare } from '../messaging/care'
 import { calls } from '../platform/http/calls'
-import { flag, text } from '../platform/input'
+import { flag, onOff, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { store } from '../platform/schema'
 import { noRight, refuse, type SignedIn } from '../platform/shop'
@@ -29,24 +30,35 @@ const fields = {
     work_end: clock,
   },
   roomConsume: { qrcode_order_pay: flag },
+  messageSetting: { sms_send1: onOff, sms_send2: onOff, consume_sms_notify: onOff },
   admin: { email: text(100) },
 } satisfies { [right in Right | 'admin']?: { [field in keyof StoreProfile]?: unknown } }
 
 const profile = z
-  .object({ ...fields.shopInfo, ...fields.roomConsume, ...fields.admin } satisfies Record<keyof StoreProfile, unknown>)
+  .object({ ...fields.shopInfo, ...fields.roomConsume, ...fields.messageSetting, ...fields.admin } satisfies Record<
+    keyof StoreProfile,
+    unknown
+  >)
   .partial()
 
 /** Saves the fields that came. Some screens send the whole record, so only what differs needs its right. */
 async function saveProfile(shop: SignedIn, changes: z.output<typeof profile>) {
   const sent = Object.keys(changes) as (keyof StoreProfile)[]
   if (!sent.length) refuse('没有可保存的内容')
-  const [now] = await shop.tx.select().from(store).where(eq(store.id, shop.store)).for('update')
-  const changed = sent.filter(field => changes[field] !== now![field])
+  const [row] = await shop.tx.select().from(store).where(eq(store.id, shop.store)).for('update')
+  const now = { ...row!, sms_send1: await birthdayCareOn(shop) }
+  const changed = sent.filter(field => changes[field] !== now[field])
   for (const [right, own] of Object.entries(fields)) {
     const allowed = right === 'admin' ? shop.admin.is_admin === 1 : shop.can(right as Right)
     if (!allowed && changed.some(field => field in own)) refuse(noRight)
   }
-  await shop.tx.update(store).set(changes).where(eq(store.id, shop.store))
+  // The greetings have settings of their own.
+  const { sms_send1, ...own } = changes
+  if (sms_send1 && changed.includes('sms_send1')) await switchBirthdayCare(shop, sms_send1)
+  await shop.tx
+    .update(store)
+    .set({ id: shop.store, ...own })
+    .where(eq(store.id, shop.store))
   return null
 }
 

@@ -12,6 +12,8 @@ import { courierCollects } from '../mall/supply-price'
 import { openFeedback } from '../members/care/feedback'
 import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
+import { birthdayCareOn } from '../messaging/care'
+import { sellsSms, smsCredit } from '../messaging/credit'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
 import type { SignedIn } from '../platform/shop'
@@ -59,6 +61,8 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
     work_end,
     email,
     qrcode_order_pay,
+    sms_send2,
+    consume_sms_notify,
     supplier_id,
     created_at,
   } = store
@@ -79,6 +83,8 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
       work_end,
       email,
       qrcode_order_pay,
+      sms_send2,
+      consume_sms_notify,
       supplier_id,
       created_at,
     })
@@ -93,6 +99,9 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
     work_end: clockSeconds(info.work_end, now),
     industry_name: tradeName(info.industry_id),
     coupon_scope: (await couponScope(shop)) ? 1 : 0,
+    sms_number: await smsCredit(shop),
+    sms_send1: await birthdayCareOn(shop),
+    buy_sms: await sellsSms(shop),
     show_shop: (await supplyMallOpen(shop)) ? 1 : 0,
     selling_switch: await courierCollects(shop),
     first: now.getTime() - opened.getTime() < day && (await needsGuide(shop)) ? 1 : 0,

@@ -4,6 +4,8 @@ import { eq, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { useCoupons } from '../members/coupons'
 import { users_coupon } from '../members/schema'
+import { addCredit } from '../messaging/credit'
+import { sendMessages } from '../messaging/outgoing'
 import { runJobs } from '../platform/schedule'
 import { testShop } from '../platform/testing'
 import { records } from '../sales/schema'
@@ -38,6 +40,42 @@ test('chosen members have several coupons at once', async () => {
   expect(grants.map(({ coupon, recive_num }) => [coupon.name, recive_num])).toEqual([['9折券', 2], ['满100减20券', 4]]) // oxfmt-ignore
   expect(await holders(grants[0]!.id)).toEqual(['13900000001', '13900000003'])
   expect((await db.select().from(coupon_grant))[0]!.sms_send).toBe(0)
+})
+
+test('those who were chosen for coupons hear of it once, where the store wants that and has credit', async () => {
+  await shop.call('/edit/profile', { sms_send2: 1 })
+  const coupon = JSON.stringify([{ id: off20, num: 1 }, { id: off10, num: 2 }]) // oxfmt-ignore
+  const give = () => post({ coupon, receive_type: 2, receive_range: 1, users: `${ben},` })
+  expect((await give()).msg).toBe('发放成功，短信余量不足，未发送短信')
+  await shop.inside(shop => addCredit(shop, 2, '测试'))
+  expect((await give()).msg).toBe('发放成功')
+  await sendMessages.run(shop.service)
+  const { list } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
+  expect(list).toMatchObject([{ to: '13900000002', text: expect.stringContaining('“满100减20券”1张、“9折券”2张') }])
+  await shop.call('/edit/profile', { sms_send2: 2 })
+})
+
+test('whoever was woken with coupons is awake once he buys something', async () => {
+  const wake = (ids: Id[]) =>
+    shop.call('/awaken/post', {
+      users_ids: JSON.stringify(ids.map(String)),
+      coupon_ids: JSON.stringify([{ type: 1, coupon_id: String(off20) }]),
+    })
+  const total = (await shop.call('/coupon/grant')).total
+  await wake([ann, cat])
+  const records = async () => (await shop.call('/awaken/user')).list.map(({ user, status }) => [user!.id, status])
+  expect(await records()).toEqual([[cat, 0], [ann, 0]]) // oxfmt-ignore
+  shop.setTime('2027-01-01 11:00')
+  await shop.call('/users/record/consume/all', { users_id: ann, money: '10', payment_method: JSON.stringify([{ id: 4, money: '10' }]) })
+  expect(await records()).toEqual([[cat, 0], [ann, 1]]) // oxfmt-ignore
+  shop.setTime('2027-01-01 12:00')
+  await wake([ann])
+  expect(await records()).toEqual([[ann, 0], [cat, 0]]) // oxfmt-ignore
+  const { list } = await shop.call('/awaken/user')
+  expect((await shop.call('/awaken/user/info', { id: list[0]!.id })).user_coupon).toHaveLength(2)
+  // They have a list of their own.
+  expect((await shop.call('/coupon/grant')).total).toBe(total)
+  shop.setTime('2027-01-01 10:00')
 })
 
 test('a withdrawal takes back what nobody has used', async () => {

@@ -1,12 +1,14 @@
 // Issues coupons to many members at once: credited in the background, or claimed by them while that lasts.
 import type { CouponGrant, GrantCalls, GrantFigures, GrantForm } from '@velmora/contract/marketing/grants'
-import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
+import type { Announced } from '@velmora/contract/messaging/credit'
+import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, gt, gte, inArray, isNotNull, isNull, lte, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { handOut } from '../members/coupons'
 import { lockMember } from '../members/ledger'
 import { findByMobile } from '../members/profile/save'
 import { users, users_coupon } from '../members/schema'
+import { announce, announced } from '../messaging/mailings'
 import { pageOf } from '../platform/database/lists'
 import { ownRows } from '../platform/database/rows'
 import { visible } from '../platform/database/visible'
@@ -16,10 +18,12 @@ import { chosenIds, flag, id, json, lines, mobile, moment, page, units } from '.
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import { act } from '../platform/outside/acts'
+import { written } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
+import { store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { couponRecords } from './coupons'
-import { coupon, coupon_grant } from './schema'
+import { awakening, coupon, coupon_grant } from './schema'
 
 type Grant = typeof coupon_grant.$inferSelect
 
@@ -73,13 +77,22 @@ async function creditNext(shop: Shop, id: Id): Promise<boolean> {
 }
 
 /** Whether or not the store still has the coupon: it has been promised. */
-async function give(shop: Shop, { id, coupon_id, number }: Grant, members: Id[]) {
+async function give(shop: Shop, { id, coupon_id, number, wake }: Grant, members: Id[]) {
   const [{ validity } = refuse(unknown)] = await shop.tx.select({ validity: coupon.validity }).from(coupon).where(eq(coupon.id, coupon_id))
   await handOut(shop, members, [{ id: coupon_id, validity, number }], { source, source_id: id, start_time: shop.now() })
   await shop.tx
     .update(coupon_grant)
     .set({ recive_num: sql`${coupon_grant.recive_num} + ${members.length * number}::int` })
     .where(eq(coupon_grant.id, id))
+  if (wake) await noteWoken(shop, members)
+}
+
+/** Each member has one record, of the last time. */
+async function noteWoken({ tx, store, now }: Shop, members: Id[]) {
+  await tx.execute(sql`
+    insert into ${awakening} (store_id, users_id, created_at)
+    select ${store}, id, ${now().toISOString()}::timestamptz from unnest(${sql.param(members)}::bigint[]) as id
+    on conflict (store_id, users_id) do update set created_at = excluded.created_at`)
 }
 
 /** Each batch is one transaction with its place in the list, so nobody is left out or served twice, whatever stops it. */
@@ -100,7 +113,11 @@ export const creditIssues: Job = {
   },
 }
 
-async function issue(shop: Shop, { coupon: wanted, receive_type, receive_range, ...sent }: Read<GrantForm>): Promise<null> {
+export async function issue(
+  shop: Shop,
+  { coupon: wanted, receive_type, receive_range, ...sent }: Read<GrantForm>,
+  wake: Flag = 0,
+): Promise<Announced> {
   if (!wanted.length) refuse('请选择优惠券')
   const claimed = receive_type === 1
   const start_time = claimed ? (readTime(sent.start_time) ?? refuse('请选择起始时间')) : null
@@ -110,8 +127,11 @@ async function issue(shop: Shop, { coupon: wanted, receive_type, receive_range, 
   if (receive_range === 1 && !users_ids.length) refuse('请选择指定会员')
   if (receive_range === 3 && !claimed) refuse('请选择范围')
   const ids = wanted.map(({ id }) => id)
-  const known = await shop.tx.$count(coupon, and(inArray(coupon.id, ids), ownRows(shop, coupon, 'card')))
-  if (known < new Set(ids).size) refuse('优惠券已删除，请重新选择')
+  const known = await shop.tx
+    .select({ id: coupon.id, name: coupon.name })
+    .from(coupon)
+    .where(and(inArray(coupon.id, ids), ownRows(shop, coupon, 'card')))
+  if (known.length < new Set(ids).size) refuse('优惠券已删除，请重新选择')
   const made = await shop.tx
     .insert(coupon_grant)
     .values(
@@ -121,13 +141,29 @@ async function issue(shop: Shop, { coupon: wanted, receive_type, receive_range, 
         // Whoever has it at once needs no word of it.
         sms_send: claimed ? sent.sms_send : 0,
         next_id: claimed ? null : 0,
+        wake,
         created_at: shop.now(),
       })),
     )
-    .returning({ id: coupon_grant.id })
+    .returning()
   // A small issue is done with that; a large one goes on in the background.
   if (!claimed) for (const { id } of made) await creditNext(shop, id)
-  return null
+  const coupons = made.map(({ coupon_id, number }) => `“${known.find(({ id }) => id === coupon_id)!.name}”${number}张`).join('、')
+  return { sms: await tellOf(shop, made[0]!, coupons) }
+}
+
+/** Those who have been chosen for something hear of it if the store wants that; of what can be claimed, if the issue says so. */
+async function tellOf(shop: Shop, grant: Grant, coupons: string): Promise<Flag> {
+  const { receive_type, receive_range, users_ids, sms_send, start_time, end_time } = grant
+  const [{ nickname, sms_send2 } = refuse(unknown)] = await shop.tx.select().from(store).where(eq(store.id, shop.store))
+  const about = '优惠券通知'
+  if (receive_type === 1) {
+    const span = { start: timeText(start_time).slice(0, 16), end: timeText(end_time).slice(0, 16) }
+    return sms_send ? announce(shop, about, written('claim', { store: nickname, coupons, ...span }), await waiting(shop, grant)) : 1
+  }
+  if (receive_range !== 1 || sms_send2 !== 1) return 1
+  const chosen = sql`${users.id} = any(${sql.param(users_ids)}::bigint[])`
+  return announce(shop, about, written('coupons', { store: nickname, coupons }), chosen)
 }
 
 /** Members of the store's service account claim there what they may. */
@@ -166,10 +202,11 @@ export const claimCoupons = act({
 
 async function listGrants(shop: Shop, page: PageQuery): Promise<PagedList<CouponGrant>> {
   const used = shop.tx.$count(users_coupon, and(fromIssue(coupon_grant.id), isNotNull(users_coupon.used_at)))
+  const issued = and(eq(coupon_grant.store_id, shop.store), eq(coupon_grant.wake, 0))
   // Who was chosen may be a long list.
   const { users_ids: _, ...grant } = getTableColumns(coupon_grant)
   const rows = shop.tx.select({ grant, coupon, used }).from(coupon_grant).innerJoin(coupon, eq(coupon.id, coupon_grant.coupon_id))
-  const { list, ...found } = await pageOf(shop, coupon_grant, eq(coupon_grant.store_id, shop.store), page, { rows })
+  const { list, ...found } = await pageOf(shop, coupon_grant, issued, page, { rows })
   const coupons = await couponRecords(
     shop,
     list.map(({ coupon }) => coupon),
@@ -239,6 +276,6 @@ const form = z.object({
 export default calls<GrantCalls>({
   '/coupon/grant': { right: 'coupon', input: z.object(page), run: listGrants },
   '/coupon/grant/info': { right: 'coupon', input: z.object({ id }), run: figuresOf },
-  '/coupon/grant/post': { writes: true, right: 'coupon', input: form, run: issue },
+  '/coupon/grant/post': { writes: true, right: 'coupon', done: announced('发放成功'), input: form, run: (shop, sent) => issue(shop, sent) },
   '/coupon/grant/rollback': { writes: true, right: 'coupon', input: z.object({ id }), run: withdraw },
 })

@@ -1,6 +1,7 @@
 import type { MarketingCalls } from '@velmora/contract/marketing/index'
 import type { Area } from '../platform/http/calls'
 import alliances from './alliances'
+import awakening from './awakening'
 import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
@@ -9,6 +10,7 @@ import { givePresents, takeBackPresents } from './presents'
 export default {
   calls: {
     ...alliances,
+    ...awakening,
     ...coupons,
     ...grants,
     ...luckyDraw,

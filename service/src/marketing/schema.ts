@@ -1,9 +1,11 @@
 import type { CouponType } from '@velmora/contract/codes'
 import type { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
+import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
-import { check, index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { check, index, integer, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
+import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 
 /** What coupons are made from. */
@@ -71,6 +73,8 @@ export const coupon_grant = pgTable(
     next_id: ref(),
     /** 1: it was withdrawn. */
     status: flag(),
+    /** 1: it is to bring back members who have not come for long. */
+    wake: flag().$type<Flag>(),
     created_at: createdAt(),
   },
   t => [
@@ -80,6 +84,21 @@ export const coupon_grant = pgTable(
       .where(sql`next_id is not null`),
     check('coupon_grant_number', sql`${t.number} > 0`),
   ],
+)
+
+/** Members who got coupons because they had not come for long. */
+export const awakening = pgTable(
+  'awakening',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: ref()
+      .notNull()
+      .references(() => users.id),
+    /** The last time. */
+    created_at: createdAt(),
+  },
+  t => [uniqueIndex().on(t.store_id, t.users_id), index().on(t.store_id, t.created_at), index().on(t.users_id)],
 )
 
 /** What two stores have agreed on: the one names the condition, its partner gives the presents. */

@@ -13,6 +13,7 @@ import fields from './profile/fields'
 import levels from './profile/levels'
 import profile from './profile/save'
 import vehicles from './profile/vehicles'
+import { followStore } from './profile/wechat'
 import { deposit, deposit_log, lots, member_log, users_card, users_card_product, users_cars, users_coupon } from './schema'
 
 export default {
@@ -31,6 +32,6 @@ export default {
     ...vehicles,
   },
   jobs: [expirePoints, remind],
-  acts: [writeFeedback],
+  acts: [followStore, writeFeedback],
   purses: [users_card, users_card_product, lots, member_log, deposit, deposit_log, users_cars, users_coupon],
 } satisfies Area<MembersCalls>

@@ -57,6 +57,10 @@ export const text = (max: number, min = 0, message?: string) =>
     z.string().min(min, message).max(max, message),
   )
 
+/** A text as it was typed, blanks at its ends included. */
+export const typed = (max: number, min = 0, message?: string) =>
+  z.preprocess(value => wellFormed(String(value ?? '')), z.string().min(min, message).max(max, message))
+
 const dated = (write: (time: Date) => string) =>
   z.preprocess((value, context) => {
     const time = readTime(value)

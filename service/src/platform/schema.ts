@@ -27,6 +27,9 @@ export const store = pgTable(
     email: text().notNull().default(''),
     /** Guests who order by a room's code pay at once. */
     qrcode_order_pay: flag().$type<Flag>(),
+    /** SMS to members, 1 on, 2 off: when chosen ones get coupons, and after each purchase. */
+    sms_send2: integer().$type<1 | 2>().notNull().default(2),
+    consume_sms_notify: integer().$type<1 | 2>().notNull().default(2),
     /** The reseller who brought the store. */
     supplier_id: integer().notNull().default(0),
     /** What the store shares with the other stores of its chain. */

@@ -3,12 +3,14 @@ import type { SettingGroupCalls, SettingGroups } from '@velmora/contract/setting
 import { z, type ZodType } from 'zod'
 import { bookingInput, saveBookingSettings, savedBookingSettings } from '../bookings/settings'
 import { calls } from '../platform/http/calls'
-import { flag } from '../platform/input'
+import { days, filled, flag } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
 import { need, type Shop } from '../platform/shop'
 import { attendanceInput, saveRules, savedRules } from '../staff/attendance/rules'
 import { commissionSettings } from '../staff/settings'
 import { pointRules, pointsInput } from './points'
+
+const lossDays = filled(days.pipe(z.number().min(1, '请输入大于0的整数天数')), '请输入天数')
 
 interface Group<Value> {
   read(shop: Shop): Promise<Value>
@@ -28,7 +30,13 @@ const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
   attendance: { read: savedRules, input: attendanceInput, save: saveRules },
   subscribe: { read: savedBookingSettings, input: bookingInput, right: 'reservationSetting', save: saveBookingSettings },
+  losswarning: { read: savedLoss, input: z.object({ days: lossDays }), right: 'wakeupSleeping' },
   guide: { read: shop => readSetting(shop, 'guide', { seen: 0 }), input: z.object({ seen: flag }) },
+}
+
+async function savedLoss(shop: Shop): Promise<SettingGroups['losswarning']> {
+  const { days } = await readSetting<{ days?: number }>(shop, 'losswarning', {})
+  return days ? { days } : []
 }
 
 /** Part of it is saved with the print settings and with the commission settings. */

@@ -22,8 +22,9 @@ export async function listMembers(shop: Shop, query: MemberQuery): Promise<Membe
   return { list: await memberRecords(shop, ids), total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
 }
 
-export async function allMembers(shop: Shop): Promise<{ ids: Id[] }> {
-  const of = and(inArray(users.store_id, await visible(shop, 'users')), isNull(users.deleted_at))
+export async function allMembers(shop: Shop, query: MemberQuery): Promise<{ ids: Id[] }> {
+  const stores = await visible(shop, 'users')
+  const of = and(...(await conditions(shop, stores, query)), inArray(users.store_id, stores), isNull(users.deleted_at))
   return { ids: (await shop.tx.select({ id: users.id }).from(users).where(of)).map(({ id }) => id) }
 }
 

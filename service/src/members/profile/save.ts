@@ -247,7 +247,7 @@ const form = z
 
 export default calls<ProfileCalls>({
   '/users': { input: memberQuery, run: listMembers },
-  '/users/all/id': { run: allMembers },
+  '/users/all/id': { input: memberQuery, run: allMembers },
   '/users/info': {
     input: z.object({ id }),
     run: async (shop, { id }) => ({ user: await memberRecord(shop, id), field: (await valuesOf(shop, 1, [id])).get(id)! }),

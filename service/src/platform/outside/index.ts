@@ -4,12 +4,19 @@ import type { Bank } from '@velmora/contract/finance/payout-account'
 import type { Id } from '@velmora/contract/wire'
 import type { Database } from '../database/database'
 import { sandbox } from './sandbox'
+import type { Template } from './texts'
 
 export interface Message {
-  kind: 'sms' | 'mail' | 'push'
-  /** A phone number, a mail address or a push registration. */
+  kind: 'sms' | 'wechat' | 'mail' | 'push'
+  /** A phone number, somebody's `openid`, a mail address or a push registration. */
   to: string
   text: string
+  /** Which of our texts it is: providers send no others. Without it a store has written it. */
+  template?: Template
+  /** Under whose name an SMS goes out; without it under the service's own. */
+  signature?: string
+  /** Ours: a message that is sent again arrives once. */
+  reference?: string
   /** The code that an SMS carries. */
   code?: string
   /** What a push message hands to the app. */
@@ -27,6 +34,8 @@ export interface Verdict {
   reason: string
   /** Where the contract is signed. */
   link: string
+  /** What was approved, where that is for the others to say. */
+  granted: string
 }
 
 /** The providers whose own apps take payments. */
@@ -50,6 +59,8 @@ export interface Outside {
   printer?(store: Id): Promise<string>
   review: {
     submit(reference: string, kind: string, text: string): Promise<void>
+    /** It is asked anew: nobody need decide on what it said before. */
+    withdraw(reference: string): Promise<void>
     verdict(reference: string): Promise<Verdict>
   }
   /** The provider with whom a store opens an account of its own. */

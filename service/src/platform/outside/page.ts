@@ -28,6 +28,11 @@ export const sandboxPage = `<!doctype html>
     const reason = prompt('原因', '资料不清晰')
     if (reason !== null) post(path, { status: 'refused', reason }).then(show)
   } })
+  // Who reviews a signature says how it reads.
+  const name = path => el('button', '通过', { onclick: () => {
+    const granted = prompt('签名', '')
+    if (granted) post(path, { status: 'approved', granted }).then(show)
+  } })
   const verdicts = { waiting: '待处理', unsigned: '待签约', approved: '已通过', refused: '已驳回' }
   const ask = async name => (await fetch('/sandbox/' + name)).json()
   const fill = (place, rows) => place.replaceChildren(...rows)
@@ -50,7 +55,7 @@ export const sandboxPage = `<!doctype html>
       const open = status === 'waiting' || status === 'unsigned'
       return row(
         el('b', kind), ' ', text, ' ', el('small', verdicts[status] + (reason && '：' + reason) + ' '),
-        ...(open ? [decide(path, 'approved', '通过'), refuse(path)] : []),
+        ...(open ? [kind === '短信签名' ? name(path) : decide(path, 'approved', '通过'), refuse(path)] : []),
         // An account is opened by contract.
         ...(open && !token && kind === '支付开户' ? [decide(path, 'unsigned', '要求签约')] : []))
     }))

@@ -1,18 +1,20 @@
 // What others decide: whether a store's money is paid out, its own account opened, its phone credit delivered.
 // Their word comes as a notice, late or twice, or not at all, and then it is asked for.
 import type { Id } from '@velmora/contract/wire'
-import { asc, eq, isNull } from 'drizzle-orm'
+import { and, asc, eq, isNull } from 'drizzle-orm'
 import { transactThen } from '../database/database'
 import type { Service } from '../http/http'
 import { logError } from '../log'
 import { openShop } from '../open-shop'
 import type { Job } from '../schedule'
-import type { Books, Shop } from '../shop'
+import type { Shop } from '../shop'
 import type { Verdict } from './index'
 import { review } from './schema'
 
 /** Hears of every change: that it has been taken up ("waiting"), too. */
 type Decide = (shop: Shop, source_id: Id, verdict: Verdict) => Promise<unknown>
+
+type Asking = Pick<Shop, 'tx' | 'store' | 'now' | 'after' | 'outside'>
 
 const deciders = new Map<string, Decide>()
 
@@ -26,7 +28,14 @@ const referenceOf = (id: Id) => `review-${id}`
  */
 export function decidedOutside(kind: string, decide: Decide) {
   deciders.set(kind, decide)
-  return async ({ tx, store, now }: Books, source_id: Id, text: string) => {
+  return async ({ tx, store, now, after, outside }: Asking, source_id: Id, text: string) => {
+    // A verdict on what it said before is none on this.
+    const former = await tx
+      .update(review)
+      .set({ done_at: now() })
+      .where(and(eq(review.kind, kind), eq(review.source_id, source_id), isNull(review.done_at)))
+      .returning({ id: review.id })
+    for (const { id } of former) after(() => outside.review.withdraw(referenceOf(id)))
     await tx.insert(review).values({ store_id: store, kind, source_id, text, created_at: now() })
   }
 }

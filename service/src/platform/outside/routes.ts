@@ -16,7 +16,7 @@ import { sandbox_charge, sandbox_message, sandbox_review } from './schema'
 
 export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act[]) {
   const { db, sandboxKey } = service
-  type Decision = { Params: { id: string }; Body: { status?: string; reason?: string } | null }
+  type Decision = { Params: { id: string }; Body: { status?: string; reason?: string; granted?: string } | null }
 
   const decide = async (where: ReturnType<typeof eq>, status: string | undefined) => {
     if (status !== 'paid' && status !== 'refused') return
@@ -91,11 +91,11 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
         (await decide(eq(sandbox_charge.id, params.id), body?.status)) ?? reply.code(400).send({ status: 'paid or refused' }),
     )
     routes.post<Decision>('/sandbox/review/:id', async ({ params, body }, reply) => {
-      const { status, reason = '' } = body ?? {}
+      const { status, reason = '', granted = '' } = body ?? {}
       if (status !== 'approved' && status !== 'refused' && status !== 'unsigned')
         return reply.code(400).send({ status: 'approved, refused or unsigned' })
       const token = status === 'unsigned' ? randomBytes(16).toString('hex') : null
-      return (await judge(eq(sandbox_review.id, params.id), { status, reason, token })) ?? reply.code(404).send({})
+      return (await judge(eq(sandbox_review.id, params.id), { status, reason, granted, token })) ?? reply.code(404).send({})
     })
 
     printerDesk(routes, service)

@@ -1,5 +1,6 @@
 // Stands in for the outside world: nothing leaves the machine, and a tester plays the other side at /sandbox.
 import { createHash, randomBytes } from 'node:crypto'
+import { serviceSignature } from '@velmora/contract/messaging/credit'
 import { and, eq, ne } from 'drizzle-orm'
 import type { Database } from '../database/database'
 import type { Outside } from './index'
@@ -12,9 +13,10 @@ export function sandbox(db: Database): Outside {
     return found?.status ?? 'refused'
   }
   return {
-    async send({ kind, to, text, code = '', extras, attachment }) {
+    async send({ kind, to, text, signature = serviceSignature, reference, code = '', extras, attachment }) {
       const file = attachment && { name: attachment.name, content: attachment.content.toString('base64') }
-      await db.insert(sandbox_message).values({ kind, to, text, code, extras, attachment: file })
+      const shown = kind === 'sms' ? `【${signature}】${text}` : text
+      await db.insert(sandbox_message).values({ kind, to, reference, text: shown, code, extras, attachment: file }).onConflictDoNothing()
     },
     payment: {
       async charge(id, authCode, amount) {
@@ -50,8 +52,11 @@ export function sandbox(db: Database): Outside {
       },
       async verdict(id) {
         const [found] = await db.select().from(sandbox_review).where(eq(sandbox_review.id, id))
-        const { status = 'refused', reason = '', token } = found ?? {}
-        return { status, reason, link: token ? `/sandbox/contract/${token}` : '' }
+        const { status = 'refused', reason = '', granted = '', token } = found ?? {}
+        return { status, reason, granted, link: token ? `/sandbox/contract/${token}` : '' }
+      },
+      async withdraw(id) {
+        await db.delete(sandbox_review).where(eq(sandbox_review.id, id))
       },
     },
     merchants,

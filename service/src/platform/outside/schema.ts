@@ -58,6 +58,7 @@ export const sandbox_message = pgTable('sandbox_message', {
   id: id(),
   kind: text().notNull(),
   to: text().notNull(),
+  reference: text().unique(),
   text: text().notNull(),
   code: text().notNull(),
   extras: jsonb(),
@@ -80,6 +81,7 @@ export const sandbox_review = pgTable('sandbox_review', {
   text: text().notNull(),
   status: text().$type<Verdict['status']>().notNull(),
   reason: text().notNull().default(''),
+  granted: text().notNull().default(''),
   /** Opens its contract. */
   token: text().unique(),
   created_at: createdAt(),

@@ -1,0 +1,191 @@
+// What the service writes to members by itself: after a purchase, some time later, and on their birthday.
+import { ConsumptionRecordType } from '@velmora/contract/codes'
+import type { BirthdayCare, CareCalls, ReturnVisit } from '@velmora/contract/messaging/care'
+import { day, hour, minute } from '@velmora/contract/time'
+import { and, eq, gt, inArray, isNull, lte, ne, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { bornWithin } from '../members/profile/birthdays'
+import { users } from '../members/schema'
+import { lockStore } from '../platform/chain'
+import { prepared } from '../platform/database/prepared'
+import { dateText } from '../platform/dates'
+import { follower } from '../platform/followers'
+import { calls } from '../platform/http/calls'
+import { count, days, onOff, text, typed } from '../platform/input'
+import { logError } from '../platform/log'
+import { inStore } from '../platform/open-shop'
+import { written } from '../platform/outside/texts'
+import type { Job } from '../platform/schedule'
+import { settings, store } from '../platform/schema'
+import { readSetting, saveSetting } from '../platform/settings'
+import type { Shop } from '../platform/shop'
+import { records } from '../sales/schema'
+import { writeTo } from './outgoing'
+
+const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
+/** What customers came for; all others only settle or correct something. */
+const purchases = { [cardSale]: '办卡充值', [counts]: '扣卡消费', [storedValue]: '消费', [paid]: '消费', [batch]: '扣卡消费' }
+const isPurchase = (type: ConsumptionRecordType): type is keyof typeof purchases => type in purchases
+
+const notified = prepared(tx =>
+  tx
+    .select({ name: users.name, mobile: users.mobile, balance: users.money, store: store.nickname })
+    .from(store)
+    .innerJoin(users, eq(users.id, sql.placeholder('member')))
+    .where(and(eq(store.id, sql.placeholder('store')), eq(store.consume_sms_notify, 1), ne(users.mobile, '')))
+    .prepare('notified'),
+)
+
+/** It only adds a row: debited here, all tills would wait for the store's credit. */
+export const notifyPurchase = follower({
+  name: 'SMS to the customer',
+  find: async ({ tx }, { store_id, users_id, type }) =>
+    users_id && isPurchase(type) ? notified(tx, { member: users_id, store: store_id }) : undefined,
+  async run(shop, { type, real_collect }, [found]) {
+    const { mobile, ...known } = found!
+    const what = purchases[type as keyof typeof purchases]
+    const purchase = Number(real_collect) ? `${what}${real_collect}元` : what
+    await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...written('purchase', { ...known, purchase }) }])
+  },
+})
+
+const storeName = async ({ tx, store: at }: Shop) =>
+  (await tx.select({ name: store.nickname }).from(store).where(eq(store.id, at)))[0]!.name
+
+/** Does something in each store that has switched it on, for one service at a time. */
+const whereOn = (name: string, key: string, run: (shop: Shop) => Promise<unknown>): Job => ({
+  name,
+  every: 'minute',
+  async run(service) {
+    const on = await service.db
+      .select({ id: settings.store_id })
+      .from(settings)
+      .innerJoin(store, and(eq(store.id, settings.store_id), isNull(store.deleted_at)))
+      .where(and(eq(settings.key, key), sql`${settings.value} ->> 'status' = '1'`))
+    const alone = async (shop: Shop) => {
+      await lockStore(shop.tx, shop.store)
+      await run(shop)
+    }
+    for (const { id } of on) await inStore(service, id, name, alone).catch(error => logError(`${name} of store ${id}`, error))
+  },
+})
+
+/** `greeted`: the last day on which greetings went out. */
+type SavedCare = BirthdayCare & { greeted: string }
+const care = 'birthday_care'
+const noCare: SavedCare = {
+  ...{ hour: '', minute: '', status: 2, content: '', advance: '', advance_hour: '', advance_minute: '', advance_content: '', greeted: '' },
+}
+const readCare = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, care, noCare)
+
+export const birthdayCareOn = async (shop: Pick<Shop, 'tx' | 'store'>) => (await readCare(shop)).status
+
+/** Switched on before a time was chosen, it is for the morning. */
+export async function switchBirthdayCare(shop: Shop, status: 1 | 2) {
+  const { hour } = await readCare(shop)
+  await saveSetting(shop, care, { status, ...(status === 1 && !hour && { hour: '09', minute: '00' }) })
+}
+
+/** Late is fine, on the day itself; the day after nobody is greeted. */
+export const greetBirthdays = whereOn('birthday greetings', care, async shop => {
+  const { tx, now } = shop
+  const { hour: at, minute: past, greeted } = await readCare(shop)
+  const today = now()
+  const midnight = new Date(today.getFullYear(), today.getMonth(), today.getDate())
+  if (greeted === dateText(today) || today.getTime() < midnight.getTime() + Number(at) * hour + Number(past) * minute) return
+  await saveSetting(shop, care, { greeted: dateText(today) })
+  const born = await tx
+    .select({ name: users.name, to: users.mobile })
+    .from(users)
+    .where(and(eq(users.store_id, shop.store), isNull(users.deleted_at), ne(users.mobile, ''), bornWithin(today, 1)))
+  const store = await storeName(shop)
+  const letters = born.map(({ name, to }) => ({ to, ...written('birthday', { store, name }) }))
+  await writeTo(
+    shop,
+    { kind: 'sms', about: '生日关怀', until: new Date(midnight.getFullYear(), midnight.getMonth(), midnight.getDate() + 1) },
+    letters,
+  )
+})
+
+/** `seen`: bills up to then have had their visit. */
+type SavedVisit = ReturnVisit & { seen: string }
+const visit = 'return_visit'
+const noVisit: SavedVisit = { day: 0, hour: 0, minute: 0, content: '', status: 2, seen: '' }
+/** What became due while no service ran still goes out for so long. */
+const late = 7 * day
+
+export const visitAgain = whereOn('return visits', visit, async shop => {
+  const { tx, now } = shop
+  const { seen, content, ...after } = await readSetting(shop, visit, noVisit)
+  const delay = after.day * day + after.hour * hour + after.minute * minute
+  // A bill that is being written has its time already.
+  const until = new Date(now().getTime() - Math.max(delay, minute))
+  const from = new Date(Math.max(Date.parse(seen), until.getTime() - late))
+  if (until <= from) return
+  await saveSetting(shop, visit, { seen: until.toJSON() })
+  const due = await tx
+    .select({ to: users.mobile })
+    .from(records)
+    .innerJoin(users, and(eq(users.id, records.users_id), isNull(users.deleted_at)))
+    .where(
+      and(
+        ...[eq(records.store_id, shop.store), gt(records.created_at, from), lte(records.created_at, until)],
+        ...[eq(records.refund, 0), inArray(records.type, Object.keys(purchases).map(Number) as ConsumptionRecordType[])],
+      ),
+    )
+  const store = due.length ? await storeName(shop) : ''
+  await writeTo(
+    shop,
+    { kind: 'sms', about: '自动回访' },
+    due.map(({ to }) => ({ to, ...written('visit', { store, content }) })),
+  )
+})
+
+async function saveVisit(shop: Shop, { status, ...sent }: ReturnVisit): Promise<null> {
+  // Whoever was here before it was switched on hears nothing.
+  const was = await readSetting(shop, visit, noVisit)
+  await saveSetting(shop, visit, { ...sent, status, ...(was.status !== 1 && { seen: shop.now().toJSON() }) })
+  return null
+}
+
+/** What the screen fills in: nothing until it has been saved. */
+async function saved<T extends object>(shop: Shop, key: string, nothing: T): Promise<T | null> {
+  const found = await readSetting<Partial<T>>(shop, key, {})
+  return Object.keys(found).length ? { ...nothing, ...found } : null
+}
+
+const clock = (below: number) =>
+  text(2)
+    .pipe(z.string().regex(/^\d{1,2}$/, '请选择发送时间'))
+    .refine(value => Number(value) < below, '请选择发送时间')
+const kept = text(1000).optional()
+
+export default calls<CareCalls>({
+  '/birthday/care/get': {
+    async run(shop) {
+      const { greeted: _, ...data } = (await saved(shop, care, noCare)) ?? { greeted: '' }
+      return { data: 'status' in data ? data : null }
+    },
+  },
+  '/birthday/care/set': {
+    writes: true,
+    right: 'birthdayCare',
+    input: z.object({
+      ...{ hour: clock(24), minute: clock(60), status: onOff.default(1) },
+      ...{ content: kept, advance: kept, advance_hour: kept, advance_minute: kept, advance_content: kept },
+    }),
+    run: async (shop, sent) => (await saveSetting(shop, care, sent), null),
+  },
+  '/return/visit/get': {
+    async run(shop) {
+      const { seen: _, ...data } = (await saved(shop, visit, noVisit)) ?? { seen: '' }
+      return { data: 'status' in data ? data : null }
+    },
+  },
+  '/return/visit/set': {
+    writes: true,
+    right: 'autoVisit',
+    input: z.object({ day: days, hour: days, minute: count, content: typed(500, 1, '请输入回访内容'), status: onOff }),
+    run: saveVisit,
+  },
+})

@@ -1,0 +1,97 @@
+// What a store writes to all members at once, or to those whom it chose: SMS, or notices to their WeChat.
+import type { MassSendType } from '@velmora/contract/messaging/batches'
+import { piecesOf, serviceSignature, type Announced } from '@velmora/contract/messaging/credit'
+import type { Flag, Id, PageQuery } from '@velmora/contract/wire'
+import { and, asc, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm'
+import { shownMobile } from '../members/profile/record'
+import { users } from '../members/schema'
+import { pageOf } from '../platform/database/lists'
+import { visible } from '../platform/database/visible'
+import { chosenIds } from '../platform/input'
+import type { Template, Written } from '../platform/outside/texts'
+import { refuse, unknown, type Shop } from '../platform/shop'
+import { spendCredit } from './credit'
+import { isMobile } from './outgoing'
+import { mailing, outgoing } from './schema'
+
+/** Those who were chosen, joined by ",". */
+export const chosenMembers = (joined: string): Id[] => chosenIds.parse(joined.split(',').filter(Boolean))
+
+interface Mail {
+  kind: 'sms' | 'wechat'
+  type: MassSendType
+  users_ids: Id[]
+  title?: string
+  content: string
+  signature?: string
+  template?: Template
+}
+
+/** Sends it once to each phone number, or to each WeChat, that is known of them. SMS are paid at once, all or none. Answers how many get it. */
+export async function mail(shop: Shop, sent: Mail, about = '', which = sql`true`): Promise<number | 'short'> {
+  const { tx, store } = shop
+  const created_at = shop.now()
+  const [made] = await tx
+    .insert(mailing)
+    .values({ ...sent, store_id: store, created_at })
+    .returning({ id: mailing.id })
+  const { id } = made!
+  const sms = sent.kind === 'sms'
+  const each = sms ? piecesOf(sent.signature ?? serviceSignature, sent.content) : 0
+  const to = sms ? users.mobile : users.openid
+  const chosen = sent.type === 2 ? sql`${users.id} = any(${sql.param(sent.users_ids)}::bigint[])` : undefined
+  const who = and(
+    inArray(users.store_id, await visible(shop, 'users')),
+    isNull(users.deleted_at),
+    sms ? sql`${to} ~ ${isMobile.source}` : ne(to, ''),
+    chosen,
+    which,
+  )
+  const { rowCount } = await tx.execute(sql`
+    insert into ${outgoing} (store_id, kind, mailing_id, users_id, "to", pieces, paid, place, created_at)
+    select ${store}, ${sent.kind}, ${id}, id, "to", ${each}, 1, row_number() over (order by id), ${created_at.toISOString()}::timestamptz
+    from (select distinct on (${to}) ${users.id}, ${to} as "to" from ${users} where ${who} order by ${to}, ${users.id}) as found`)
+  const number = rowCount ?? 0
+  if (await spendCredit(shop, number * each, about)) {
+    await tx
+      .update(mailing)
+      .set({ number, pieces: number * each })
+      .where(eq(mailing.id, id))
+    return number
+  }
+  await tx.delete(outgoing).where(eq(outgoing.mailing_id, id))
+  await tx.delete(mailing).where(eq(mailing.id, id))
+  return 'short'
+}
+
+/** What the user reads once it has been saved. */
+export const announced =
+  (done: string) =>
+  ({ sms }: Announced) =>
+    sms ? done : `${done}，短信余量不足，未发送短信`
+
+/**
+ * Tells members of something by one SMS each, in one of our texts: all, or those for whom `which` holds. Answers 0 where the credit is too
+ * short for that; then nobody is told.
+ */
+export async function announce(shop: Shop, about: string, { text, template }: Written, which?: SQL): Promise<Flag> {
+  return (await mail(shop, { kind: 'sms', type: 1, users_ids: [], content: text, template }, about, which)) === 'short' ? 0 : 1
+}
+
+export const mailingsOf = (shop: Shop, kind: Mail['kind'], page: PageQuery) =>
+  pageOf(shop, mailing, and(eq(mailing.store_id, shop.store), eq(mailing.kind, kind)), page)
+
+/** To whom one of them went. */
+export async function recipients(shop: Shop, { id, ...page }: PageQuery & { id: Id }) {
+  const { tx, store } = shop
+  if (!(await tx.$count(mailing, and(eq(mailing.id, id), eq(mailing.store_id, store))))) refuse(unknown)
+  const rows = tx
+    .select({ id: outgoing.id, name: users.name, to: outgoing.to, mobile: users.mobile })
+    .from(outgoing)
+    .innerJoin(users, eq(users.id, outgoing.users_id))
+  const { list, ...paging } = await pageOf(shop, outgoing, eq(outgoing.mailing_id, id), page, { rows, order: [asc(outgoing.id)] })
+  return {
+    ...paging,
+    list: list.map(({ to, mobile, ...row }) => ({ ...row, to: shownMobile(shop, to), mobile: shownMobile(shop, mobile) })),
+  }
+}

@@ -1,0 +1,163 @@
+import { piecesOf } from '@velmora/contract/messaging/credit'
+import { beforeEach, expect, test } from 'vitest'
+import { outsiders } from '../finance/testing'
+import { sandbox_message } from '../platform/outside/schema'
+import { runJobs } from '../platform/schedule'
+import { testShop } from '../platform/testing'
+import { greetBirthdays, visitAgain } from './care'
+import { addCredit } from './credit'
+import { sendMessages } from './outgoing'
+import { sms_credit } from './schema'
+
+const shop = await testShop()
+const { db } = shop.service
+const decide = outsiders(shop)
+shop.setTime('2027-01-10 08:00')
+
+const join = async (name: string, mobile = '', more = {}) => (await shop.call('/users/post', { name, mobile, ...more })).users_id
+const ann = await join('安', '13900000001', { birthday: '1990-01-10' })
+const ben = await join('本', '13900000002')
+const nobody = await join('无号')
+
+const credit = async () => (await shop.call('/store/info')).info.sms_number
+const sent = async () =>
+  (await db.select().from(sandbox_message).orderBy(sandbox_message.to))
+    .filter(({ kind }) => kind !== 'push')
+    .map(({ to, text }) => `${to} ${text}`)
+/** Everything that waits goes out. */
+const deliver = () => sendMessages.run(shop.service)
+const fill = (number: number) => shop.inside(shop => addCredit(shop, number, '测试'))
+const setCredit = (number: number) => db.update(sms_credit).set({ number })
+
+const buy = (users_id: number) =>
+  shop.call('/users/record/consume/all', { users_id, money: '30', payment_method: JSON.stringify([{ id: 4, money: '30' }]) })
+
+beforeEach(() => db.delete(sandbox_message))
+
+const papers = { company_name: '悦己', no: '9133', name: '周敏', id_number: '3301', mobile: '13800000000', content: '样例' }
+const pictures = { image: '/1', id_card_front: '/2', id_card_back: '/3', id_card_hold: '/4' }
+
+test('an SMS counts once for each 70 characters with its signature', () => {
+  expect([0, 57, 58, 127, 128].map(length => piecesOf('悦己美发', 'x'.repeat(length)))).toEqual([1, 1, 2, 2, 3])
+})
+
+test('a package is credited once it has been paid', async () => {
+  const [small] = (await shop.call('/sms/setmeal/all')).list
+  const order = { sms_setmeal_id: small!.id, sms_setmeal_price: small!.total, sms_setmeal_number: small!.number, type: 'wechat' }
+  expect((await shop.reply('/createSmsOrder', { ...order, sms_setmeal_price: '0.01' })).msg).toBe('套餐已变动，请重新打开')
+  const { sandbox } = (await shop.call('/createSmsOrder', order)) as { sandbox: string }
+  expect(await credit()).toBe(0)
+  for (const status of ['paid', 'paid']) await shop.http.inject({ method: 'POST', url: sandbox, payload: { status } })
+  expect(await credit()).toBe(500)
+  expect(await shop.call('/sms/log')).toMatchObject([{ type: 1, number: 500 }])
+})
+
+test('a store applies once for its signature, and a verdict on what it said before is none', async () => {
+  const batch = { type: 1, content: '新年快乐', user_ids: '' }
+  expect((await shop.reply('/sms/batch/send', batch)).msg).toContain('签名')
+  expect((await shop.reply('/sms/signature/form', papers)).msg).toBe('请上传营业执照')
+  const { id } = await shop.call('/sms/signature/form', { ...papers, ...pictures, id: '' })
+  expect((await shop.reply('/sms/signature/form', { ...papers, ...pictures })).msg).toContain('已申请')
+  const { list } = await shop.sandbox<{ list: { id: string }[] }>('reviews')
+  await shop.call('/sms/signature/form', { ...papers, ...pictures, id, content: '另一样例' })
+  await shop.sandbox(`review/${list[0]!.id}`, { status: 'approved' })
+  expect(await shop.call('/sms/signature/list')).toMatchObject([{ status: 1 }])
+  await decide('短信签名', 'approved')
+  const [row] = await shop.call('/sms/signature/list')
+  expect(row).toMatchObject({ status: 2, signature: '测试店' })
+  expect(Object.keys(row!)).not.toContain('id_card_front')
+  expect((await (await shop.stranger()).reply('/sms/signature/detail', { id })).msg).toBe('数据不存在')
+  expect((await shop.reply('/sms/signature/form', { ...papers, ...pictures, id })).msg).toContain('不能修改')
+})
+
+test('a batch reaches each number once, is paid at once, and goes out once', async () => {
+  await join('安之母', '13900000009')
+  const before = await credit()
+  const content = ' 新年快乐 '.repeat(12)
+  await shop.call('/sms/batch/send', { type: 1, content, autograph: '别家', user_ids: '' })
+  expect(await credit()).toBe(before - 6)
+  await Promise.all([deliver(), deliver()])
+  await deliver()
+  expect(await sent()).toEqual(['13900000001', '13900000002', '13900000009'].map(to => `${to} 【测试店】${content}`))
+  const { list } = await shop.call('/sms/batch/history')
+  expect(list).toMatchObject([{ content, number: 3, total_fee_count: 6 }])
+  const clerk = await shop.operator('sendMessage')
+  expect((await clerk.call('/sms/batch/detail', { id: list[0]!.id })).logs[0]).toMatchObject({ user: { name: '安' }, phone: '139****0001' })
+
+  await setCredit(1)
+  const two = { type: 2, content: 'x', user_ids: `${ann},${ben}` }
+  expect((await shop.reply('/sms/batch/send', two)).msg).toBe('您的短信包剩余不足，请购买后重试')
+  expect([await credit(), (await shop.call('/sms/batch/history')).total]).toEqual([1, 1])
+  for (const user_ids of ['', String(nobody)]) expect((await shop.reply('/sms/batch/send', { ...two, user_ids })).code).toBe(-1)
+})
+
+test('after a purchase the customer hears of it, as long as the store has credit', async () => {
+  await buy(ann)
+  await shop.call('/edit/profile', { consume_sms_notify: 1 })
+  await buy(ann)
+  await buy(ann)
+  await setCredit(1)
+  await deliver()
+  expect(await sent()).toEqual(['13900000001 【Velmora】尊敬的安，您在测试店消费30.00元，储值余额0.00元。如有疑问请联系门店。'])
+  await fill(5)
+  await deliver()
+  expect(await credit()).toBe(5)
+  await shop.call('/edit/profile', { consume_sms_notify: 2 })
+})
+
+test('a birthday is greeted once, late if need be, but on no other day', async () => {
+  const greet = async (time: string) => {
+    shop.setTime(time)
+    await runJobs(shop.service, [greetBirthdays, sendMessages])
+    return (await sent()).length
+  }
+  expect((await shop.call('/birthday/care/get')).data).toBeNull()
+  await shop.call('/edit/profile', { sms_send1: 1 })
+  expect((await shop.call('/birthday/care/get')).data).toMatchObject({ status: 1, hour: '09' })
+  await shop.call('/birthday/care/set', { hour: '10', minute: '30', status: 1 })
+  expect((await shop.call('/store/info')).info.sms_send1).toBe(1)
+  expect([await greet('2027-01-10 10:29'), await greet('2027-01-10 23:00'), await greet('2027-01-10 23:10')]).toEqual([0, 1, 1])
+  expect((await sent())[0]).toContain('尊贵的测试店会员安，今天是您的生日')
+  expect([await greet('2027-01-11 10:31'), await greet('2027-01-12 10:31')]).toEqual([1, 1])
+})
+
+test('a return visit follows each bill once, however long nobody could send it, but none that was refunded', async () => {
+  const visit = async (time: string) => {
+    shop.setTime(time)
+    await runJobs(shop.service, [visitAgain, sendMessages])
+    return (await sent()).map(text => text.slice(0, 11))
+  }
+  shop.setTime('2027-02-01 10:00')
+  await buy(ann)
+  shop.setTime('2027-02-01 10:05')
+  await shop.call('/return/visit/set', { day: 1, hour: '', minute: 30, content: '效果还满意吗？', status: 1 })
+  shop.setTime('2027-02-01 11:00')
+  await buy(ben)
+  const { id } = await buy(ann)
+  await shop.call('/log/refund', { id })
+  expect(await visit('2027-02-02 11:29')).toEqual([])
+  expect(await visit('2027-02-04 09:00')).toEqual(['13900000002'])
+  expect(await visit('2027-02-04 09:02')).toEqual(['13900000002'])
+  expect((await sent())[0]).toContain('测试店回访：效果还满意吗？')
+})
+
+test('notices use approved texts, reach those whose WeChat is known, and are six a month', async () => {
+  const { id } = await shop.call('/store/tpl_msg/add', { title: '春节放假', remark: '初一至初七休息' })
+  const send = (more = {}) => shop.reply('/store/tpl_msg/send', { template_id: id, type: '', ids: `${ann},${ben}`, ...more })
+  expect((await send()).msg).toBe('请选择审核已通过的模版')
+  await decide('通知模板', 'approved')
+  expect((await send()).msg).toContain('未关注公众号')
+  const { list: acts } = await shop.sandbox<{ list: { what: string }[] }>('acts')
+  const follow = acts.findIndex(({ what }) => what === '关注公众号')
+  await shop.sandbox(`act/${follow}`, { store: shop.store, sent: { mobile: '13900000002', openid: 'wx2' } })
+  for (let time = 0; time < 6; time++) expect((await send(time ? { type: 'all', ids: '' } : {})).code).toBe(0)
+  expect((await send()).msg).toBe('每月限发送6次通知')
+  await deliver()
+  expect(await sent()).toEqual(Array(6).fill('wx2 春节放假\n初一至初七休息'))
+  const { list } = await shop.call('/store/tpl_msg/log')
+  expect(list.at(-1)).toMatchObject({ user_ids: `${ann},${ben}`, number: 1, title: '春节放假' })
+  expect((await shop.call('/store/tpl_msg/detail', { log_id: list[0]!.id })).users).toMatchObject([{ name: '本' }])
+  // What it says now is something else.
+  await shop.call('/store/tpl_msg/add', { id, title: '清仓', remark: '全场五折' })
+  expect((await shop.call('/store/tpl_msg/list')).list).toMatchObject([{ status: 0, status_text: '审核中' }])
+})

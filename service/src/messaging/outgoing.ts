@@ -1,0 +1,153 @@
+// Whatever goes to a member's phone waits here and is sent in the background: no till waits for a provider, or for another till.
+import { piecesOf, serviceSignature } from '@velmora/contract/messaging/credit'
+import { day, minute } from '@velmora/contract/time'
+import type { Id } from '@velmora/contract/wire'
+import { and, asc, eq, getTableColumns, inArray, isNull, lt, or } from 'drizzle-orm'
+import { transact, type Tx } from '../platform/database/database'
+import { addRows } from '../platform/database/prepared'
+import type { Service } from '../platform/http/http'
+import { logError } from '../platform/log'
+import type { Written } from '../platform/outside/texts'
+import type { Job } from '../platform/schedule'
+import type { Shop } from '../platform/shop'
+import { addCredit, lockCredit, spendCredit } from './credit'
+import { mailing, outgoing } from './schema'
+
+/** Nothing else takes an SMS. */
+export const isMobile = /^1[0-9]{10}$/
+
+type Books = Pick<Shop, 'tx' | 'store' | 'now'>
+
+interface Letter extends Written {
+  /** His phone number, or his `openid`: whoever has none gets nothing. */
+  to: string
+}
+
+interface About {
+  kind: 'sms' | 'wechat'
+  /** What the store reads in its log of SMS. */
+  about: string
+  /** Later nobody wants to read it: a day unless given. */
+  until?: Date
+}
+
+/**
+ * Takes down one of our texts for each of these members. The store pays for an SMS when it goes out; where its credit is short, it does not.
+ *
+ *   await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...written('purchase', { … }) }])
+ */
+export async function writeTo({ tx, store, now }: Books, { kind, about, until }: About, letters: Letter[]) {
+  const created_at = now()
+  const same = { store_id: store, kind, about, created_at, until: until ?? new Date(created_at.getTime() + day) }
+  const pieces = (text: string) => (kind === 'sms' ? piecesOf(serviceSignature, text) : 0)
+  const reached = ({ to }: Letter) => (kind === 'sms' ? isMobile.test(to) : to)
+  const rows = letters.filter(reached).map(letter => ({ ...letter, ...same, pieces: pieces(letter.text) }))
+  await addRows(tx, outgoing, rows)
+}
+
+/** How many are sent together, and how many in a minute. */
+const together = 50
+const pace = 3000
+/** Whoever was sending them has been cut off: then others take over. */
+const cutOff = 10 * minute
+
+type Waiting = typeof outgoing.$inferSelect
+
+type Next = Waiting & { mailing: Pick<typeof mailing.$inferSelect, 'title' | 'content' | 'signature' | 'template'> | null }
+
+/** Takes the next ones, and pays for them. Those that cannot be paid, or come too late, are never sent. */
+async function takeNext(tx: Tx, now: Date) {
+  const free = or(isNull(outgoing.taken_at), lt(outgoing.taken_at, new Date(now.getTime() - cutOff)))
+  const { title, content, signature, template } = mailing
+  const found = await tx
+    .select({ ...getTableColumns(outgoing), mailing: { title, content, signature, template } })
+    .from(outgoing)
+    .leftJoin(mailing, eq(mailing.id, outgoing.mailing_id))
+    .where(and(isNull(outgoing.done_at), free))
+    .orderBy(asc(outgoing.place), asc(outgoing.id))
+    .limit(together)
+    .for('update', { of: outgoing, skipLocked: true })
+  const inTime = found.filter(({ until }) => !until || until > now)
+  const short = await payFor(
+    tx,
+    now,
+    inTime.filter(({ paid, pieces }) => !paid && pieces),
+  )
+  const next = inTime.filter(({ id }) => !short.includes(id))
+  if (next.length)
+    await tx
+      .update(outgoing)
+      .set({ taken_at: now, paid: 1 })
+      .where(inArray(outgoing.id, idsOf(next)))
+  await finish(
+    tx,
+    now,
+    found.filter(row => !next.includes(row)),
+  )
+  return { next, found: found.length }
+}
+
+const idsOf = (rows: { id: Id }[]) => rows.map(({ id }) => id)
+
+/** Each store pays for as many as it can; answers the others. */
+async function payFor(tx: Tx, now: Date, rows: Waiting[]): Promise<Id[]> {
+  const short: Id[] = []
+  for (const store of [...new Set(rows.map(({ store_id }) => store_id))].sort((a, b) => a - b)) {
+    const books = { tx, store, now: () => now }
+    let left = await lockCredit(books)
+    const spent = new Map<string, number>()
+    for (const { id, about, pieces } of rows.filter(({ store_id }) => store_id === store)) {
+      if (pieces > left) short.push(id)
+      else {
+        left -= pieces
+        spent.set(about, (spent.get(about) ?? 0) + pieces)
+      }
+    }
+    for (const [about, pieces] of spent) await spendCredit(books, pieces, about)
+  }
+  return short
+}
+
+/** A mailing keeps the names of those whom it went to; nobody asks for anything else again. */
+async function finish(tx: Pick<Tx, 'update' | 'delete'>, now: Date, rows: Waiting[]) {
+  const of = (mailed: boolean) => inArray(outgoing.id, idsOf(rows.filter(({ mailing_id }) => !!mailing_id === mailed)))
+  if (!rows.length) return
+  await tx.update(outgoing).set({ done_at: now }).where(of(true))
+  await tx.delete(outgoing).where(of(false))
+}
+
+/** One that a provider does not take is tried again for a day; then the store has its SMS back. */
+async function send({ db, outside, now }: Service, row: Next) {
+  const { id, kind, to, store_id, pieces, mailing } = row
+  const text = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
+  const template = (mailing ?? row).template ?? undefined
+  try {
+    await outside.send({ kind, to, text, template, signature: mailing?.signature || undefined, reference: `message-${id}` })
+    return row
+  } catch (error) {
+    logError(`message ${id}`, error)
+    if (row.created_at.getTime() > now().getTime() - day) return
+    await transact(db, async tx => {
+      if (pieces) await addCredit({ tx, store: store_id, now }, pieces, '发送失败退回')
+      await finish(tx, now(), [row])
+    })
+  }
+}
+
+export const sendMessages: Job = {
+  name: 'messages',
+  every: 'minute',
+  async run(service) {
+    const { db, now } = service
+    for (let sent = 0; sent < pace; sent += together) {
+      const { next, found } = await transact(db, tx => takeNext(tx, now()))
+      const done = await Promise.all(next.map(row => send(service, row)))
+      await finish(
+        db,
+        now(),
+        done.filter(row => row !== undefined),
+      )
+      if (found < together) return
+    }
+  },
+}

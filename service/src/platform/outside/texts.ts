@@ -1,0 +1,29 @@
+// What the service writes to people. Providers send approved texts only, so each has a name, and gaps for what differs.
+const texts = {
+  code: '验证码 {code}，用于{purpose}，{minutes}分钟内有效。请勿告诉他人。',
+  purchase: '尊敬的{name}，您在{store}{purchase}，储值余额{balance}元。如有疑问请联系门店。',
+  coupons: '{store}送您{coupons}，已放入您的账户，欢迎到店使用。',
+  claim: '{store}送您{coupons}，{start}至{end}可在门店公众号领取。',
+  birthday: '尊贵的{store}会员{name}，今天是您的生日，{store}携全体员工祝您生日快乐，愿所有的欢乐和喜悦不断涌向您的窗前！',
+  visit: '{store}回访：{content}',
+  notice: '{title}\n{content}',
+} as const
+
+type Texts = typeof texts
+type Gaps<Text extends string> = Text extends `${string}{${infer Gap}}${infer Rest}` ? Gap | Gaps<Rest> : never
+
+export interface Template {
+  name: keyof Texts
+  values: Record<string, string>
+}
+
+export interface Written {
+  text: string
+  template: Template
+}
+
+/** One of our texts with its gaps filled, as a message takes it. */
+export function written<Name extends keyof Texts>(name: Name, values: Record<Gaps<Texts[Name]>, string>): Written {
+  const text = texts[name].replace(/{(\w+)}/g, (_, gap: string) => (values as Record<string, string>)[gap]!)
+  return { text, template: { name, values } }
+}
