@@ -26,7 +26,7 @@ test('sends what was ordered, and hands out what is fetched', async () => {
   const fetched = await order({ mobile, name: '玻尿酸补水面膜', number: '2', delivery: '自提' })
 
   await screen.getByText('微商城').tap()
-  await waiting(3).tap()
+  await waiting(5).tap()
   const rows = screen.locator('article')
   await rows.first().getByText('发货', { exact: true }).tap()
   await screen.getByText('滨盛路1505号').waitFor()
@@ -35,9 +35,9 @@ test('sends what was ordered, and hands out what is fetched', async () => {
   await screen.getByText('中通快递').tap()
   await screen.getByRole('button', { name: '确定发货' }).tap()
   await confirm()
-  await expect.poll(() => rows.count()).toBe(2)
+  await expect.poll(() => rows.count()).toBe(4)
   await screen.getByLabel('返回').tap()
-  await waiting(2).waitFor()
+  await waiting(4).waitFor()
 
   // In a browser the code on the customer's phone is typed.
   await screen.getByText('核销', { exact: true }).tap()

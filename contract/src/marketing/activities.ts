@@ -1,5 +1,6 @@
 // Items that customers get for less: within a time, in a group, or with the help of friends.
 import type { ProductKind } from '../codes'
+import type { Announced } from '../messaging/credit'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 /** The item, or the card, as it is now. */
@@ -165,19 +166,20 @@ export interface ActivityLogEntry {
 export interface ActivityCalls {
   '/seckill': Call<PageQuery, PagedList<SeckillGoods>>
   '/seckill/info': Call<{ id: Id }, { bargain: SeckillGoods }>
-  '/seckill/post': Call<SeckillForm, { id: Id }>
+  /** Where the members' SMS could not be paid, `msg` says so. */
+  '/seckill/post': Call<SeckillForm, Announced & { id: Id }>
   '/seckill/del': Call<{ id: Id }>
   /** What customers bought. */
   '/seckill/join': Call<PageQuery, PagedList<{ id: Id; users?: Customer; created_at: string }>>
   '/collage': Call<PageQuery, PagedList<GroupBuyGoods>>
   '/collage/info': Call<{ id: Id }, { bargain: GroupBuyGoods }>
-  '/collage/post': Call<GroupBuyForm, { id: Id }>
+  '/collage/post': Call<GroupBuyForm, Announced & { id: Id }>
   '/collage/del': Call<{ id: Id }>
   '/store/collagejoin': Call<PageQuery & { status: GroupStatus; search?: string }, PagedList<BuyingGroup>>
   '/store/collagejoin/info': Call<{ id: Id }, { info: { logList: ActivityLogEntry[] } }>
   '/bargain': Call<PageQuery & { type?: '' }, PagedList<BargainActivity>>
   '/bargain/info': Call<{ id: Id }, { bargain: BargainActivity }>
-  '/bargain/post': Call<BargainForm, { id: Id }>
+  '/bargain/post': Call<BargainForm, Announced & { id: Id }>
   '/bargain/del': Call<{ id: Id }>
   '/bargain/join': Call<PageQuery, PagedList<BargainOrder>>
   '/store/bargainjoin': Call<PageQuery & { status: BargainStatus; search?: string }, PagedList<BargainOrder>>

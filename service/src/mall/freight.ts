@@ -1,5 +1,6 @@
 // What the delivery of an order costs, and who brings it.
 import { FreightId, type CourierCompany, type FreightCalls, type FreightTemplate } from '@velmora/contract/mall/freight'
+import type { Right } from '@velmora/contract/rights'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
@@ -76,12 +77,15 @@ async function saveCourier(shop: Shop, { id, ...fields }: Omit<CourierCompany, '
   return null
 }
 
+/** The mall's goods are sent at these rates, and those of activities. */
+const sells: Right[] = ['dealSetting', 'productShelves', 'haggleEvent', 'groupBuyEvent', 'secondKillEvent']
+
 export default calls<FreightCalls>({
   '/shop/freight': { input: z.object(page), run: listFreight },
   '/shop/freight/info': { input: z.object({ id }), run: freightInfo },
   '/shop/freight/post': {
     writes: true,
-    right: ['dealSetting', 'productShelves'],
+    right: sells,
     input: z.object({
       id: maybe(id),
       name: text(50, 1, '请输入模板名称'),

@@ -28,6 +28,7 @@ export async function lockOrder({ tx, store }: Shop, id: Id, status: MallOrderSt
     .where(and(eq(mall_order.id, id), eq(mall_order.store_id, store)))
     .for('update')
   if (!order) refuse(unknown)
+  if (order.forming) refuse('该订单尚未成团')
   return status.some(one => one === order.order_status) ? order : refuse(otherwise)
 }
 

@@ -5,7 +5,7 @@ import { customerActs } from './customers'
 import freight from './freight'
 import { receiveOrders } from './hand-over'
 import orders from './orders'
-import { returnExpired } from './refunds'
+import { dropUnpaid, returnExpired } from './refunds'
 import settings from './settings'
 import supply from './supply'
 import supplyAddresses from './supply-addresses'
@@ -23,7 +23,7 @@ export default {
     ...supplyCart,
     ...supplyOrders,
   },
-  jobs: [receiveOrders, returnExpired],
+  jobs: [dropUnpaid, receiveOrders, returnExpired],
   acts: [...customerActs, ...supplyActs],
   keeps: [undelivered],
 } satisfies Area<MallCalls>

@@ -116,7 +116,7 @@ async function listOrders(shop: Shop, query: MallOrderQuery) {
     query,
     and(
       kind,
-      status ? eq(mall_order.order_status, status) : undefined,
+      status ? and(eq(mall_order.order_status, status), eq(mall_order.forming, 0)) : undefined,
       refund === 'all' ? gt(mall_order.refund, 0) : refund ? eq(mall_order.refund, refund) : undefined,
       users_id ? eq(mall_order.users_id, users_id) : undefined,
     ),
@@ -131,7 +131,14 @@ export const openOrders = (shop: Pick<Shop, 'tx' | 'store'>, which?: SQL) =>
   shop.tx
     .select({ type: mall_order.type, status: mall_order.order_status, count: sql<number>`count(*)::int` })
     .from(mall_order)
-    .where(and(eq(mall_order.store_id, shop.store), inArray(mall_order.order_status, [toShip, toWriteOff, afterSale]), which))
+    .where(
+      and(
+        eq(mall_order.store_id, shop.store),
+        inArray(mall_order.order_status, [toShip, toWriteOff, afterSale]),
+        eq(mall_order.forming, 0),
+        which,
+      ),
+    )
     .groupBy(mall_order.type, mall_order.order_status)
 
 async function openByType(shop: Shop) {

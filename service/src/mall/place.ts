@@ -33,8 +33,11 @@ type OrderLine = typeof mall_order_product.$inferSelect
 export interface NewOrder {
   users_id: Id
   type: Exclude<MallOrderType, typeof MallOrderType.card>
-  /** Each item once. `price`: what a seckill, a bargain or a draw has made of it; without it the item must be on the shelf. */
-  lines: { product_id: Id; number: number; price?: Money }[]
+  /**
+   * Each item once. `price`: what a seckill, a bargain or a draw has made of it; without it the item must be on the shelf. They may have
+   * freight terms of their own, too.
+   */
+  lines: { product_id: Id; number: number; price?: Money; freight_id?: Id }[]
   /** To whom it is sent; without it the customer fetches it. */
   consignee?: Pick<Order, 'name' | 'mobile' | 'address'>
   remark?: string
@@ -57,8 +60,11 @@ const noReductions: MallReductions = {
   full_minus_info: null,
 }
 
-/** Places an order of any kind but a card's. Whatever needs no payment from outside is a bill at once. */
-export async function placeOrder(shop: Shop, order: NewOrder): Promise<Placed> {
+/**
+ * Places an order of any kind but a card's. Whatever needs no payment from outside is a bill at once; `note` writes down before that what
+ * the order belongs to.
+ */
+export async function placeOrder(shop: Shop, order: NewOrder, note?: (id: Id) => Promise<unknown>): Promise<Placed> {
   const { users_id, type, consignee, remark = '' } = order
   const settings = await tradeSettings(shop)
   if (order.use_balance && !settings.use_balance) refuse('门店未开放余额支付')
@@ -101,6 +107,7 @@ export async function placeOrder(shop: Shop, order: NewOrder): Promise<Placed> {
       fixed: price === undefined ? (0 as const) : (1 as const),
     })),
   )
+  await note?.(placed!.id)
   return collect(shop, placed!)
 }
 
@@ -129,7 +136,8 @@ async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean) {
     .where(and(inArray(product.id, ids), await onSale(shop)))
   return wanted.map(line => {
     const { item, stock } = found.find(({ item }) => item.id === line.product_id) ?? refuse('该商品已下架')
-    const { name, attr_name, images, type, integral, freight_id, price: list } = item
+    const { name, attr_name, images, type, integral, price: list } = item
+    const freight_id = line.freight_id ?? item.freight_id
     if (line.price === undefined) {
       if (!item.shop_on) refuse('该商品已下架')
       if (item.wx_price_type) refuse('该商品价格面议，请联系门店')
@@ -182,6 +190,21 @@ async function collect(shop: Shop, { id, pay_price, use_card }: Order): Promise<
 
 const payInMall = customerPayment('order', bookOrder)
 
+type Paid = (shop: Shop, id: Id) => Promise<unknown>
+
+const held = new Map<MallOrderType, Paid>()
+
+/** Orders of this type wait for others, until `releaseOrders`. `paid` hears of each payment; where it refuses, the money goes back. */
+export const holdOrders = (type: MallOrderType, paid: Paid) => void held.set(type, paid)
+
+export async function releaseOrders(shop: Shop, ids: Id[]) {
+  const released = await shop.tx.update(mall_order).set({ forming: 0 }).where(inArray(mall_order.id, ids)).returning()
+  for (const order of released) await announce(shop, order)
+}
+
+const announce = (shop: Shop, { id, order_status, ziti }: Order) =>
+  push(shop, { event: 'wechat_order', data: { id, status: order_status, ziti } }, ziti ? '有新的到店核销订单' : '有新的待发货订单')
+
 /** The order is paid: its bill is written, and the shop hears of it. */
 export async function bookOrder(shop: Shop, id: Id) {
   const { tx } = shop
@@ -196,7 +219,12 @@ export async function bookOrder(shop: Shop, id: Id) {
   const isCard = type === MallOrderType.card
   const order_status = isCard ? MallOrderStatus.done : ziti ? MallOrderStatus.toWriteOff : MallOrderStatus.toShip
   const { id: record_id } = await (isCard ? buyCard(shop, order) : buyGoods(shop, order))
-  await tx.update(mall_order).set({ order_status, record_id, pay_time: shop.now() }).where(eq(mall_order.id, id))
+  const paid = held.get(type)
+  const [booked] = await tx
+    .update(mall_order)
+    .set({ order_status, record_id, pay_time: shop.now(), forming: paid ? 1 : 0 })
+    .where(eq(mall_order.id, id))
+    .returning()
   if (online) {
     const status = isCard ? OnlineStatus.done : OnlineStatus.open
     await bookOnline(shop, { source: 'order', source_id: id, value: pay_price, status, order_type: type, order_status })
@@ -207,8 +235,8 @@ export async function bookOrder(shop: Shop, id: Id) {
       { event: 'scanPay', data: { id: record_id, record_type: ConsumptionRecordType.cardSale, type: 'amount', amount: pay_price } },
       `收款到账 ${pay_price} 元`,
     )
-  else
-    await push(shop, { event: 'wechat_order', data: { id, status: order_status, ziti } }, ziti ? '有新的到店核销订单' : '有新的待发货订单')
+  else if (paid) await paid(shop, id)
+  else await announce(shop, booked!)
 }
 
 const paidBy = ({ use_card, pay_price }: Order) => ({

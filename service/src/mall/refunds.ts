@@ -1,8 +1,8 @@
-// Orders that customers want to give back, and those that nobody has fetched.
+// Orders that customers want to give back, and those that nobody has fetched or paid for.
 import { MallOrderStatus, MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
-import { day } from '@velmora/contract/time'
+import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull, lte, ne, notExists, sql } from 'drizzle-orm'
+import { and, eq, inArray, isNull, lt, lte, ne, notExists, sql } from 'drizzle-orm'
 import { followOnline, voidOnline } from '../finance/online-ledger'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
@@ -45,8 +45,12 @@ export async function answerRefund(shop: Shop, sent: { id: Id; refund: typeof ag
 }
 
 /** Everything goes back the way it came: goods, coupons and points, and the money to the customer. */
-async function returnOrder(shop: Shop, id: Id): Promise<null> {
-  const [order] = await shop.tx.update(mall_order).set({ refund: agreed, order_status: done }).where(eq(mall_order.id, id)).returning()
+export async function returnOrder(shop: Shop, id: Id): Promise<null> {
+  const [order] = await shop.tx
+    .update(mall_order)
+    .set({ refund: agreed, order_status: done, forming: 0 })
+    .where(eq(mall_order.id, id))
+    .returning()
   await followOnline(shop, id, done, false)
   await takeBack(shop, order!.record_id!)
   await returnPayment(shop, 'order', id)
@@ -62,6 +66,21 @@ export async function returnOrders(shop: Shop, stores: Id[]) {
     .where(and(inArray(mall_order.store_id, stores), inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale])))
     .orderBy(mall_order.id)
   for (const { id, store } of open) await returnOrder({ ...shop, store }, id)
+}
+
+const { groupBuy, seckill, bargain } = MallOrderType
+const hold = 15 * minute
+
+/** What there is only so much of is not held for long. Whoever pays later gets his money back. */
+export const dropUnpaid: Job = {
+  name: 'unpaid mall orders',
+  every: 'minute',
+  async run({ db, now }) {
+    const late = lt(mall_order.created_at, new Date(now().getTime() - hold))
+    await db
+      .delete(mall_order)
+      .where(and(eq(mall_order.order_status, unpaid), late, inArray(mall_order.type, [groupBuy, seckill, bargain])))
+  },
 }
 
 /** Pays back what nobody has fetched in time. One that fails leaves the others alone. */
@@ -96,6 +115,7 @@ async function expired(shop: Shop): Promise<{ id: Id }[]> {
       and(
         eq(mall_order.store_id, shop.store),
         eq(mall_order.order_status, toWriteOff),
+        eq(mall_order.forming, 0),
         lte(mall_order.pay_time, late),
         // A prize was never paid for.
         ne(mall_order.type, MallOrderType.luckyDraw),

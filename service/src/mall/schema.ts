@@ -29,6 +29,8 @@ export const mall_order = pgTable(
     type: integer().$type<MallOrderType>().notNull(),
     order_status: integer().$type<MallOrderStatus | typeof unpaid>().notNull().default(unpaid),
     refund: count().$type<MallRefundState>(),
+    /** Paid, but others have to join first: until then nothing is sent or handed out. */
+    forming: flag().$type<Flag>(),
     /** Before it was asked back. */
     former_status: count().$type<MallOrderStatus | typeof unpaid>(),
     ziti: flag().$type<Flag>(),
@@ -62,6 +64,12 @@ export const mall_order = pgTable(
     index().on(t.store_id, t.order_status, t.id),
     index().on(t.users_id, t.id),
     index().on(t.record_id),
+    index()
+      .on(t.created_at)
+      .where(sql`order_status = 0`),
+    index()
+      .on(t.id)
+      .where(sql`forming = 1`),
     neverNegative(t.total_price, t.freight_price, t.pay_price, t.money_reward, t.points),
   ],
 )

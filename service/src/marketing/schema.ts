@@ -1,10 +1,13 @@
 import type { CouponType } from '@velmora/contract/codes'
+import type { MallOrderType } from '@velmora/contract/mall/orders'
+import type { GroupStatus } from '@velmora/contract/marketing/activities'
 import type { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
 import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
-import { check, index, integer, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
+import { mall_order } from '../mall/schema'
 import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 
@@ -170,4 +173,137 @@ export const full_minus = pgTable(
     deleted_at: time(),
   },
   t => [index().on(t.store_id, t.status), check('full_minus_amounts', sql`${t.full} > 0 and ${t.minus} >= 0`)],
+)
+
+/** What the mall calls the orders that come from an activity. */
+export type ActivityKind = Extract<MallOrderType, 2 | 3 | 4>
+
+/** Items that customers get for less: within a time, in a group, or with the help of friends. None is changed once it is there. */
+export const goods_activity = pgTable(
+  'goods_activity',
+  {
+    id: id(),
+    store_id: storeId(),
+    kind: integer().$type<ActivityKind>().notNull(),
+    data_id: ref()
+      .notNull()
+      .references(() => product.id),
+    price: money(),
+    start_time: time().notNull(),
+    end_time: time().notNull(),
+    sort: count(),
+    content: text().notNull().default(''),
+    images: jsonb().$type<string[]>().notNull().default([]),
+    image_arr: jsonb().$type<string[]>().notNull().default([]),
+    is_show: flag().$type<Flag>(),
+    image: text().notNull().default(''),
+    sms_send: flag().$type<Flag>(),
+    /** A template, or one of `FreightId`. */
+    freight_id: ref().notNull(),
+
+    /** Of a seckill and a group. */
+    price_activity: money(),
+    quota: count(),
+    base_number: count(),
+    stock: count(),
+    people_number: count(),
+    prescription: count(),
+
+    /** Of a bargain. */
+    price_min: money(),
+    help_min: money(),
+    help_max: money(),
+    display: integer().$type<1 | 2>().notNull().default(1),
+    join_only: integer().$type<1 | 2>().notNull().default(2),
+    help_only: integer().$type<1 | 2>().notNull().default(2),
+
+    /** New customers only: 2 of a group, 1 of a bargain. */
+    mode: integer().$type<1 | 2>().notNull().default(1),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [
+    index().on(t.store_id, t.kind, t.id),
+    neverNegative(t.price, t.price_activity, t.price_min, t.help_min),
+    check('goods_activity_period', sql`${t.start_time} < ${t.end_time}`),
+    check('goods_activity_cuts', sql`${t.price_min} <= ${t.price} and ${t.help_min} <= ${t.help_max}`),
+  ],
+)
+
+const activity_id = () =>
+  ref()
+    .notNull()
+    .references(() => goods_activity.id)
+const users_id = () =>
+  ref()
+    .notNull()
+    .references(() => users.id)
+
+/** A group, opened by whoever paid first. */
+export const buying_group = pgTable(
+  'buying_group',
+  {
+    id: id(),
+    store_id: storeId(),
+    activity_id: activity_id(),
+    users_id: users_id(),
+    status: count().$type<GroupStatus>(),
+    /** When it must have formed. */
+    ends_at: time().notNull(),
+    created_at: createdAt(),
+  },
+  t => [
+    index().on(t.store_id, t.status, t.id),
+    index().on(t.activity_id),
+    index()
+      .on(t.ends_at)
+      .where(sql`status = 0`),
+  ],
+)
+
+/** One customer's bargain. It is over once he has ordered, or its time is. */
+export const customer_bargain = pgTable(
+  'customer_bargain',
+  {
+    id: id(),
+    store_id: storeId(),
+    activity_id: activity_id(),
+    users_id: users_id(),
+    /** What his friends have cut off. */
+    price: money(),
+    ends_at: time().notNull(),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.store_id, t.id), index().on(t.activity_id, t.users_id), neverNegative(t.price)],
+)
+
+export const bargain_help = pgTable(
+  'bargain_help',
+  {
+    id: id(),
+    bargain_id: ref()
+      .notNull()
+      .references(() => customer_bargain.id),
+    users_id: users_id(),
+    price: money(),
+    created_at: createdAt(),
+  },
+  t => [uniqueIndex().on(t.bargain_id, t.users_id), neverNegative(t.price)],
+)
+
+/** What a customer has taken of an activity. It goes with an order that he never paid, and counts no more once he has his money back. */
+export const activity_order = pgTable(
+  'activity_order',
+  {
+    order_id: ref()
+      .primaryKey()
+      .references(() => mall_order.id, { onDelete: 'cascade' }),
+    activity_id: activity_id(),
+    users_id: users_id(),
+    number: integer().notNull(),
+    /** None until whoever opens it has paid. */
+    group_id: ref().references(() => buying_group.id),
+    bargain_id: ref().references(() => customer_bargain.id),
+  },
+  t => [index().on(t.activity_id, t.users_id), index().on(t.users_id), index().on(t.group_id), index().on(t.bargain_id)],
 )

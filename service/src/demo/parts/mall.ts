@@ -42,7 +42,7 @@ const shelf: Record<string, string | undefined> = {
 const homes = ['江南大道228号3幢1单元602室', '滨盛路1505号银泰公寓1204室', '闻涛路绿城明月江南9幢401室']
 
 /** What became of it. */
-type End = 'waits' | 'sent' | 'received' | 'partly fetched' | 'fetched' | 'asked back' | 'refused' | 'returned'
+export type End = 'waits' | 'sent' | 'received' | 'partly fetched' | 'fetched' | 'asked back' | 'refused' | 'returned'
 
 /** Days ago, minutes after midnight, what, how many, whether it is sent, and how it went on. */
 const orders: [number, number, string, number, boolean, End, string?][] = [
@@ -100,7 +100,7 @@ export async function fillMall(call: DemoCall, inside: DemoInside) {
   })
 }
 
-async function goOn(shop: SignedIn, id: Id, end: End, staff_id: Id) {
+export async function goOn(shop: SignedIn, id: Id, end: End, staff_id: Id) {
   const [order] = await shop.tx.select().from(mall_order).where(eq(mall_order.id, id))
   const { order_no, code } = order!
   const fetch = async (number: number) => {

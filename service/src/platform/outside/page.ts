@@ -64,7 +64,7 @@ export const sandboxPage = `<!doctype html>
       ...(attachment ? [el('a', attachment.name, { href: 'data:application/octet-stream;base64,' + attachment.content, download: attachment.name })] : []))))
   }
   function form({ who, what, fields }, place) {
-    const form = el('form', '')
+    const form = el('form', '', { id: what })
     const said = el('small', '')
     const inputs = Object.entries(fields).map(([name, label]) => el('input', '', { name, placeholder: label, title: label }))
     form.append(el('b', who + ' '), ...inputs, el('button', what), said)
@@ -79,6 +79,11 @@ export const sandboxPage = `<!doctype html>
   ask('acts').then(found => {
     fill(stores, found.stores.map(({ id, name }) => el('option', name + ' ' + id, { value: id })))
     fill(acts, found.list.map(form))
+    // A poster's code leads to an act, and says what for.
+    const asked = new URLSearchParams(location.hash.slice(1))
+    if (asked.get('store')) stores.value = asked.get('store')
+    for (const [name, value] of asked) for (const input of document.getElementsByName(name)) input.value = value
+    document.getElementById(asked.get('act'))?.scrollIntoView()
     stores.onchange = showPrinter
     showPrinter()
   })

@@ -1,0 +1,22 @@
+// What the lists of goods and of customers show alike.
+import { sql } from 'drizzle-orm'
+import { product } from '../../items/schema'
+import { shownMobile } from '../../members/profile/record'
+import { users } from '../../members/schema'
+import type { Shop } from '../../platform/shop'
+
+/** The item as it is now. */
+export const item = {
+  name: product.name,
+  image: sql<string>`coalesce(${product.images}->>0, '')`,
+  specs: product.specs,
+  price: product.price,
+  type: product.type,
+}
+
+export const customer = { avatar: users.avatar, name: users.name, mobile: users.mobile }
+
+export const shownCustomer = (shop: Shop, { mobile, ...who }: { avatar: string; name: string; mobile: string }) => ({
+  ...who,
+  mobile: shownMobile(shop, mobile),
+})
