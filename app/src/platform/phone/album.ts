@@ -4,15 +4,15 @@ import { savePicture } from './sharing'
 /** Larger pictures are made smaller before they travel. */
 const largest = 1600
 
-/** Lets the user take pictures or choose them; with `camera` a phone photographs at once. */
-export function choosePictures(most = 1, camera = false): Promise<Blob[]> {
+/** Lets the user take pictures or choose them; with `camera` a phone photographs at once, and keeps what is `kept`. */
+export function choosePictures(most = 1, camera = false, kept = camera): Promise<Blob[]> {
   return new Promise(resolve => {
     const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', multiple: most > 1 })
     if (camera) input.capture = 'environment'
     input.onchange = async () => {
       const pictures = [...(input.files ?? [])].slice(0, most)
       // What was photographed is found in the phone's album too; the user goes on all the same if it can't be kept there.
-      if (camera && Capacitor.isNativePlatform()) for (const picture of pictures) savePicture(picture).catch(() => {})
+      if (kept && Capacitor.isNativePlatform()) for (const picture of pictures) savePicture(picture).catch(() => {})
       resolve(await Promise.all(pictures.map(smaller)))
     }
     input.oncancel = () => resolve([])

@@ -8,7 +8,7 @@ import { day, id, json, lines, maybe, text } from '../../platform/input'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import { remindOf } from '../care/reminders'
 import { users, users_cars } from '../schema'
-import { fieldValues, saveValues, valuesOf } from './fields'
+import { fieldsOf, fieldValues, saveValues, valuesOf } from './fields'
 import { makeFound } from './list'
 import { readMember } from './record'
 
@@ -108,7 +108,9 @@ async function save(shop: Shop, { user_id, ...car }: Read<VehicleCalls['/users/c
   if (car.id || !shop.can('scanCarLicense')) need(shop, 'editMember')
   const users_id = car.id ? (await ownVehicle(shop, car.id)).users_id : (await readMember(shop, user_id)).id
   if ((await vehiclesIn(shop, users_id)).some(({ id, license }) => license === car.license && id !== car.id)) refuse('该会员已有此车牌')
-  return change(shop, users_id, car)
+  // Of the store's own fields it names those that hold something.
+  const fields = car.field && [...(await fieldsOf(shop, 3)).map(({ id }) => ({ id, value: '' })), ...car.field]
+  return change(shop, users_id, { ...car, field: fields })
 }
 
 async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
