@@ -8,12 +8,10 @@ import characters from '#text-models/ppocr_keys_v1.txt?raw'
 import { linesIn, type TextLine } from './lines'
 import { plateIn } from './plate'
 
-const here = (path: string) => new URL(path, location.origin).href
-
-env.wasm.wasmPaths = { mjs: here(runtime), wasm: here(engine) }
+env.wasm.wasmPaths = { mjs: runtime, wasm: engine }
 env.wasm.numThreads = 1
 
-const models = Promise.all([detectionModel, readingModel].map(model => InferenceSession.create(here(model))))
+const models = Promise.all([detectionModel, readingModel].map(model => InferenceSession.create(model)))
 // Whoever asks for a plate hears of it.
 models.catch(() => {})
 
