@@ -33,7 +33,7 @@ const findRebate = prepared(tx => {
 })
 
 export const giveRebate = follower({
-  name: 'a rebate',
+  name: 'rebate',
   find: async ({ tx }, { id, store_id, users_id, created_at }) =>
     users_id ? findRebate(tx, { bill: id, store: store_id, at: created_at }) : undefined,
   async run(shop, { id: record_id, users_id, created_at }, [best]) {
