@@ -9,7 +9,10 @@ const { home, button } = counter(cashier)
 
 /** What the camera sees of a car. */
 async function photograph(plate: string, look: string): Promise<Buffer> {
-  const street = await page.context().browser()!.newPage({ viewport: { width: 1200, height: 900 } })
+  const street = await page
+    .context()
+    .browser()!
+    .newPage({ viewport: { width: 1200, height: 900 } })
   await street.setContent(`<body style="display: grid; place-items: center; height: 880px; background: #333; color: #fff">
     <p style="font-size: 40px">洗车打蜡 电话 13812345678</p><b style="padding: 10px 30px; font: 700 110px sans-serif; ${look}">${plate}</b>`)
   const picture = await street.screenshot()
@@ -21,6 +24,10 @@ async function scan(opener: Locator, plate: string, look: string) {
   const buffer = await photograph(plate, look)
   const [camera] = await Promise.all([page.waitForEvent('filechooser'), opener.tap()])
   await camera.setFiles({ name: 'car.png', mimeType: 'image/png', buffer })
+}
+
+async function type(plate: string) {
+  for (const key of plate) await page.locator('.keys:visible').getByRole('button', { name: key, exact: true }).tap()
 }
 
 const blue = 'background: #1552b8'
@@ -35,21 +42,22 @@ test('a scanned plate leads to its member; one that nobody has is given to someb
 
   await scan(scanner, '沪A·D12345', 'background: linear-gradient(#fff, #3b6); color: #000; transform: rotate(-8deg)')
   await screen.getByText('无此车辆信息～').waitFor()
-  await screen.getByText('车牌：沪AD12345').waitFor()
+  // Misread plates are corrected by hand.
+  await button('修改').tap()
+  await page.getByLabel('删除').tap()
+  await type('6')
+  await button('查询').tap()
+  await screen.getByText('车牌：沪AD12346').waitFor()
   await button('添加为子车辆').tap()
   const member = screen.locator('.member').first()
   const name = await member.locator('.name').textContent()
   await member.tap()
   const cars = screen.locator('.van-cell', { hasText: '车辆管理' })
-  await cars.getByText('沪AD12345').waitFor()
+  await cars.getByText('沪AD12346').waitFor()
 
   await cars.tap()
   await button('添加').tap()
   await screen.getByPlaceholder('请输入车牌').tap()
-  const keys = page.locator('.keys:visible')
-  const type = async (plate: string) => {
-    for (const key of plate) await keys.getByRole('button', { name: key, exact: true }).tap()
-  }
   await type('京A12345')
   await button('完成').tap()
   await button('保存').tap()

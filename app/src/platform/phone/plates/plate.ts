@@ -9,7 +9,7 @@ const forms = [
   // Trailers, learners, police, consulates, and cars from Hong Kong and Macau.
   `[${provinces}][A-Z]${any}{4}[挂学警领港澳]`,
   `[${provinces}][A-Z]${any}{5}`,
-  `[${provinces}]\\d{4,6}领`,
+  `[${provinces}]\\d{5,6}领`,
   '使\\d{6}',
 ]
 const plate = new RegExp(`(?:${forms.join('|')})(?![A-Z0-9])`)
