@@ -2,11 +2,12 @@ import { piecesOf } from '@velmora/contract/messaging/credit'
 import { beforeEach, expect, test } from 'vitest'
 import { outsiders } from '../finance/testing'
 import { sandbox_message } from '../platform/outside/schema'
+import { written } from '../platform/outside/texts'
 import { runJobs } from '../platform/schedule'
 import { testShop } from '../platform/testing'
 import { greetBirthdays, visitAgain } from './care'
 import { addCredit } from './credit'
-import { sendMessages } from './outgoing'
+import { sendMessages, writeTo } from './outgoing'
 import { sms_credit } from './schema'
 
 const shop = await testShop()
@@ -34,6 +35,7 @@ const buy = (users_id: number) =>
 
 beforeEach(() => db.delete(sandbox_message))
 
+const visit = { store: '测试店', content: '效果还满意吗？' }
 const papers = { company_name: '悦己', no: '9133', name: '周敏', id_number: '3301', mobile: '13800000000', content: '样例' }
 const pictures = { image: '/1', id_card_front: '/2', id_card_back: '/3', id_card_hold: '/4' }
 
@@ -103,6 +105,23 @@ test('after a purchase the customer hears of it, as long as the store has credit
   await deliver()
   expect(await credit()).toBe(5)
   await shop.call('/edit/profile', { consume_sms_notify: 2 })
+})
+
+test('a store has its SMS back when no provider takes them for a day', async () => {
+  const { outside } = shop.service
+  shop.service.outside = { ...outside, send: () => Promise.reject(new Error('no answer')) }
+  const before = await credit()
+  await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [{ to: '13900000001', ...written('visit', visit) }]))
+  await shop.call('/sms/batch/send', { type: 2, content: '新年快乐', user_ids: String(ann) })
+  const left = []
+  for (const time of ['2027-01-10 08:00', '2027-01-10 08:20', '2027-01-11 08:20', '2027-01-11 08:40']) {
+    shop.setTime(time)
+    await deliver()
+    left.push(before - (await credit()))
+  }
+  shop.service.outside = outside
+  await deliver()
+  expect([left, await sent()]).toEqual([[2, 2, 0, 0], []])
 })
 
 test('a birthday is greeted once, late if need be, but on no other day', async () => {
