@@ -140,7 +140,7 @@ test('a birthday is greeted once, late if need be, but on no other day', async (
   expect([await greet('2027-01-11 10:31'), await greet('2027-01-12 10:31')]).toEqual([1, 1])
 })
 
-test('a return visit follows each bill once, however long nobody could send it, but none that was refunded', async () => {
+test('a return visit follows a purchase once, however long nobody could send it, but none that was refunded', async () => {
   const visit = async (time: string) => {
     shop.setTime(time)
     await runJobs(shop.service, [visitAgain, sendMessages])
@@ -151,6 +151,7 @@ test('a return visit follows each bill once, however long nobody could send it, 
   shop.setTime('2027-02-01 10:05')
   await shop.call('/return/visit/set', { day: 1, hour: '', minute: 30, content: '效果还满意吗？', status: 1 })
   shop.setTime('2027-02-01 11:00')
+  await buy(ben)
   await buy(ben)
   const { id } = await buy(ann)
   await shop.call('/log/refund', { id })
