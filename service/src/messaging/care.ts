@@ -7,7 +7,7 @@ import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { bornWithin } from '../members/profile/birthdays'
 import { users } from '../members/schema'
-import { lockStore } from '../platform/chain'
+import { lockStore, storeName } from '../platform/chain'
 import { prepared } from '../platform/database/prepared'
 import { dateText } from '../platform/dates'
 import { follower } from '../platform/followers'
@@ -49,9 +49,6 @@ export const notifyPurchase = follower({
     await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...written('purchase', { ...known, purchase }) }])
   },
 })
-
-const storeName = async ({ tx, store: at }: Shop) =>
-  (await tx.select({ name: store.nickname }).from(store).where(eq(store.id, at)))[0]!.name
 
 /** Does something in each store that has switched it on, for one service at a time. */
 const whereOn = (name: string, key: string, run: (shop: Shop) => Promise<unknown>): Job => ({
