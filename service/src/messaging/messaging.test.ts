@@ -35,7 +35,6 @@ const buy = (users_id: number) =>
 
 beforeEach(() => db.delete(sandbox_message))
 
-const visit = { store: '测试店', content: '效果还满意吗？' }
 const papers = { company_name: '悦己', no: '9133', name: '周敏', id_number: '3301', mobile: '13800000000', content: '样例' }
 const pictures = { image: '/1', id_card_front: '/2', id_card_back: '/3', id_card_hold: '/4' }
 
@@ -111,7 +110,8 @@ test('a store has its SMS back when no provider takes them for a day', async () 
   const { outside } = shop.service
   shop.service.outside = { ...outside, send: () => Promise.reject(new Error('no answer')) }
   const before = await credit()
-  await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [{ to: '13900000001', ...written('visit', visit) }]))
+  const letter = { to: '13900000001', ...written('visit', { store: '测试店', content: '效果还满意吗？' }) }
+  await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter]))
   await shop.call('/sms/batch/send', { type: 2, content: '新年快乐', user_ids: String(ann) })
   const left = []
   for (const time of ['2027-01-10 08:00', '2027-01-10 08:20', '2027-01-11 08:20', '2027-01-11 08:40']) {

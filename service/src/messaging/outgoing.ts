@@ -71,12 +71,9 @@ async function takeNext(tx: Tx, now: Date) {
     .orderBy(asc(outgoing.place), asc(outgoing.id))
     .limit(together)
     .for('update', { of: outgoing, skipLocked: true })
-  const inTime = found.filter(row => !isOver(row, now))
-  await payBack(
-    tx,
-    now,
-    found.filter(row => isOver(row, now)),
-  )
+  const late = found.filter(row => isOver(row, now))
+  await payBack(tx, now, late)
+  const inTime = found.filter(row => !late.includes(row))
   const short = await payFor(
     tx,
     now,
