@@ -52,7 +52,7 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
     .where(eq(mall_order.id, id))
     .returning()
   await followOnline(shop, id, done, false)
-  await takeBack(shop, order!.record_id!)
+  if (order!.record_id) await takeBack(shop, order!.record_id)
   await returnPayment(shop, 'order', id)
   await voidOnline(shop, 'order', id)
   return null

@@ -142,6 +142,7 @@ test('a group has its goods once enough have paid, and its money back if they do
       products: jsonText([{ product_id: H, number: 1, staff: [] }]),
     })
 
+  const consumed = async () => (await shop.call('/users/info', { id: X })).user.consume
   const first = await open(X)
   expect(await groups(0)).toEqual([])
   await pay()
@@ -158,8 +159,10 @@ test('a group has its goods once enough have paid, and its money back if they do
     { users: { name: 'X' } },
     { users: { name: 'Y' } },
   ])
+  // Nobody has points or presents for what he may never get.
+  expect(await consumed()).toBe('0.00')
   await pay()
-  expect([await groups(0), (await groups(1)).length, await waiting()]).toEqual([[], 1, 3])
+  expect([await groups(0), (await groups(1)).length, await waiting(), await consumed()]).toEqual([[], 1, 3, '20.00'])
   expect((await fetch(first.id)).code).toBe(0)
 
   const lonely = await open(Y)
