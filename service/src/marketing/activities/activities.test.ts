@@ -2,7 +2,7 @@ import { MallOrderStatus } from '@velmora/contract/mall/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dropUnpaid, returnOrder } from '../../mall/refunds'
+import { dropUnpaid, returnExpired, returnOrder } from '../../mall/refunds'
 import { makeFound } from '../../members/profile/save'
 import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
@@ -178,6 +178,24 @@ test('a group has its goods once enough have paid, and its money back if they do
   expect((await order(unpaid.id)).code).toBe(-1)
   expect(await paidBack()).toBe(true)
   expect((await charges()).filter(({ amount, status }) => amount === '20.00' && status === 'returned')).toHaveLength(2)
+})
+
+test('a group has all the days to fetch its goods, however long it took to form', async () => {
+  await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '1' })
+  const { id } = await shop.call('/collage/post', { ...group, prescription: 48 })
+  const first = await outside(shop => openGroup(shop, id, { users_id: X, number: 1 }))
+  await pay()
+  const [opened] = (await shop.call('/store/collagejoin', { status: 0 })).list
+  const fetched = async (hours: number) => {
+    later(hours * 60)
+    await returnExpired.run(shop.service)
+    return (await order(first.id)).data.refund
+  }
+  const forming = await fetched(40)
+  await outside(shop => joinGroup(shop, opened!.id, { users_id: Y, number: 1 }))
+  await pay()
+  expect([forming, await fetched(60), await fetched(65)]).toEqual([0, 0, 2])
+  await shop.call('/setting/setTrade', { order_expire_switch: 0 })
 })
 
 test('friends cut a price down to its lowest, each once', async () => {
