@@ -59,8 +59,8 @@ test('a car is received, worked on by the workshop too, and waits for its paymen
   await field('客户描述').tap()
   await page.getByText('该订单刚被其他人修改').waitFor()
   await page.getByRole('button', { name: '重新加载' }).tap()
-  await expect.poll(() => screen.getByPlaceholder('请输入项目名称').inputValue()).toBe('更换刹车片')
-  await enter(field('客户描述'), '，急用')
+  await expect.poll(() => screen.locator('textarea').last().inputValue()).toBe('更换刹车片')
+  await enter(field('客户描述'), '刹车异响，急用')
 
   await screen.getByText('发现的隐藏问题').tap()
   await button('发现新的隐藏问题').tap()
