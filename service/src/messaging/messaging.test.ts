@@ -79,7 +79,7 @@ test('a batch reaches each number once, is paid at once, and goes out once', asy
   expect(await credit()).toBe(before - 6)
   await Promise.all([deliver(), deliver()])
   await deliver()
-  expect(await sent()).toEqual(['13900000001', '13900000002', '13900000009'].map(to => `${to} 【测试店】${content}`))
+  expect(await sent()).toEqual(['13900000001', '13900000002', '13900000009'].map(to => `${to} 【测试店】${content}拒收请回复R`))
   const { list } = await shop.call('/sms/batch/history')
   expect(list).toMatchObject([{ content, number: 3, total_fee_count: 6 }])
   const clerk = await shop.operator('sendMessage')

@@ -1,5 +1,5 @@
 // Whatever goes to a member's phone waits here and is sent in the background: no till waits for a provider, or for another till.
-import { piecesOf, serviceSignature } from '@velmora/contract/messaging/credit'
+import { optOut, piecesOf, serviceSignature } from '@velmora/contract/messaging/credit'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, isNull, lt, or } from 'drizzle-orm'
@@ -132,8 +132,9 @@ async function finish(tx: Pick<Tx, 'update' | 'delete'>, now: Date, rows: Waitin
 /** Answers it once it has been sent. */
 async function send({ outside }: Service, row: Next) {
   const { id, kind, to, mailing } = row
-  const text = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
   const template = (mailing ?? row).template ?? undefined
+  const written = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
+  const text = kind === 'sms' && !template ? written + optOut : written
   try {
     await outside.send({ kind, to, text, template, signature: mailing?.signature || undefined, reference: `message-${id}` })
     return row
