@@ -75,7 +75,7 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
   expect(valuesOf(join(ios, 'App/Info.plist'))).toMatchObject({
     CFBundleDevelopmentRegion: 'zh-Hans',
     CFBundleLocalizations: 'zh-Hans',
-    NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片',
+    NSCameraUsageDescription: '用于扫描条码、付款码、车牌和拍摄照片',
   })
   expect(valuesOf(join(ios, 'App/App.entitlements'))).toEqual({ 'aps-environment': 'development' })
   const project = readFileSync(join(ios, 'App.xcodeproj/project.pbxproj'), 'utf8')
