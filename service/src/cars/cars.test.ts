@@ -10,6 +10,7 @@ import { moveMember } from '../members/ledger'
 import { users } from '../members/schema'
 import { sendMessages } from '../messaging/outgoing'
 import { audit } from '../sales/settle/audit'
+import { returnCharges } from '../sales/settle/charge'
 import { exampleShop } from '../sales/testing'
 import { saveCommissionSettings } from '../staff/settings'
 
@@ -87,7 +88,14 @@ test('what is charged is the stored order, with what was changed at the till; a 
     products: [{ pay_price: '80.00', staffs: [{ staff: { name: 'A' }, money: '10.00' }] }, { pay_price: '150.00' }],
     money_staffs: [{ staff: { name: 'B' }, price: '5.00' }],
   })
-  expect((await shop.reply('/car/payment', pay)).msg).toBe('该订单已结账')
+  // Who has paid it once more from his phone gets that back.
+  const { id: charge_id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: 350 })
+  await shop.sandbox(`charge/${charge_id}`, { status: 'paid' })
+  await shop.call('/payment/status', { id: charge_id })
+  const twice = jsonText([{ id: 10 as const, money: '350.00', charge_id }])
+  expect((await shop.reply('/car/payment', { ...pay, payment_method: twice })).msg).toBe('该订单已结账')
+  await returnCharges.run(shop.service)
+  expect(await shop.service.outside.payment.status(String(charge_id))).toBe('returned')
   expect((await shop.reply('/car/create', { id, remark: 'x' })).msg).toBe('该订单已结账')
   const record = () => shop.call('/log/infoPc', { id: bill.id })
   expect(await record()).toMatchObject({ car_order_id: id, car_number: '浙A12345', car_order: { mileage: '8000' } })

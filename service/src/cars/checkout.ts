@@ -15,7 +15,7 @@ import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
-import { amountLine, chosen, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { amountLine, chosen, paidBill, payOf, refuseOutdated, sentChoices, sentPayment } from '../sales/checkouts/input'
 import { anew, paidUnit, quotedStaff, quotedUnit, settledStaff, settledUnit, unearned, withTurns } from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
 import { quoteOrder, unitsOf } from '../sales/price/orders'
@@ -78,12 +78,12 @@ async function quoteCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/commission
 
 async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['sent']>) {
   const order = await lockOrder(shop, sent.id)
-  if (order.status === CarOrderStatus.done) refuse('该订单已结账')
+  if (order.status === CarOrderStatus.done) refuseOutdated(shop, sent.payment_method, '该订单已结账')
   if (order.status !== CarOrderStatus.toPay) refuse('请先完工，再结账')
   const said = sent.products.map(({ id, ...unit }) => ({ id, ...paidUnit(unit) }))
   // Somebody has added to it, or taken off: the customer must see that first.
   const same = said.length === order.units.length && said.every(({ id, product_id }) => order.units[id - 1]?.product_id === product_id)
-  if (!same) refuse('账单已变动，请重新结算', { reason: 'changed', data: { prices: [] } })
+  if (!same) refuseOutdated(shop, sent.payment_method)
   const lines = linesOf(order, said, sent.money?.staffs)
   const items = order.units.length
   const unserved = [lines.slice(0, items), lines.slice(items)].some(part => part.length && part.every(({ staffs }) => !staffs.length))
