@@ -4,5 +4,8 @@ import type { AwakeningCalls } from './awakening'
 import type { CouponCalls } from './coupons'
 import type { GrantCalls } from './grants'
 import type { LuckyDrawCalls } from './lucky-draw'
+import type { OfferCalls } from './offers'
+import type { VideoLinkCalls } from './video-link'
 
-export interface MarketingCalls extends ActivityCalls, AllianceCalls, AwakeningCalls, CouponCalls, GrantCalls, LuckyDrawCalls {}
+export interface MarketingCalls
+  extends ActivityCalls, AllianceCalls, AwakeningCalls, CouponCalls, GrantCalls, LuckyDrawCalls, OfferCalls, VideoLinkCalls {}

@@ -26,7 +26,7 @@ import { fillLaundry } from './parts/laundry'
 import { fillMall } from './parts/mall'
 import { fillMembers } from './parts/members'
 import { fillMessages } from './parts/messages'
-import { fillPromotions } from './parts/promotions'
+import { fillOffers } from './parts/offers'
 import { fillRecords } from './parts/records'
 import { fillRewards } from './parts/rewards'
 import { fillRooms } from './parts/rooms'
@@ -52,6 +52,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillSuppliers,
   fillCards,
   fillRewards,
+  fillOffers,
   fillMembers,
   fillHistory,
   fillRecords,
@@ -69,7 +70,6 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillSupplies,
   fillMessages,
   fillActivities,
-  fillPromotions,
   fillCars,
 ]
 

@@ -8,7 +8,10 @@ import awakening from './awakening'
 import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
+import offers from './offers'
 import { givePresents, takeBackPresents } from './presents'
+import { giveRebate } from './rebates'
+import videoLink from './video-link'
 
 export default {
   calls: {
@@ -18,10 +21,12 @@ export default {
     ...coupons,
     ...grants,
     ...luckyDraw,
+    ...offers,
+    ...videoLink,
   },
   jobs: [creditIssues, endGroups],
   acts: [claimCoupons, ...customerActs],
   routes: entrance,
-  afterSale: [givePresents],
+  afterSale: [givePresents, giveRebate],
   afterRefund: [takeBackPresents],
 } satisfies Area<MarketingCalls>
