@@ -9,6 +9,8 @@ import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
 import { givePresents, takeBackPresents } from './presents'
+import referral, { referralActs } from './referral'
+import { rewardJoining, rewardSpending } from './referral/rewards'
 
 export default {
   calls: {
@@ -18,10 +20,12 @@ export default {
     ...coupons,
     ...grants,
     ...luckyDraw,
+    ...referral,
   },
   jobs: [creditIssues, endGroups],
-  acts: [claimCoupons, ...customerActs],
+  acts: [claimCoupons, ...customerActs, ...referralActs],
   routes: entrance,
-  afterSale: [givePresents],
+  afterSale: [givePresents, rewardSpending],
   afterRefund: [takeBackPresents],
+  afterReferral: [rewardJoining],
 } satisfies Area<MarketingCalls>
