@@ -6,10 +6,10 @@ export interface ReferralRewardEntry {
   data_id: Id
   /** Which counts: 1 the percentages, 2 the amounts. */
   type: 1 | 2
-  ref_1_percent: Money
-  ref_1_money: Money
-  ref_2_percent: Money
-  ref_2_money: Money
+  ref_1_percent: Money | number
+  ref_1_money: Money | number
+  ref_2_percent: Money | number
+  ref_2_money: Money | number
 }
 
 /** What whoever brought the referrer gets. The first three come when a member joins, the shares whenever he spends. */

@@ -28,6 +28,7 @@ import { fillMembers } from './parts/members'
 import { fillMessages } from './parts/messages'
 import { fillPromotions } from './parts/promotions'
 import { fillRecords } from './parts/records'
+import { fillReferral } from './parts/referral'
 import { fillRewards } from './parts/rewards'
 import { fillRooms } from './parts/rooms'
 import { fillSettings } from './parts/settings'
@@ -71,6 +72,8 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillActivities,
   fillPromotions,
   fillCars,
+  // From here on bills reward others than their own members: none may be settled side by side.
+  fillReferral,
 ]
 
 /** Services that start together take turns. */

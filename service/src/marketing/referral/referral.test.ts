@@ -1,4 +1,3 @@
-import type { ReferralTierForm } from '@velmora/contract/marketing/referral'
 import type { Id } from '@velmora/contract/wire'
 import { eq, inArray } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -29,9 +28,9 @@ const rewards = async (...ids: Id[]) => {
 }
 
 const forAll = { is_default: 1, status: 1, reward_config_type: 1 } as const
-const save = async (more: Partial<ReferralTierForm>) => (await shop.call('/recommend/set', { ...forAll, ...more })).id
+const save = async (more: object) => (await shop.call('/recommend/set', { ...forAll, ...more })).id
 const chosen = (...ids: Id[]) => ({ is_default: 0, user_ids: ids.join() }) as const
-const list = (...rows: object[]) => JSON.stringify(rows)
+const list = (...rows: object[]) => JSON.stringify(rows) as never
 
 beforeEach(async () => void (await db.update(referral_set).set({ status: 2 })))
 afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
@@ -219,7 +218,7 @@ test('only what came for bringing others is paid out, once, and a refusal return
   expect(await left()).toEqual(['70.00', '20.00'])
   expect(await shop.call('/store/reward_count')).toMatchObject({ reward_count: 1 })
 
-  const [{ id }] = (await shop.call('/reword/list')).list as [{ id: Id }]
+  const { id } = (await shop.call('/reword/list')).list[0]!
   expect((await other.reply('/reword/check', { id, status: 1 })).msg).toBe('该申请已处理')
   expect((await (await shop.operator('coupon')).reply('/reword/check', { id, status: 1 })).msg).toBe('您无此权限')
   const decisions = await Promise.all([shop.reply('/reword/check', { id, status: 2 }), shop.reply('/reword/check', { id, status: 2 })])

@@ -27,7 +27,7 @@ const findReferrer = prepared(tx =>
       referrer: referrer.id,
       above: above.id,
       spent: sql<boolean>`exists (
-        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} <> ${value('bill')})`,
+        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} < ${value('bill')})`,
     })
     .from(users)
     .innerJoin(referrer, and(eq(referrer.id, users.parent_id), isNull(referrer.deleted_at)))

@@ -143,7 +143,7 @@ async function choose(shop: Shop, set: Id, ids: Id[]) {
 }
 
 /** Takes away those that are sent without any reward; those that are not sent stay. */
-async function saveRewards(shop: Shop, set_id: Id, kind: Rewarded, sent: ReferralRewardEntry[] = []) {
+async function saveRewards(shop: Shop, set_id: Id, kind: Rewarded, sent: z.output<typeof entry>[] = []) {
   const { tx } = shop
   const table = rewarded[kind]
   const ids = sent.map(({ data_id }) => data_id)
