@@ -1,19 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { screen, page, signIn, ask, sandbox } = await person()
-
-/** A customer orders in the online mall, and pays; the answer is the order's id. */
-async function order(sent: Record<string, string>): Promise<number> {
-  const { list, stores } = await (await sandbox('acts')).json()
-  const place = list.findIndex(({ what }: { what: string }) => what === '商城下单')
-  const { data, msg } = await (await sandbox(`act/${place}`, { store: stores[0].id, sent })).json()
-  if (!data) throw new Error(msg)
-  const asked = async () => (await (await sandbox('charges')).json()).list.find(({ status }: { status: string }) => status === 'waiting')
-  await expect.poll(asked).toBeTruthy()
-  await sandbox(`charge/${(await asked()).id}`, { status: 'paid' })
-  return data['订单']
-}
+const { screen, page, signIn, ask, play } = await person()
 
 const confirm = () => page.locator('.van-dialog__confirm').tap()
 const waiting = (orders: number) => screen.getByRole('button', { name: new RegExp(`待发货订单 *${orders}`) })
@@ -22,8 +10,8 @@ test('sends what was ordered, and hands out what is fetched', async () => {
   await signIn()
   const { list } = await ask('/users', { limit: 30 })
   const mobile = list.find(member => /^1\d{10}$/.test(member.mobile))!.mobile
-  await order({ mobile, name: '护手霜', number: '2', delivery: '快递', address: '滨盛路1505号' })
-  const fetched = await order({ mobile, name: '玻尿酸补水面膜', number: '2', delivery: '自提' })
+  await play('商城下单', { mobile, name: '护手霜', number: '2', delivery: '快递', address: '滨盛路1505号' })
+  const { 订单: fetched } = await play('商城下单', { mobile, name: '玻尿酸补水面膜', number: '2', delivery: '自提' })
 
   await screen.getByText('微商城').tap()
   await waiting(5).tap()
@@ -51,7 +39,7 @@ test('sends what was ordered, and hands out what is fetched', async () => {
   await screen.getByRole('button', { name: '核销' }).tap()
   await confirm()
   await page.locator('[data-path="/pages/tabbar/home/MicroMall/MicroMall"]:visible').waitFor()
-  expect(await ask('/users/order/info', { id: fetched })).toMatchObject({
+  expect(await ask('/users/order/info', { id: Number(fetched) })).toMatchObject({
     checked_num: 1,
     order_status: 3,
     order_log: [{ staff: [{ name: '程蕾' }] }],

@@ -14,8 +14,10 @@ const password = 'journey'
 export interface Person {
   page: Page
   url: string
-  /** Asks the sandbox, or plays somebody outside, as testers do on its page. */
+  /** Asks the sandbox, as its page does. */
   sandbox(path: string, sent?: object): Promise<Response>
+  /** Does what somebody outside does, and pays what he is asked to. */
+  play(what: string, sent: Record<string, string>): Promise<Record<string, unknown>>
   /** The screen that is seen: others lie beneath it. */
   screen: ReturnType<Page['locator']>
   signIn(): Promise<void>
@@ -65,14 +67,28 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
   page.on('console', said => void (/^(?!Executing inline event).*Content Security Policy/.test(said.text()) && blocked.push(said.text())))
   afterEach(() => expect(blocked).toEqual([]))
   const screen = page.locator('.screen:visible')
+  const sandbox: Person['sandbox'] = (path, sent) =>
+    fetch(`${service.url}/sandbox/${path}`, {
+      ...(sent && { method: 'POST', body: JSON.stringify(sent) }),
+      headers: { 'sandbox-key': new URL(service.sandbox!).searchParams.get('key')!, 'Content-Type': 'application/json' },
+    })
   return {
     page,
     url: service.url,
-    sandbox: (path, sent) =>
-      fetch(`${service.url}/sandbox/${path}`, {
-        ...(sent && { method: 'POST', body: JSON.stringify(sent) }),
-        headers: { 'sandbox-key': new URL(service.sandbox!).searchParams.get('key')!, 'Content-Type': 'application/json' },
-      }),
+    sandbox,
+    async play(what, sent) {
+      const { list, stores } = await (await sandbox('acts')).json()
+      const place = list.findIndex((act: { what: string }) => act.what === what)
+      const { code, data, msg } = await (await sandbox(`act/${place}`, { store: stores[0].id, sent })).json()
+      if (code < 0) throw new Error(msg)
+      if (data?.['请在下方支付']) {
+        const asked = async () =>
+          (await (await sandbox('charges')).json()).list.find(({ status }: { status: string }) => status === 'waiting')
+        await expect.poll(asked).toBeTruthy()
+        await sandbox(`charge/${(await asked()).id}`, { status: 'paid' })
+      }
+      return data ?? {}
+    },
     screen,
     async signIn() {
       await page.goto(service.url)

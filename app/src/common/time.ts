@@ -84,6 +84,12 @@ export function timestampToTime(time: number | string, format?: string): string 
   return [year!, month, day, hours, minutes, seconds]
 }
 
+/** "2027年01月31日08时" */
+export function hourText(time: number): string {
+  const [year, month, day, hour] = timestampToTime(time)
+  return `${year}年${month}月${day}日${hour}时`
+}
+
 /** Today's month and day, for date wheels. */
 export function geDAtaymTime(): [string, string] {
   const [, month, day] = momentOf()

@@ -47,6 +47,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   tokenInfoStaffId: { id: Id; name: string; job_id: Id | null }
   /** Where the member list is mailed. */
   email: string
+  /** Where the letter of authority for an SMS signature was mailed last. */
+  emailto: string
   /** Rows of the member form that stand in the open. */
   column_sort: string[]
   supplier_id: number

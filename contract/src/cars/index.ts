@@ -1,1 +1,5 @@
-export interface CarsCalls {}
+import type { CarCheckoutCalls } from './checkout'
+import type { CarIssueCalls, CarOrderCalls } from './orders'
+import type { MaintenancePlanCalls } from './plans'
+
+export interface CarsCalls extends CarCheckoutCalls, CarIssueCalls, CarOrderCalls, MaintenancePlanCalls {}

@@ -3,9 +3,6 @@ import type { Call, Id } from '../wire'
 export const SmsSignatureStatus = { reviewing: 1, approved: 2, failed: 3 } as const
 export type SmsSignatureStatus = (typeof SmsSignatureStatus)[keyof typeof SmsSignatureStatus]
 
-/** Where the letter of authority can be sent. */
-export const letterAddress = /^\w+(?:[-+.]\w+)*@\w+(?:[-.]\w+)*\.\w+(?:[-.]\w+)*$/
-
 /** What a store says of itself so that its mass SMS may bear its name. */
 export interface SmsSignatureForm {
   /** Nothing, or empty: the first application. */

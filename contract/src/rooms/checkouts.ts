@@ -1,13 +1,11 @@
 // A room's checkout settles its order with the hand cards that go with it; hand cards can be settled by themselves.
 // The service prices the stored orders: phones send their lines back with what was changed on them, in the order of the quote.
-import type { CardKind } from '../codes'
 import type { MemberCard } from '../members/cards'
 import type { OfferChoice } from '../sales/bill'
-import type { BillPayment, Booked } from '../sales/checkouts'
-import type { OrderOffers, PricedUnit, UnitStaff } from '../sales/orders'
+import type { BillPayment } from '../sales/checkouts'
+import type { OrderOffers, PricedUnit, QuotedStaff, QuotedUnit, Settled, SettledStaff, SettledUnit, UnitStaff } from '../sales/orders'
 import type { Call, Flag, Id, JsonText, Money } from '../wire'
 import type { HandCard, HandCardOrder } from './hand-cards'
-import type { Serving } from './orders'
 
 /** A unit of a line. `real_consume` names the moment up to which time is charged, and goes back as it came. */
 export interface RoomUnit extends PricedUnit {
@@ -37,21 +35,6 @@ export interface HandCardQuote extends OrderOffers {
 export interface RoomQuote extends HandCardQuote {
   products: RoomUnit[]
   taohe: BoxCardSlot[]
-}
-
-/** Staff of a quoted line. An amount that comes with `commission` is kept, any other is reckoned. */
-export interface QuotedStaff extends Partial<Serving> {
-  staff_id: Id
-  money?: Money
-  commission?: unknown
-}
-
-export interface QuotedUnit {
-  product_id: Id
-  price?: Money
-  typed?: Flag
-  addons?: { id: Id }[]
-  staffs?: QuotedStaff[]
 }
 
 export interface QuotedCardUnit extends QuotedUnit {
@@ -86,24 +69,6 @@ export interface RoomQuoteRequest extends OfferChoice {
   secend?: 1 | 2
 }
 
-export interface SettledStaff extends Partial<Serving> {
-  staff_id: Id
-  money?: Money
-  typed?: Flag
-}
-
-export interface SettledUnit {
-  product_id: Id
-  addons?: QuotedUnit['addons']
-  /** What one unit costs. */
-  users_product?: { product_price?: Money }
-  typed?: Flag
-  use_card_id?: Id | ''
-  use_coupon_id?: Id | ''
-  real_consume?: string
-  staff_arr?: SettledStaff[]
-}
-
 export interface SettledBox {
   /** The member's card. */
   use_card_id: Id
@@ -117,15 +82,6 @@ interface Settlement extends BillPayment {
   created_at?: string
   discount?: Money
   autograph?: string
-}
-
-/** What the receipt says of the cards that paid. */
-export interface Settled extends Booked {
-  use_card: { card_id: Id; card_type: CardKind; product_id: Id; card_surplus_number: number; card: { card: { name: string } } }[]
-  used_card: {
-    yue: { use_money: Money; balance: Money }
-    zhekou: { name: string; use_money: Money; balance: Money }[]
-  }
 }
 
 export interface RoomCheckoutCalls {

@@ -2,6 +2,7 @@
 import type { CardKind, CouponType } from '../codes'
 import type { Flag, Id, Money } from '../wire'
 import type { BillOffers, Chosen, FullMinusOffer } from './bill'
+import type { Booked } from './checkouts'
 
 /** What the quotes of stored orders say of offers. */
 export interface OrderOffers extends BillOffers {
@@ -39,4 +40,48 @@ export interface UnitStaff {
   self: Flag
   money: Money
   commission: { name: string; money: Money; achievement: Money }
+}
+
+/** Staff of a quoted line. An amount that comes with `commission` is kept, any other is reckoned. */
+export interface QuotedStaff {
+  staff_id: Id
+  is_zd?: Flag
+  money?: Money
+  commission?: unknown
+}
+
+export interface QuotedUnit {
+  product_id: Id
+  price?: Money
+  typed?: Flag
+  addons?: { id: Id }[]
+  staffs?: QuotedStaff[]
+}
+
+export interface SettledStaff {
+  staff_id: Id
+  is_zd?: Flag
+  money?: Money
+  typed?: Flag
+}
+
+export interface SettledUnit {
+  product_id: Id
+  addons?: QuotedUnit['addons']
+  /** What one unit costs. */
+  users_product?: { product_price?: Money }
+  typed?: Flag
+  use_card_id?: Id | ''
+  use_coupon_id?: Id | ''
+  real_consume?: string
+  staff_arr?: SettledStaff[]
+}
+
+/** What the receipt says of the cards that paid. */
+export interface Settled extends Booked {
+  use_card: { card_id: Id; card_type: CardKind; product_id: Id; card_surplus_number: number; card: { card: { name: string } } }[]
+  used_card: {
+    yue: { use_money: Money; balance: Money }
+    zhekou: { name: string; use_money: Money; balance: Money }[]
+  }
 }

@@ -1,6 +1,16 @@
 import type { CarsCalls } from '@velmora/contract/cars/index'
 import type { Area } from '../platform/http/calls'
+import checkout, { unpay } from './checkout'
+import issues from './issues'
+import orders from './orders'
+import plans from './plans'
 
 export default {
-  calls: {},
+  calls: {
+    ...checkout,
+    ...issues,
+    ...orders,
+    ...plans,
+  },
+  afterRefund: [unpay],
 } satisfies Area<CarsCalls>

@@ -26,7 +26,7 @@ import { fillLaundry } from './parts/laundry'
 import { fillMall } from './parts/mall'
 import { fillMembers } from './parts/members'
 import { fillMessages } from './parts/messages'
-import { fillPromotions } from './parts/promotions'
+import { fillOffers } from './parts/offers'
 import { fillRecords } from './parts/records'
 import { fillReferral } from './parts/referral'
 import { fillRewards } from './parts/rewards'
@@ -53,6 +53,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillSuppliers,
   fillCards,
   fillRewards,
+  fillOffers,
   fillMembers,
   fillHistory,
   fillRecords,
@@ -70,7 +71,6 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillSupplies,
   fillMessages,
   fillActivities,
-  fillPromotions,
   fillCars,
   // From here on bills reward others than their own members: none may be settled side by side.
   fillReferral,

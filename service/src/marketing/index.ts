@@ -8,9 +8,12 @@ import awakening from './awakening'
 import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
+import offers from './offers'
 import { givePresents, takeBackPresents } from './presents'
+import { giveRebate } from './rebates'
 import referral, { referralActs } from './referral'
 import { rewardJoining, rewardSpending } from './referral/rewards'
+import videoLink from './video-link'
 
 export default {
   calls: {
@@ -20,12 +23,14 @@ export default {
     ...coupons,
     ...grants,
     ...luckyDraw,
+    ...offers,
     ...referral,
+    ...videoLink,
   },
   jobs: [creditIssues, endGroups],
   acts: [claimCoupons, ...customerActs, ...referralActs],
   routes: entrance,
-  afterSale: [givePresents, rewardSpending],
+  afterSale: [givePresents, giveRebate, rewardSpending],
   afterRefund: [takeBackPresents],
   afterReferral: [rewardJoining],
 } satisfies Area<MarketingCalls>

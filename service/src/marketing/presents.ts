@@ -19,7 +19,7 @@ import { coupon, union_activity, union_gift, union_present } from './schema'
 const value = sql.placeholder
 
 /** What the bill adds to what the member has consumed, and the card of the catalogue that it sold. */
-const consumed = sql`(
+export const consumed = sql`(
   select coalesce(sum(${member_log.value}), 0) from ${member_log} where ${member_log.record_id} = ${value('bill')} and ${member_log.field} = 'consume')`
 const bought = sql`(
   select (${records.card} ->> 'id')::bigint from ${records}

@@ -2,6 +2,7 @@ import type { CouponType } from '@velmora/contract/codes'
 import type { MallOrderType } from '@velmora/contract/mall/orders'
 import type { GroupStatus } from '@velmora/contract/marketing/activities'
 import type { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
+import type { OfferStatus } from '@velmora/contract/marketing/offers'
 import type { RewardWithdrawalStatus } from '@velmora/contract/marketing/referral'
 import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
@@ -158,23 +159,31 @@ export const union_gift = pgTable('union_gift', { store_id: storeId(), record_id
   index().on(t.sale_id),
 ])
 
-/** Offers of the store: so much off a bill that reaches so much. */
-export const full_minus = pgTable(
-  'full_minus',
-  {
-    id: id(),
-    store_id: storeId(),
-    full: money(),
-    minus: money(),
-    start_time: time(),
-    end_time: time(),
-    /** 1 enabled, 2 not. */
-    status: integer().notNull().default(1),
-    created_at: createdAt(),
-    deleted_at: time(),
-  },
-  t => [index().on(t.store_id, t.status), check('full_minus_amounts', sql`${t.full} > 0 and ${t.minus} >= 0`)],
-)
+/** What the store offers to everybody whose bill reaches `full`. */
+const offer = () => ({
+  id: id(),
+  store_id: storeId(),
+  full: money(),
+  start_time: time(),
+  end_time: time(),
+  status: integer().$type<OfferStatus>().notNull().default(1),
+  use_min: text().notNull().default(''),
+  product_canot: text().notNull().default(''),
+  created_at: createdAt(),
+  deleted_at: time(),
+})
+
+/** So much off the bill. */
+export const full_minus = pgTable('full_minus', { ...offer(), minus: money() }, t => [
+  index().on(t.store_id, t.status),
+  check('full_minus_amounts', sql`${t.full} > 0 and ${t.minus} >= 0`),
+])
+
+/** So many percent back. */
+export const rebate = pgTable('rebate', { ...offer(), give: money() }, t => [
+  index().on(t.store_id, t.status),
+  check('rebate_share', sql`${t.full} > 0 and ${t.give} between 0 and 100`),
+])
 
 /** What the mall calls the orders that come from an activity. */
 export type ActivityKind = Extract<MallOrderType, 2 | 3 | 4>

@@ -6,7 +6,7 @@ import { and, eq, gt, inArray, isNull, lte, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { bornWithin } from '../members/profile/birthdays'
 import { users } from '../members/schema'
-import { lockStore } from '../platform/chain'
+import { lockStore, storeName } from '../platform/chain'
 import { prepared } from '../platform/database/prepared'
 import { dateText } from '../platform/dates'
 import { follower } from '../platform/followers'
@@ -48,9 +48,6 @@ export const notifyPurchase = follower({
     await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...written('purchase', { ...known, purchase }) }])
   },
 })
-
-const storeName = async ({ tx, store: at }: Shop) =>
-  (await tx.select({ name: store.nickname }).from(store).where(eq(store.id, at)))[0]!.name
 
 /** Does something in each store that has switched it on, for one service at a time. */
 const whereOn = (name: string, key: string, run: (shop: Shop) => Promise<unknown>): Job => ({

@@ -1,6 +1,6 @@
 // The name that a store's mass SMS bear. Carriers want papers for it, so others decide on it.
+import { isMail } from '@velmora/contract/mail'
 import {
-  letterAddress,
   SmsSignatureStatus,
   type SmsSignature,
   type SmsSignatureCalls,
@@ -140,7 +140,7 @@ export default calls<SmsSignatureCalls>({
   '/sms/autograph/sendEmail': {
     writes: true,
     right,
-    input: z.object({ email: z.string().max(200).regex(letterAddress, '您的邮箱号不符合要求') }),
+    input: z.object({ email: z.string().max(200).refine(isMail, '您的邮箱号不符合要求') }),
     steps: mailLetter,
   },
 })

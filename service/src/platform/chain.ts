@@ -15,6 +15,12 @@ export async function headStore({ tx, store: at }: Shop): Promise<typeof store.$
   return found!
 }
 
+/** The current store, as its customers know it. */
+export async function storeName({ tx, store: at }: Shop): Promise<string> {
+  const [found] = await tx.select({ name: store.nickname }).from(store).where(eq(store.id, at))
+  return found!.name
+}
+
 /** The stores of that chain, deleted ones too. */
 export const inChain = (shop: Shop): SQL => eq(head, shop.tx.select({ id: head }).from(store).where(eq(store.id, shop.store)))
 

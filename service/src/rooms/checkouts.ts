@@ -6,14 +6,11 @@ import type {
   PricedHandCard,
   QuotedCardUnit,
   QuotedHandCard,
-  QuotedUnit,
   RoomCheckoutCalls,
   RoomUnit,
-  SettledStaff,
-  SettledUnit,
 } from '@velmora/contract/rooms/checkouts'
 import { timeLine } from '@velmora/contract/rooms/orders'
-import type { PricedUnit, UnitStaff } from '@velmora/contract/sales/orders'
+import type { PricedUnit, QuotedUnit, UnitStaff } from '@velmora/contract/sales/orders'
 import { minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
@@ -26,6 +23,7 @@ import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { chosen, paidBill, payOf, plain, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { anew, paidUnit, quotedStaff, quotedUnit, settledStaff, settledUnit, withTurns, type PaidUnit } from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
 import { quoteOrder } from '../sales/price/orders'
 import { settle } from '../sales/settle/settle'
@@ -33,7 +31,7 @@ import type { Bill, Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'
 import { endOrders, findOrder, lockOrder, ordersWith } from './change'
 import { cardsWhere } from './hand-cards'
-import { idsOf, person, sameAddons, sentAddons, unitByUnit } from './lines'
+import { idsOf, person, sameAddons, unitByUnit } from './lines'
 import { chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
 import { hand_card, room_bill, room_order, type StoredLine } from './schema'
 
@@ -55,14 +53,6 @@ function unitsOf(order: Order, until: Date): Line[] {
 /** The services that box sets will pay. */
 const slotsOf = (order: Order): Staff[][] => unitByUnit(order.served.filter(isBoxSet)).map(staffOf)
 
-const withTurns = (staffs: SettledStaff[], before: Staff[]): Staff[] =>
-  staffs.map(({ staff_id, money, is_zd = before.find(one => one.staff_id === staff_id)?.is_zd ?? 0 }) => ({
-    staff_id,
-    is_zd,
-    self: 0,
-    money,
-  }))
-
 /** The units as they were changed on the phone, and whether it showed these very ones. */
 function changed(units: Line[], said: QuotedUnit[]): { lines: Line[]; same: boolean } {
   const left = [...said]
@@ -80,17 +70,6 @@ function changed(units: Line[], said: QuotedUnit[]): { lines: Line[]; same: bool
 
 // Quotes
 
-const quotedStaff = z
-  .looseObject({ staff_id: id, is_zd: maybe(flag), money: maybe(money), commission: z.unknown().optional() })
-  // What the staff editor has just chosen is reckoned; what came with an earlier quote may have been typed since.
-  .transform(({ staff_id, is_zd, money, commission }) => ({ staff_id, is_zd, money: commission ? money : undefined }))
-const quotedUnit = z.object({
-  product_id: id,
-  price: maybe(money),
-  typed: flag.optional(),
-  addons: sentAddons,
-  staffs: lines(quotedStaff).optional(),
-})
 const quotedCard = z.object({
   id,
   order: z
@@ -101,10 +80,6 @@ const quotedCard = z.object({
     })
     .nullish(),
 })
-
-/** A first quote has neither typed prices nor typed amounts. */
-const anew = (said: QuotedUnit[]): QuotedUnit[] =>
-  said.map(({ staffs, ...one }) => ({ ...one, typed: one.typed ?? 0, staffs: staffs?.map(who => ({ ...who, money: undefined })) }))
 
 interface Asked {
   users_id?: Id
@@ -203,36 +178,8 @@ async function quoteCards(shop: Shop, { user_id, hand_cards = [], ...choices }: 
 
 // Settlements
 
-const settledStaff = z
-  .object({ staff_id: id, is_zd: maybe(flag), money: maybe(money), typed: flag.optional() })
-  .transform(({ typed, money, ...one }) => ({ ...one, money: typed === 0 ? undefined : money }))
-const settledUnit = z.object({
-  product_id: id,
-  addons: sentAddons,
-  users_product: z.object({ product_price: maybe(money) }).optional(),
-  typed: flag.optional(),
-  use_card_id: maybe(id),
-  use_coupon_id: maybe(id),
-  real_consume: text(20).optional(),
-  staff_arr: lines(settledStaff).optional(),
-})
-
-interface Paid extends QuotedUnit {
-  card: boolean
-  coupon?: Id
-  real_consume?: string
-}
-
-const paidUnit = ({ users_product, use_card_id, use_coupon_id, staff_arr, ...unit }: SettledUnit): Paid => ({
-  ...unit,
-  price: users_product?.product_price,
-  card: !!use_card_id,
-  coupon: use_coupon_id || undefined,
-  staffs: staff_arr,
-})
-
 /** Time is charged up to the quote that the customer was shown, unless that is long ago. */
-function chargedUntil({ now }: Shop, units: Paid[]): Date {
+function chargedUntil({ now }: Shop, units: PaidUnit[]): Date {
   const quoted = readTime(units.find(({ real_consume }) => real_consume)?.real_consume)
   const age = quoted ? now().getTime() - quoted.getTime() : -1
   return quoted && age >= 0 && age <= 30 * minute ? quoted : now()
@@ -240,7 +187,7 @@ function chargedUntil({ now }: Shop, units: Paid[]): Date {
 
 async function settleParts(
   shop: Shop,
-  parts: { order: Order; said: Paid[] }[],
+  parts: { order: Order; said: PaidUnit[] }[],
   bill: Omit<Parameters<typeof settle>[1], 'lines' | 'card' | 'gift' | 'special' | 'sources'>,
   boxes: Line[] = [],
 ) {
@@ -295,7 +242,7 @@ async function settleCards(shop: Shop, sent: Sent<'/room/handcard/payment'>) {
   await lockStore(shop.tx, shop.store)
   const { hand_cards = [] } = sent
   const orders = await ordersOf(shop, hand_cards)
-  const paid = ({ use_card, use_coupon_id, ...unit }: QuotedCardUnit): Paid => ({
+  const paid = ({ use_card, use_coupon_id, ...unit }: QuotedCardUnit): PaidUnit => ({
     ...unit,
     card: !!use_card,
     coupon: use_coupon_id || undefined,

@@ -5,9 +5,10 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { labels, product } from '../items/schema'
-import { flag, id, json, lines, units } from '../platform/input'
+import { flag, id, lines, units } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
+import { sentAddons } from '../sales/checkouts/units'
 import { catalogueOf } from '../sales/price/quote'
 import { staff } from '../staff/schema'
 import type { StoredLine } from './schema'
@@ -17,8 +18,6 @@ export const itemId = z.coerce
   .number()
   .int()
   .refine(id => id > 0 || id === boxSetLine)
-/** The labels of a line, or their ids: a list, its JSON text, or nothing. */
-export const sentAddons = json(lines(z.union([z.object({ id }), id.transform(id => ({ id }))])), []).optional()
 export const idsOf = (rows: { id: Id }[] = []) => rows.map(({ id }) => id)
 
 export const serving = z.object({ staff_id: id, is_zd: flag })

@@ -6,11 +6,11 @@ import { and, asc, eq, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { lockStore } from '../platform/chain'
-import { ownRows } from '../platform/database/rows'
+import { checkRows, ownRows } from '../platform/database/rows'
 import { seconds } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { count, id, json, lines, units } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 import { job, staff } from '../staff/schema'
 import { afterMinutes, clockOf, minutesOf } from './clock'
 import { itemId } from './lines'
@@ -53,8 +53,9 @@ async function queue(shop: Shop): Promise<StaffQueueGroup[]> {
 }
 
 async function sortStaff(shop: Shop, { staffs }: { staffs: { id: Id; sort_num: number }[] }) {
-  await checkStaff(
+  await checkRows(
     shop,
+    staff,
     staffs.map(({ id }) => id),
   )
   for (const { id, sort_num } of staffs) await setTurn(shop, id, { sort_num })
@@ -66,11 +67,6 @@ const setTurn = ({ tx, store }: Shop, staff_id: Id, changes: Partial<typeof staf
     .insert(staff_turn)
     .values({ ...changes, staff_id, store_id: store })
     .onConflictDoUpdate({ target: staff_turn.staff_id, set: changes })
-
-async function checkStaff(shop: Shop, ids: Id[]) {
-  const own = await shop.tx.$count(staff, and(inArray(staff.id, ids), ownRows(shop, staff)))
-  if (own < new Set(ids).size) refuse(unknown)
-}
 
 /** Refuses whoever is on another order, or is being kept by another phone. */
 async function checkFree(shop: Shop, ids: Id[], order: Id | null) {
@@ -90,7 +86,7 @@ async function keepStaff(shop: Shop, { staffs }: { staffs: { id: Id; products: {
   const { tx, store, now, session } = shop
   await lockStore(tx, store)
   const ids = staffs.map(({ id }) => id)
-  await checkStaff(shop, ids)
+  await checkRows(shop, staff, ids)
   await checkFree(shop, ids, null)
   const items = staffs.flatMap(({ products }) => products.map(({ id }) => id))
   const durations = new Map(
@@ -112,7 +108,7 @@ export async function serve(shop: Shop, order: Id, before: Serving[], now: Servi
   const come = now.filter(one => !isAmong(before)(one))
   const ids = come.map(({ staff_id }) => staff_id)
   if (ids.length) {
-    await checkStaff(shop, ids)
+    await checkRows(shop, staff, ids)
     await checkFree(shop, ids, order)
   }
   for (const { staff_id, is_zd } of come) {

@@ -1,17 +1,8 @@
 import type { MemberCard } from '@velmora/contract/members/cards'
 import type { MemberRecord } from '@velmora/contract/members/profile'
-import type {
-  BoxCardSlot,
-  PricedHandCard,
-  QuotedHandCard,
-  RoomQuote,
-  RoomQuoteRequest,
-  RoomUnit,
-  SettledStaff,
-  SettledUnit,
-} from '@velmora/contract/rooms/checkouts'
+import type { BoxCardSlot, PricedHandCard, QuotedHandCard, RoomQuote, RoomQuoteRequest, RoomUnit } from '@velmora/contract/rooms/checkouts'
 import type { BillCoupon, FullMinusOffer, OfferChoice } from '@velmora/contract/sales/bill'
-import type { UnitStaff } from '@velmora/contract/sales/orders'
+import type { SettledStaff, SettledUnit, UnitStaff } from '@velmora/contract/sales/orders'
 import { jsonText, type Flag, type Id } from '@velmora/contract/wire'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { ApiCatalogue, RoomReportApi } from '@/api/catalogue'

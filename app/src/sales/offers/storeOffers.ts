@@ -1,7 +1,7 @@
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { FullMinusOffer } from '@velmora/contract/sales/bill'
 import type { Money } from '@velmora/contract/wire'
-import { timestampToTime } from '@/common/time'
+import { hourText, timestampToTime } from '@/common/time'
 
 /** Stands for the wish to take part in no offer. */
 export const noOffer = 9_999_999_999
@@ -12,10 +12,7 @@ export const offerName = ({ full, minus }: Pick<FullMinusOffer, 'full' | 'minus'
 
 export function offerDates({ start_time, end_time }: FullMinusOffer, hours = false): string {
   if (!start_time || !end_time) return '活动日期：无限制'
-  const text = (time: number) => {
-    const [year, month, day, hour] = timestampToTime(time)
-    return hours ? `${year}年${month}月${day}日${hour}时` : `${year}-${month}-${day}`
-  }
+  const text = (time: number) => (hours ? hourText(time) : timestampToTime(time, 'ymd'))
   return `活动日期：${text(start_time)}至${text(end_time)}`
 }
 

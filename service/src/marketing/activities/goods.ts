@@ -10,11 +10,11 @@ import { onSale } from '../../items/catalogue'
 import { product } from '../../items/schema'
 import { mall_freight } from '../../mall/schema'
 import { announce } from '../../messaging/mailings'
+import { storeName } from '../../platform/chain'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow, ownRows } from '../../platform/database/rows'
 import { readTime, seconds, timeText } from '../../platform/dates'
 import { written } from '../../platform/outside/texts'
-import { store } from '../../platform/schema'
 import { refuse, unknown, type Shop } from '../../platform/shop'
 import { buying_group, customer_bargain, goods_activity, type ActivityKind } from '../schema'
 import { inState } from './bargains'
@@ -90,9 +90,8 @@ async function tellOf(shop: Shop, { kind, start_time, end_time, ...activity }: A
     [MallOrderType.groupBuy]: { event: '拼团活动', terms: `${people_number}人成团价${Number(price_activity)}元` },
     [MallOrderType.bargain]: { event: '砍价活动', terms: `最低可砍至${Number(price_min)}元` },
   }[kind]
-  const [{ nickname } = refuse(unknown)] = await shop.tx.select({ nickname: store.nickname }).from(store).where(eq(store.id, shop.store))
   const [start, end] = [start_time, end_time].map(time => timeText(time).slice(0, 16))
-  return announce(shop, event, written('activity', { store: nickname, event, item, terms, start: start!, end: end! }))
+  return announce(shop, event, written('activity', { store: await storeName(shop), event, item, terms, start: start!, end: end! }))
 }
 
 /** Bargains end with it, and so do groups that have not formed. */

@@ -1,6 +1,6 @@
 // Plain records that a store keeps for itself: units, positions, suppliers.
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, isNull, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { refuse, unknown, type Shop } from '../shop'
 import { isVisible } from './visible'
@@ -18,6 +18,13 @@ export function ownRows(shop: Pick<Shop, 'tx' | 'store'>, table: KeptTable, shar
 /** Refuses an id that is not this store's to name; none is fine. */
 export async function checkRow(shop: Pick<Shop, 'tx' | 'store'>, table: KeptTable, id: Id | null | undefined, shared?: Shared) {
   if (id && !(await shop.tx.$count(table, and(eq(table.id, id), ownRows(shop, table, shared))))) refuse(unknown)
+}
+
+/** The same for several. */
+export async function checkRows(shop: Pick<Shop, 'tx' | 'store'>, table: KeptTable, ids: Id[], shared?: Shared) {
+  if (!ids.length) return
+  const own = await shop.tx.$count(table, and(inArray(table.id, ids), ownRows(shop, table, shared)))
+  if (own < new Set(ids).size) refuse(unknown)
 }
 
 /** Adds a row when there is no id, else changes the given fields of that row. */

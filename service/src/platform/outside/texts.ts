@@ -5,9 +5,11 @@ const texts = {
   coupons: '{store}送您{coupons}，已放入您的账户，欢迎到店使用。',
   claim: '{store}送您{coupons}，{start}至{end}可在门店公众号领取。',
   activity: '{store}{event}：“{item}”{terms}，{start}至{end}可在门店公众号参加。',
+  offer: '{store}优惠：消费满{full}元{gain}，{start}至{end}有效。',
   birthday: '尊贵的{store}会员{name}，今天是您的生日，{store}携全体员工祝您生日快乐，愿所有的欢乐和喜悦不断涌向您的窗前！',
   visit: '{store}回访：{content}',
   notice: '{title}\n{content}',
+  car_issue: '{store}提醒您：检修{car}时发现{found}，请与门店联系。',
 } as const
 
 type Texts = typeof texts

@@ -54,15 +54,21 @@ export function billOf(order: Order): Bill {
   }
 }
 
-export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> {
-  const quoted = await quote(shop, billOf(order))
+/** The price of a bill, and what of it falls on each unit. */
+export async function priceUnits(shop: Shop, bill: Bill): Promise<{ quoted: Quote; units: PricedUnit[] }> {
+  const quoted = await quote(shop, bill)
   const earned = await reckonCommissions(shop, quoted.lines.map(workOf))
+  return { quoted, units: await unitsOf(shop, quoted, earned) }
+}
+
+export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> {
+  const { quoted, units } = await priceUnits(shop, billOf(order))
   return {
     ...offersOf(quoted, order),
     coupon_discount_money_use_id: inUse(quoted, CouponType.discount, order.coupon_discount_id),
     full_minus: quoted.offers.map(offerRow),
     full_minus_info: quoted.offer ? offerRow(quoted.offer) : null,
-    units: await unitsOf(shop, quoted, earned),
+    units,
     total: quoted.list,
     real_collect: quoted.due,
     quoted,

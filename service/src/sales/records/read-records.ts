@@ -1,13 +1,16 @@
 // The records of settled bills, as lists, details and receipts read them: a few queries, however many are asked for.
 import { CardKind, cardKindNames, ConsumptionRecordType, CouponType } from '@velmora/contract/codes'
+import type { CustomField } from '@velmora/contract/members/fields'
 import { methodNames } from '@velmora/contract/sales/payment'
 import type { ConsumptionRecord, RecordCard, RecordCounts } from '@velmora/contract/sales/records'
-import type { Flag, Id, Money } from '@velmora/contract/wire'
+import { jsonText, type Flag, type Id, type Money } from '@velmora/contract/wire'
 import { and, desc, eq, inArray, ne, type SQL } from 'drizzle-orm'
 import { card_types } from '../../cards/schema'
+import { car_order } from '../../cars/schema'
 import { product } from '../../items/schema'
 import { coupon } from '../../marketing/schema'
 import { given, usedUp } from '../../members/ledger'
+import { valuesOf } from '../../members/profile/fields'
 import { shownMobile } from '../../members/profile/record'
 import { levels, member_log, users, users_card, users_card_product, users_coupon } from '../../members/schema'
 import { seconds, timeText } from '../../platform/dates'
@@ -19,15 +22,18 @@ import { stock_movement } from '../../stock/schema'
 import { record_pay, record_product, records } from '../schema'
 import type { RecordRow } from '../settle/write-record'
 
+const carried = { id: car_order.id, mileage: car_order.mileage, custom: car_order.custom }
+
 const found = ({ tx }: Shop, which: SQL) =>
   tx
-    .select({ record: records, user: users, grade: levels, admin, card: users_card, card_type: card_types })
+    .select({ record: records, user: users, grade: levels, admin, card: users_card, card_type: card_types, car: carried })
     .from(records)
     .leftJoin(users, eq(users.id, records.users_id))
     .leftJoin(levels, eq(levels.id, users.level_id))
     .leftJoin(admin, eq(admin.id, records.admin_id))
     .leftJoin(users_card, eq(users_card.id, records.users_card_id))
     .leftJoin(card_types, eq(card_types.id, users_card.card_id))
+    .leftJoin(car_order, eq(car_order.id, records.car_order_id))
     .where(which)
     .orderBy(desc(records.id))
 
@@ -39,7 +45,9 @@ export async function recordsOf(shop: Shop, which: SQL): Promise<ConsumptionReco
     shop,
     rows.map(({ record }) => record.id),
   )
-  return rows.map(row => asRecord(shop, row, partsOf(row.record.id)))
+  const cars = rows.flatMap(({ car }) => car?.id ?? [])
+  const fields = cars.length ? await valuesOf(shop, 2, cars) : new Map<Id, CustomField[]>()
+  return rows.map(row => asRecord(shop, row, partsOf(row.record.id), fields.get(row.car?.id ?? 0)))
 }
 
 /** What bills left in the ledgers. */
@@ -101,7 +109,12 @@ async function parts({ tx }: Shop, ids: Id[]) {
 type Found = Awaited<ReturnType<typeof found>>[number]
 type Parts = ReturnType<Awaited<ReturnType<typeof parts>>>
 
-function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: Found, parts: Parts): ConsumptionRecord {
+function asRecord(
+  shop: Shop,
+  { record, user, grade, admin, card, card_type, car }: Found,
+  parts: Parts,
+  fields: CustomField[] = [],
+): ConsumptionRecord {
   const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, ...own } = record
   const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
   const points = gained('integral')
@@ -118,8 +131,11 @@ function asRecord(shop: Shop, { record, user, grade, admin, card, card_type }: F
     is_wx_order: flag(own.is_wx_order),
     created_at: timeText(own.created_at),
     car_order_id: own.car_order_id ?? 0,
-    // Cars have no orders yet.
-    car_order: null,
+    car_order: car && {
+      mileage: car.mileage,
+      custom: jsonText(car.custom),
+      field: fields.map(({ id, name, value = '' }) => ({ id, name, value })),
+    },
     user: user
       ? {
           id: user.id,

@@ -12,6 +12,8 @@ test.each([
   ['2024', 3, '2014年', '2034年'],
   ['2023-02-10', 5, '1日', '30日'],
   ['2024-05-06 07:08:09', 4, '0秒', '59秒'],
+  ['2024-05-06 07:08', 6, '0分', '59分'],
+  ['2024-05-06 07:00:00', 7, '0时', '23时'],
   // The last moment is the first of its day.
   ['2034-12-31 00:00:00', 4, '0秒', '0秒'],
 ] as const)('%s in mode %i offers %s to %s', (selected, mode, first, last) => {
@@ -25,6 +27,8 @@ test.each([
   ['2034-12-31 09:30:00', 4, '2034-12-31 00:00:00'],
   ['2024-02', 2, '2024-02'],
   ['2024-01-31', 5, '2024-01-30'],
+  ['2024-02-31 07:08:09', 6, '2024-02-29 07:08'],
+  ['2024-02-31 07:08:09', 7, '2024-02-29 07:00:00'],
 ] as [string, DateMode, string][])('%s turns into a date that exists: %s', (selected, mode, date) => {
   expect(writeDate(within(readDate(selected), mode, min, max), mode)).toBe(date)
 })

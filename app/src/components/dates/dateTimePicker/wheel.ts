@@ -1,10 +1,10 @@
 // What a date wheel offers, and the texts that its dates travel as.
 import { momentOf, type Moment } from '@/common/time'
 
-/** 1 day, 2 month, 3 year, 4 to the second, 5 a day of the lunar calendar, whose months have up to 30. */
-export type DateMode = 1 | 2 | 3 | 4 | 5
+/** 1 day, 2 month, 3 year, 4 to the second, 5 a day of the lunar calendar, whose months have up to 30, 6 to the minute, 7 to the hour. */
+export type DateMode = 1 | 2 | 3 | 4 | 5 | 6 | 7
 
-const columnsOf = { 1: 3, 2: 2, 3: 1, 4: 6, 5: 3 }
+const columnsOf = { 1: 3, 2: 2, 3: 1, 4: 6, 5: 3, 6: 5, 7: 4 }
 const signs = ['年', '月', '日', '时', '分', '秒']
 const lowest = [0, 1, 1, 0, 0, 0]
 
@@ -14,9 +14,10 @@ export function readDate(text: string, otherwise: Moment = lowest): Moment {
   return otherwise.map((part, unit) => parts[unit] ?? part)
 }
 
-/** "2027-01-31", "2027-01", "2027" or "2027-01-31 08:05:00". */
+/** "2027-01-31", "2027-01", "2027", "2027-01-31 08:05:00" or "2027-01-31 08:05"; a whole hour is written to the second. */
 export function writeDate(moment: Moment, mode: DateMode = 1): string {
   const [year, month, day, ...time] = moment.slice(0, columnsOf[mode]).map(part => String(part).padStart(2, '0'))
+  if (mode === 7) time.push('00', '00')
   const date = [year, month, day].filter(Boolean).join('-')
   return time.length ? `${date} ${time.join(':')}` : date
 }

@@ -1,6 +1,9 @@
 // What posters say, and where their codes lead.
 import type { Id, Money } from '@velmora/contract/wire'
 
+/** Stands for an item without one. */
+export const noPicture = '/static/goods/box-rose.svg'
+
 /** What a host wants to advertise: the picture, and the fields of its kind. */
 export interface PosterRecord {
   image: string

@@ -1,0 +1,145 @@
+import type { CarCheckoutQuote } from '@velmora/contract/cars/checkout'
+import { jsonText, type Id } from '@velmora/contract/wire'
+import { eq } from 'drizzle-orm'
+import { afterEach, expect, test } from 'vitest'
+import { product } from '../items/schema'
+import { moveMember } from '../members/ledger'
+import { users } from '../members/schema'
+import { sendMessages } from '../messaging/outgoing'
+import { audit } from '../sales/settle/audit'
+import { exampleShop } from '../sales/testing'
+
+const { shop, db, S, G, X, A, B, member } = await exampleShop()
+afterEach(async () => expect(await db.transaction(audit)).toEqual([]))
+
+const unit = (id: Id, ...staffs: Id[]) => ({ id, number: 1, staffs: staffs.map(id => ({ id, is_zd: 0 as const })) })
+const products = jsonText([unit(S, A), unit(G)])
+const custom = jsonText([{ name: '补漆', price: '60' }, { name: '', price: '' }, { name: '', price: '40' }]) // oxfmt-ignore
+const receive = (more = {}) =>
+  shop.call('/car/create', { id: '', user_id: X, car_number: '浙A12345', mileage: '8000', products, custom, ...more })
+const details = (id: Id) => shop.call('/car/detail', { id })
+
+/** As the phone sends back what it was shown. */
+const settled = ({ products, money }: CarCheckoutQuote) => ({
+  products: jsonText(
+    products.map(({ id, product_id, price, typed, use_card, use_coupon_id, staffs }) => ({
+      ...{ id, product_id, typed, use_coupon_id, use_card_id: use_card?.id ?? '', users_product: { product_price: price } },
+      staff_arr: staffs.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
+    })),
+  ),
+  money: jsonText({ staffs: money.staffs.map(({ staff_id, money }) => ({ staff_id, money })), use_card_id: money.use_card?.id ?? '' }),
+})
+const cash = (money: string) => JSON.stringify([{ id: 4, money }])
+
+test('reception and workshop change the same order, and nobody overwrites the other', async () => {
+  const { id, revision } = await receive({ staffs: jsonText([{ id: B, is_zd: 1 }]), images: jsonText(['/a.png']) })
+  const order = await details(id)
+  expect(order).toMatchObject({
+    ...{ status: 0, car_number: '浙A12345', mileage: '8000', images: ['/a.png'], staffs: [{ is_zd: 1, staff: { name: 'B' } }] },
+    products: [{ id: 1, product: { name: 'S', is_delete: 0 }, staffs: [{ staff: { name: 'A' } }] }, { product: { name: 'G' } }],
+  })
+  expect(JSON.parse(order.custom)).toEqual([{ name: '补漆', price: '60.00' }, { name: '未填写项目名称', price: '40.00' }]) // oxfmt-ignore
+
+  await shop.call('/car/create', { id, revision, remark: '异响' })
+  const late = await shop.reply('/car/create', { id, revision, products: jsonText([]) })
+  expect(late).toMatchObject({ code: -1, data: { reason: 'edited' } })
+  expect(await details(id)).toMatchObject({ remark: '异响', products: [{}, {}], mileage: '8000' })
+  const stranger = await shop.stranger()
+  for (const path of ['/car/detail', '/car/complete', '/car/delete'] as const)
+    expect((await stranger.reply(path, { id })).msg).toBe('该订单已删除')
+  expect((await (await shop.operator('consume')).reply('/car/detail', { id })).msg).toBe('您无此权限')
+
+  expect((await shop.call('/car/index', { q: 'a123', status: 0 })).list).toMatchObject([{ id, user: { name: 'X' } }])
+  expect((await shop.call('/car/index', { status: 1 })).total).toBe(0)
+  expect((await shop.call('/car/index', { date_type: 'yesterday' })).total).toBe(0)
+})
+
+test('what is charged is the stored order, with what was changed at the till; a refund opens it again', async () => {
+  const { id } = await receive({ staffs: jsonText([{ id: B, is_zd: 0 }]) })
+  const quote = await shop.call('/car/commission', { id })
+  expect(quote).toMatchObject({
+    total: '350.00',
+    real_collect: '350.00',
+    money: { price: '100.00', staffs: [{ name: 'B', money: '5.00' }] },
+  })
+  expect(quote.products.map(({ id, price, staffs }) => [id, price, staffs.length])).toEqual([[1, '100.00', 1], [2, '150.00', 0]]) // oxfmt-ignore
+
+  const pay = { id, ...settled(quote), payment_method: cash('350.00'), due: '350.00' }
+  expect((await shop.reply('/car/payment', pay)).msg).toBe('请先完工，再结账')
+  await shop.call('/car/complete', { id })
+  const [first] = JSON.parse(pay.products) as unknown[]
+  expect((await shop.reply('/car/payment', { ...pay, products: jsonText([first]) })).data).toMatchObject({ reason: 'changed' })
+
+  const typed = await shop.call('/car/commission', {
+    ...{ id, secend: 2 },
+    products: jsonText(
+      quote.products.map(({ id, product_id }) => ({ id, product_id: product_id!, ...(id === 1 && { price: '80', typed: 1 as const }) })),
+    ),
+  })
+  expect(typed.real_collect).toBe('330.00')
+  const bill = await shop.call('/car/payment', { ...pay, ...settled(typed), payment_method: cash('330.00'), due: '330.00', remark: '好评' })
+  expect(await details(id)).toMatchObject({
+    ...{ status: 2, total: '350.00', real_collect: '330.00', pay_method: { payment_method: '现金' }, consume_remark: '好评' },
+    products: [{ pay_price: '80.00', staffs: [{ staff: { name: 'A' }, money: '10.00' }] }, { pay_price: '150.00' }],
+    money_staffs: [{ staff: { name: 'B' }, price: '5.00' }],
+  })
+  expect((await shop.reply('/car/payment', pay)).msg).toBe('该订单已结账')
+  expect((await shop.reply('/car/create', { id, remark: 'x' })).msg).toBe('该订单已结账')
+  const record = () => shop.call('/log/infoPc', { id: bill.id })
+  expect(await record()).toMatchObject({ car_order_id: id, car_number: '浙A12345', car_order: { mileage: '8000' } })
+
+  await shop.call('/log/refund', { id: bill.id })
+  expect(await details(id)).toMatchObject({ status: 1, products: [{ pay_price: '100.00' }, {}] })
+  await shop.call('/car/payment', pay)
+  // Its bill still knows what it was.
+  await shop.call('/car/delete', { id })
+  expect((await record()).car_order).toMatchObject({ mileage: '8000' })
+})
+
+test('a card pays what the phone showed that it pays, the part that was written by hand as well', async () => {
+  const rich = await member('R')
+  await shop.inside(shop => moveMember(shop, { users_id: rich, field: 'money', value: 1000, type_name: '充值' }))
+  const { id } = await receive({ user_id: rich })
+  await shop.call('/car/complete', { id })
+  const quote = await shop.call('/car/commission', { id })
+  expect(quote).toMatchObject({
+    real_collect: '0.00',
+    money: { use_card: { card_type: 2 } },
+    products: [{ use_card: { card_type: 2 } }, {}],
+  })
+  await shop.call('/car/payment', { id, ...settled(quote), payment_method: '[]', due: '0.00' })
+  expect(await details(id)).toMatchObject({
+    ...{ money_use_card_type: 2, use_card_money: '100.00', money_use_card: { use_money: '650.00' } },
+    products: [{ use_card_type: 2, pay_price: '100.00' }, { use_card_type: 2 }],
+  })
+  expect((await db.select().from(users).where(eq(users.id, rich)))[0]!.money).toBe('650.00')
+
+  const { id: next } = await receive({ user_id: rich })
+  await shop.call('/car/complete', { id: next })
+  const without = await shop.call('/car/commission', { id: next, use_card: 0 })
+  await shop.call('/car/payment', { id: next, ...settled(without), payment_method: cash('350'), due: '350' })
+  expect((await db.select().from(users).where(eq(users.id, rich)))[0]!.money).toBe('650.00')
+})
+
+test('an order with an item that is not sold any more cannot be finished', async () => {
+  const [gone] = await db.insert(product).values({ store_id: shop.store, uuid: 'gone', name: '停售', type: 2, price: '10' }).returning()
+  const { id } = await receive({ products: jsonText([unit(gone!.id)]) })
+  await db.update(product).set({ deleted_at: new Date() }).where(eq(product.id, gone!.id))
+  expect((await details(id)).products).toMatchObject([{ product: { name: '停售', is_delete: 1 } }])
+  await shop.call('/car/create', { id, remark: '照样保存' })
+  expect((await shop.reply('/car/complete', { id })).msg).toBe('该笔订单异常,请删除重新开单')
+  expect((await shop.reply('/car/create', { user_id: X, products: jsonText([unit(gone!.id)]) })).msg).toBe('商品已删除，请重新选择')
+})
+
+test('the customer reads in his WeChat what was found on his car', async () => {
+  const { id } = await receive()
+  const issue = { order_id: id, issue: '刹车片过薄', images: jsonText([]) }
+  expect((await shop.reply('/car/issue/create', { ...issue, issue: '' })).msg).toBe('请输入文字描述或上传图片')
+  expect((await shop.reply('/car/issue/create', issue)).msg).toContain('请电话告知')
+  await db.update(users).set({ openid: 'wx1' }).where(eq(users.id, X))
+  expect((await shop.reply('/car/issue/create', issue)).msg).toBe('已保存，并微信通知客户')
+  await sendMessages.run(shop.service)
+  const { list } = await shop.sandbox<{ list: { kind: string; to: string; text: string }[] }>('messages')
+  expect(list).toMatchObject([{ kind: 'wechat', to: 'wx1', text: expect.stringContaining('检修浙A12345时发现刹车片过薄') }])
+  expect((await shop.call('/car/issue/index', { order_id: id })).list).toHaveLength(2)
+})

@@ -1,0 +1,246 @@
+// Orders of cars, from their reception until they wait for their payment.
+import {
+  CarOrderStatus,
+  type CarOrder,
+  type CarOrderCalls,
+  type CarOrderForm,
+  type CarOrderRow,
+  type CarStaff,
+} from '@velmora/contract/cars/orders'
+import { jsonText, type Id, type Money, type PagedList } from '@velmora/contract/wire'
+import { and, eq, gte, inArray, isNull, lt, or, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { onSale } from '../items/catalogue'
+import { product } from '../items/schema'
+import { fieldValues, saveValues, valuesOf } from '../members/profile/fields'
+import { knownBy } from '../members/profile/list'
+import { memberRecords, readMember, shownMobile } from '../members/profile/record'
+import { users } from '../members/schema'
+import { pageOf } from '../platform/database/lists'
+import { checkRows } from '../platform/database/rows'
+import { readTime, timeText } from '../platform/dates'
+import { calls, type Read } from '../platform/http/calls'
+import { code, count, day, flag, id, json, lines, maybe, moment, money, page, text, units } from '../platform/input'
+import { periodAsked, periodInput } from '../platform/period'
+import { refuse, type Shop } from '../platform/shop'
+import { staff } from '../staff/schema'
+import { car_order, type CarUnit, type Mechanic } from './schema'
+
+const { toPay, done } = CarOrderStatus
+type Row = typeof car_order.$inferSelect
+type Form = Read<CarOrderForm>
+
+const rowOf = (shop: Shop, id: Id) =>
+  shop.tx
+    .select()
+    .from(car_order)
+    .where(and(eq(car_order.id, id), eq(car_order.store_id, shop.store), isNull(car_order.deleted_at)))
+
+export const readOrder = async (shop: Shop, id: Id): Promise<Row> => (await rowOf(shop, id))[0] ?? refuse('该订单已删除')
+/** Nobody else changes it until this call is done. */
+export const lockOrder = async (shop: Shop, id: Id): Promise<Row> => (await rowOf(shop, id).for('update'))[0] ?? refuse('该订单已删除')
+
+const mechanics = (sent: { id: Id; is_zd?: 0 | 1 | null }[] = []): Mechanic[] =>
+  sent.map(({ id, is_zd }) => ({ staff_id: id, is_zd: is_zd ?? 0 }))
+
+const peopleOf = ({ staffs, units }: Pick<Row, 'staffs' | 'units'>) =>
+  [...staffs, ...units.flatMap(unit => unit.staffs)].map(({ staff_id }) => staff_id)
+const itemsOf = ({ units }: Pick<Row, 'units'>) => units.map(({ product_id }) => product_id)
+
+/** More than a bill can hold. */
+const most = 499
+
+async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form): Promise<{ id: Id; revision: number }> {
+  const { tx, store, now } = shop
+  const before = id ? await lockOrder(shop, id) : undefined
+  if (before?.status === done) refuse('该订单已结账')
+  if (before && revision !== undefined && revision !== before.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
+  const users_id = before?.users_id ?? (await readMember(shop, user_id || refuse('请选择会员'))).id
+  const { staffs, products, custom, received_at, finished_at, ...plain } = form
+  const changes: Partial<Row> = {
+    ...plain,
+    ...(staffs && { staffs: mechanics(staffs) }),
+    ...(products && {
+      units: products.flatMap(({ id: product_id, number = 1, staffs }) =>
+        Array.from({ length: number }, (): CarUnit => ({ product_id, staffs: mechanics(staffs) })),
+      ),
+    }),
+    ...(custom && { custom: handWritten(custom) }),
+    ...(received_at !== undefined && { received_at: readTime(received_at) }),
+    ...(finished_at !== undefined && { finished_at: readTime(finished_at) }),
+  }
+  const after = { staffs: [], units: [], ...before, ...changes }
+  if (after.units.length > most) refuse(`一单最多${most}件，请分开开单`)
+  const old = { people: before ? peopleOf(before) : [], items: before ? itemsOf(before) : [] }
+  // Whoever has left the store, and what it does not sell any more, stays until it is taken off.
+  await checkRows(
+    shop,
+    staff,
+    peopleOf(after).filter(id => !old.people.includes(id)),
+  )
+  await checkItems(
+    shop,
+    itemsOf(after).filter(id => !old.items.includes(id)),
+  )
+  const [saved] = before
+    ? await tx
+        .update(car_order)
+        .set({ ...changes, revision: before.revision + 1 })
+        .where(eq(car_order.id, before.id))
+        .returning({ id: car_order.id, revision: car_order.revision })
+    : await tx
+        .insert(car_order)
+        .values({ received_at: now(), ...changes, store_id: store, users_id, created_at: now() })
+        .returning({ id: car_order.id, revision: car_order.revision })
+  if (field) await saveValues(shop, 2, saved!.id, field)
+  return saved!
+}
+
+async function checkItems(shop: Shop, ids: Id[]) {
+  const wanted = new Set(ids)
+  if (wanted.size && (await soldItems(shop, [...wanted])).length < wanted.size) refuse('商品已删除，请重新选择')
+}
+
+const soldItems = async (shop: Shop, ids: Id[]) =>
+  shop.tx
+    .select({ id: product.id })
+    .from(product)
+    .where(and(inArray(product.id, ids), await onSale(shop)))
+
+/** A row with neither name nor price was never filled in. */
+const handWritten = (rows: { name: string; price: Money }[]) =>
+  rows.filter(({ name, price }) => name || Number(price)).map(({ name, price }) => ({ name: name || '未填写项目名称', price }))
+
+/** The work is finished. Once the order waits for its payment it may still be added to. */
+async function complete(shop: Shop, { id }: { id: Id }): Promise<null> {
+  const order = await lockOrder(shop, id)
+  if (order.status === done) refuse('该订单已结账')
+  const items = [...new Set(itemsOf(order))]
+  if (items.length && (await soldItems(shop, items)).length < items.length) refuse('该笔订单异常,请删除重新开单')
+  await shop.tx.update(car_order).set({ status: toPay }).where(eq(car_order.id, id))
+  return null
+}
+
+/** A paid order is still read by its bill. */
+async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
+  await lockOrder(shop, id)
+  await shop.tx.update(car_order).set({ deleted_at: shop.now() }).where(eq(car_order.id, id))
+  return null
+}
+
+async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
+  const { tx } = shop
+  const order = await readOrder(shop, id)
+  const { users_id, received_at, finished_at, staffs, units, custom, next_upkeep_time, paid, ...row } = order
+  const [user] = await memberRecords(shop, [users_id])
+  const people = await namesOf(shop, peopleOf(order))
+  const person = ({ staff_id, is_zd, money = '0.00' }: Mechanic): CarStaff => ({
+    is_zd,
+    staff: people.find(({ id }) => id === staff_id)!,
+    money,
+  })
+  const sold = await onSale(shop)
+  const items = units.length
+    ? await tx
+        .select({
+          ...{ id: product.id, name: product.name, attr_name: product.attr_name, price: product.price },
+          image: sql<string>`coalesce(${product.images} ->> 0, '')`,
+          is_delete: sql<0 | 1>`(not ${sold})::int`,
+        })
+        .from(product)
+        .where(inArray(product.id, itemsOf(order)))
+    : []
+  const { lines, ...payment } = paid ?? { lines: [] }
+  const { store_id: _, created_at: __, deleted_at: ___, ...shown } = row
+  return {
+    ...shown,
+    user_id: users_id,
+    user: user!,
+    received_at: timeText(received_at),
+    finished_at: timeText(finished_at),
+    field: (await valuesOf(shop, 2, [id])).get(id)!,
+    staffs: staffs.map(person),
+    products: units.map((unit, place) => {
+      const product = items.find(({ id }) => id === unit.product_id)!
+      const line = lines[place] ?? { ...unpaid, price: product.price, pay_price: product.price }
+      return { id: place + 1, number: 1, product, staffs: unit.staffs.map(person), ...line }
+    }),
+    custom: jsonText(custom),
+    next_upkeep_time: next_upkeep_time ?? '',
+    ...payment,
+  }
+}
+
+const unpaid = { use_card_type: 0, card_surplus_number: 0, use_coupon_type: 0, coupon: null } as const
+
+const namesOf = async ({ tx }: Shop, ids: Id[]) =>
+  ids.length ? tx.select({ id: staff.id, name: staff.name, job_id: staff.job_id }).from(staff).where(inArray(staff.id, ids)) : []
+
+async function list(
+  shop: Shop,
+  { q, status, search, ...asked }: Read<CarOrderCalls['/car/index']['sent']>,
+): Promise<PagedList<CarOrderRow>> {
+  const { date_type, start_time, end_time } = asked
+  const period = !search && (date_type || start_time || end_time) ? periodAsked(asked, shop.now()) : undefined
+  const which = and(
+    eq(car_order.store_id, shop.store),
+    isNull(car_order.deleted_at),
+    status === undefined || status === '' ? undefined : eq(car_order.status, status),
+    period && and(gte(car_order.received_at, period.from), lt(car_order.received_at, period.to)),
+    q ? or(inArray(car_order.users_id, knownBy(shop, q)), sql`strpos(${car_order.car_number}, ${q.toUpperCase()}) > 0`) : undefined,
+  )
+  const rows = shop.tx
+    .select({
+      ...{ id: car_order.id, status: car_order.status, car_number: car_order.car_number, received_at: car_order.received_at },
+      user: { id: users.id, avatar: users.avatar, name: users.name, mobile: users.mobile },
+    })
+    .from(car_order)
+    .innerJoin(users, eq(users.id, car_order.users_id))
+  const { list, ...paging } = await pageOf(shop, car_order, which, asked, { rows })
+  return {
+    ...paging,
+    list: list.map(({ user, received_at, ...row }) => ({
+      ...row,
+      user: { ...user, mobile: shownMobile(shop, user.mobile) },
+      received_at: timeText(received_at),
+    })),
+  }
+}
+
+const people = lines(z.looseObject({ id, is_zd: maybe(flag) }))
+const right = 'Billing'
+const asked = { right, writes: true } as const
+const figure = text(20)
+
+export default calls<CarOrderCalls>({
+  '/car/index': {
+    right,
+    input: z.object({ ...page, ...periodInput, q: text(50).optional(), status: maybe(code(CarOrderStatus)), search: flag.optional() }),
+    run: list,
+  },
+  '/car/detail': { right, input: z.object({ id }), run: details },
+  '/car/create': {
+    ...asked,
+    input: z.object({
+      id: maybe(id),
+      revision: count.optional(),
+      user_id: maybe(id),
+      car_number: text(20).optional(),
+      mileage: figure.optional(),
+      received_at: moment.optional(),
+      finished_at: moment.optional(),
+      remark: text(2000).optional(),
+      images: json(lines(text(500), 50), []).optional(),
+      field: json(fieldValues, []).optional(),
+      staffs: json(people, []).optional(),
+      products: json(lines(z.object({ id, number: units.optional(), staffs: people.optional() })), []).optional(),
+      custom: json(lines(z.object({ name: text(200), price: money }), 100), []).optional(),
+      send_upkeep_notify: flag.optional(),
+      next_upkeep_time: day.optional(),
+      next_upkeep_mileage: figure.optional(),
+    }),
+    run: save,
+  },
+  '/car/complete': { ...asked, input: z.object({ id }), run: complete },
+  '/car/delete': { ...asked, input: z.object({ id }), run: remove },
+})

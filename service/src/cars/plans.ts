@@ -1,0 +1,28 @@
+import type { MaintenancePlanCalls } from '@velmora/contract/cars/plans'
+import { desc } from 'drizzle-orm'
+import { z } from 'zod'
+import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { calls } from '../platform/http/calls'
+import { days, flag, id, maybe, page, units } from '../platform/input'
+import { refuse } from '../platform/shop'
+import { car_plan } from './schema'
+
+const right = 'Billing'
+const { id: own, time, mileage, notify } = car_plan
+
+export default calls<MaintenancePlanCalls>({
+  '/car/upkeep_tpl/list': {
+    input: z.object(page),
+    run: shop => shop.tx.select({ id: own, time, mileage, notify }).from(car_plan).where(ownRows(shop, car_plan)).orderBy(desc(own)),
+  },
+  '/car/upkeep_tpl/form': {
+    writes: true,
+    right,
+    input: z.object({ id: maybe(id), time: days, mileage: units, notify: flag }),
+    async run(shop, { id, ...plan }) {
+      if (!plan.time && !plan.mileage) refuse('请输入天数')
+      return { id: await saveRow(shop, car_plan, id || undefined, plan) }
+    },
+  },
+  '/car/upkeep_tpl/delete': { writes: true, right, input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, car_plan, id) },
+})

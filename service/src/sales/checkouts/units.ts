@@ -1,0 +1,61 @@
+// The units of a stored order as phones send them back, with what was changed on them.
+import type { QuotedUnit, SettledStaff, SettledUnit } from '@velmora/contract/sales/orders'
+import type { Id } from '@velmora/contract/wire'
+import { z } from 'zod'
+import { flag, id, json, lines, maybe, money, text } from '../../platform/input'
+import type { Staff } from '../../staff/earnings'
+
+/** The labels of a line, or their ids: a list, its JSON text, or nothing. */
+export const sentAddons = json(lines(z.union([z.object({ id }), id.transform(id => ({ id }))])), []).optional()
+
+export const withTurns = (staffs: SettledStaff[], before: Staff[]): Staff[] =>
+  staffs.map(({ staff_id, money, is_zd = before.find(one => one.staff_id === staff_id)?.is_zd ?? 0 }) => ({
+    staff_id,
+    is_zd,
+    self: 0,
+    money,
+  }))
+
+export const quotedStaff = z
+  .looseObject({ staff_id: id, is_zd: maybe(flag), money: maybe(money), commission: z.unknown().optional() })
+  // What the staff editor has just chosen is reckoned; what came with an earlier quote may have been typed since.
+  .transform(({ staff_id, is_zd, money, commission }) => ({ staff_id, is_zd, money: commission ? money : undefined }))
+export const quotedUnit = z.object({
+  product_id: id,
+  price: maybe(money),
+  typed: flag.optional(),
+  addons: sentAddons,
+  staffs: lines(quotedStaff).optional(),
+})
+/** A first quote has neither typed prices nor typed amounts. */
+export const anew = <Unit extends QuotedUnit>(said: Unit[]): Unit[] =>
+  said.map(one => ({ ...one, typed: one.typed ?? 0, staffs: one.staffs?.map(who => ({ ...who, money: undefined })) }))
+
+export const settledStaff = z
+  .object({ staff_id: id, is_zd: maybe(flag), money: maybe(money), typed: flag.optional() })
+  .transform(({ typed, money, ...one }) => ({ ...one, money: typed === 0 ? undefined : money }))
+export const settledUnit = z.object({
+  product_id: id,
+  addons: sentAddons,
+  users_product: z.object({ product_price: maybe(money) }).optional(),
+  typed: flag.optional(),
+  use_card_id: maybe(id),
+  use_coupon_id: maybe(id),
+  real_consume: text(20).optional(),
+  staff_arr: lines(settledStaff).optional(),
+})
+
+/** A unit that is to be paid: by whichever card has it, if the phone showed one. */
+export interface PaidUnit extends QuotedUnit {
+  card: boolean
+  coupon?: Id
+  real_consume?: string
+}
+
+export const paidUnit = ({ users_product, use_card_id, use_coupon_id, staff_arr, ...unit }: SettledUnit): PaidUnit => ({
+  ...unit,
+  price: users_product?.product_price,
+  card: !!use_card_id,
+  coupon: use_coupon_id || undefined,
+  staffs: staff_arr,
+})
