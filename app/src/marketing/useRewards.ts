@@ -15,8 +15,8 @@ export const rewardTypes: Record<string, 1 | 2> = { 按比例: 1, 按固定金�
 /** What each item (`product_sets`) or card type earns a referrer, or with `level` 2 whoever brought him. The form gets it all at once. */
 export function useRewards(list: 'product_sets' | 'card_sets') {
   const level = Number(useQuery<{ level: 1 | 2 }>().level) === 2 ? 2 : 1
-  const set = screenBeneath<'/pages/tabbar/home/Marketingfission/setParameters/product'>().set!
-  const rewards: TypedReward[] = set[list].map(reward => ({ ...reward }))
+  const { set } = screenBeneath<'/pages/tabbar/home/Marketingfission/setParameters/product'>()
+  const rewards: TypedReward[] = (set?.[list] ?? []).map(reward => ({ ...reward }))
   const rows = new Map<number, TypedReward>()
 
   /** The row as it stands: no reward shows as an empty field. */
@@ -48,7 +48,7 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
       }
     },
     done() {
-      set[list] = rewards
+      if (set) set[list] = rewards
       back()
     },
   }

@@ -12,35 +12,33 @@ export interface ReferralRewardEntry {
   ref_2_money: Money | number
 }
 
-/** What whoever brought the referrer gets. The first three come when a member joins, the shares whenever he spends. */
-interface SecondLevel {
-  l2_referee_integral: number
-  l2_referee_coupon_id: Id | null
-  l2_referee_commission: Money
-  /** Percent of his first spending, and of all others. */
-  l2_referee_commission_first: Money
-  l2_referee_commission_other: Money
-}
-
 /** What members get for bringing others. Those who take part are the referrers: a chosen one is in one set, which goes before the one for all. */
-export interface ReferralTier extends SecondLevel {
+export interface ReferralTier {
   id: Id
   name: string
   /** 1 enabled, 2 not. */
   status: 1 | 2
   /** 1 all members, those to come too, 0 the chosen ones. */
   is_default: Flag
+  /** Once somebody has joined: points, a coupon and reward money. */
   referee_integral: number
   referee_coupon_id: Id | null
   referee_commission: Money
-  /** For spending: 1 a share of it, 2 by item and card type. */
+  /** When he spends: 1 a share of it, 2 by item and card type. */
   reward_config_type: 1 | 2
+  /** Percent of what he spends first, and of all that follows. */
   referee_commission_first: Money
   referee_commission_other: Money
-  /** What the new member is given himself: a coupon and stored value. */
+  /** What he is given himself: a coupon and stored value. */
   cover_coupon_id: Id | null
   cover_balance: Money
+  /** Whether the same comes, as follows, to whoever brought the referrer. */
   l2_open: Flag
+  l2_referee_integral: number
+  l2_referee_coupon_id: Id | null
+  l2_referee_commission: Money
+  l2_referee_commission_first: Money
+  l2_referee_commission_other: Money
   detail: string
 }
 
