@@ -12,6 +12,7 @@ import mall from './mall'
 import marketing from './marketing'
 import members from './members'
 import messaging from './messaging'
+import { backUp } from './platform/backup/daily'
 import type { AnyHandler, Area } from './platform/http/calls'
 import { removeUploads } from './platform/http/uploads'
 import type { Act } from './platform/outside/acts'
@@ -55,7 +56,7 @@ const all: Area<unknown>[] = Object.values(areas)
 export const handlers: Record<string, AnyHandler> = Object.assign({}, ...all.map(({ calls }) => calls))
 
 /** Whatever areas do by the clock. */
-export const jobs: Job[] = [tidy, removeUploads, followPayments, followReviews, ...all.flatMap(({ jobs = [] }) => jobs)]
+export const jobs: Job[] = [tidy, backUp, removeUploads, followPayments, followReviews, ...all.flatMap(({ jobs = [] }) => jobs)]
 
 /** What comes and goes there beside calls. */
 export const routes = all.flatMap(({ routes = [] }) => routes)

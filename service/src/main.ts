@@ -16,7 +16,7 @@ function fail(error: unknown): never {
 
 let running: Running | undefined
 try {
-  running = await startService(readConfig(), () => fail(new Error('its database has stopped')))
+  running = await startService(readConfig(), fail)
 } catch (error) {
   fail(error)
 }

@@ -6,8 +6,9 @@ import { fillDemo } from './demo'
 import type { Config } from './platform/config'
 import { connect } from './platform/database/database'
 import { migrateDatabase } from './platform/database/migrations'
-import { ownServer, startPostgres } from './platform/database/postgres'
+import { database, makeDatabase, ownServer } from './platform/database/postgres'
 import { openHttp, type Service } from './platform/http/http'
+import { checkFolder } from './platform/http/uploads'
 import { connectOutside } from './platform/outside'
 import { setCustomers } from './platform/qr'
 import { startSchedule } from './platform/schedule'
@@ -21,8 +22,8 @@ export interface Running {
   stop(): Promise<void>
 }
 
-/** Starts the service; `lost` is called when its own database has gone. */
-export async function startService(config: Config, lost: () => void = () => {}): Promise<Running> {
+/** Starts the service; `lost` is called when another one has taken over its own database. */
+export async function startService(config: Config, lost: (error: unknown) => void = () => {}): Promise<Running> {
   process.env.TZ = config.timeZone
   await portFree(config)
   const own = config.databaseUrl ? undefined : await ownDatabase(config, lost)
@@ -58,11 +59,13 @@ async function openShop(config: Config, url: string) {
     db,
     outside: connectOutside(config.outside, db),
     dataDir: config.dataDir,
+    proxies: config.proxies,
     appDir: config.appDir,
     sandboxKey: config.outside === 'sandbox' ? randomBytes(8).toString('hex') : undefined,
     now: () => new Date(),
     together,
   }
+  if (config.databaseUrl) await checkFolder(service)
   const http = openHttp(service, handlers, acts, routes)
   const close = async () => {
     await http.close()
@@ -76,26 +79,14 @@ async function openShop(config: Config, url: string) {
   }
 }
 
-/** The service's own database. It is made under another name, so that a first start that is broken off leaves nothing half done. */
-async function ownDatabase(config: Config, lost: () => void) {
-  const server = await startPostgres(config.dataDir)
-  const lock = await ownServer(server.url('postgres'), `http://${config.host}:${config.port}`, lost)
-  const stop = async () => {
-    lock.removeAllListeners('error').on('error', () => {})
-    await lock.end()
-    await server.stop()
-  }
+/** The service's own database. */
+async function ownDatabase(config: Config, lost: (error: unknown) => void) {
+  const server = await ownServer(config.dataDir, `http://${config.host}:${config.port}`, lost)
   try {
-    const { rowCount } = await lock.query(`select from pg_database where datname = 'velmora'`)
-    if (!rowCount) {
-      await lock.query('drop database if exists velmora_new')
-      await lock.query('create database velmora_new')
-      await (await openShop(config, server.url('velmora_new'))).close()
-      await lock.query('alter database velmora_new rename to velmora')
-    }
-    return { url: server.url('velmora'), stop }
+    await makeDatabase(server, async url => (await openShop(config, url)).close())
+    return { url: server.url(database), stop: server.stop }
   } catch (error) {
-    await stop()
+    await server.stop()
     throw error
   }
 }

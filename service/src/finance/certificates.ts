@@ -1,16 +1,17 @@
 // Pictures of identity papers, licences and premises. Their files are shown to the store alone, for an hour at a time.
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { createReadStream, mkdirSync } from 'node:fs'
-import { rm, writeFile } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { day, hour } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, isNotNull, isNull, lt, or } from 'drizzle-orm'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { forgottenBefore } from '../platform/backup/daily'
 import type { Tx } from '../platform/database/database'
 import { admit, success } from '../platform/http/answer'
 import type { Service } from '../platform/http/http'
-import { readPicture } from '../platform/http/uploads'
+import { keepFile, readPicture } from '../platform/http/uploads'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { refuse, unknown, type Shop } from '../platform/shop'
@@ -67,11 +68,8 @@ async function saveCertificate(service: Service, request: FastifyRequest) {
     refuse('今天上传的图片过多，请明天再试')
 
   const name = `${randomBytes(16).toString('hex')}.${picture.ext}`
-  await writeFile(fileOf(service, name), picture.content, { flag: 'wx', mode: 0o600 })
-  const [saved] = await db
-    .insert(certificate)
-    .values({ store_id: store, pic_mode, name, secret: randomBytes(32).toString('hex'), created_at: now() })
-    .returning()
+  const row = { store_id: store, pic_mode, name, secret: randomBytes(32).toString('hex'), created_at: now() }
+  const [saved] = await keepFile(fileOf(service, name), picture.content, () => db.insert(certificate).values(row).returning())
   return { fileId: saved!.id, oss: signedAddress(saved!, now()) }
 }
 
@@ -109,10 +107,15 @@ export const removeCertificates: Job = {
     const { db, now } = service
     const left = and(eq(certificate.submitted, 0), lt(certificate.created_at, new Date(now().getTime() - day)))
     const closed = inArray(certificate.store_id, db.select({ id: store.id }).from(store).where(isNotNull(store.deleted_at)))
+    await db
+      .update(certificate)
+      .set({ deleted_at: now() })
+      .where(and(isNull(certificate.deleted_at), or(left, closed)))
+    // Until then a backup would bring it back.
     const gone = await db
       .select()
       .from(certificate)
-      .where(or(isNotNull(certificate.deleted_at), left, closed))
+      .where(lt(certificate.deleted_at, await forgottenBefore(service.dataDir)))
     for (const { id, name } of gone) {
       await rm(fileOf(service, name), { force: true })
       await db.delete(certificate).where(eq(certificate.id, id))

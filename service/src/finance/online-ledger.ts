@@ -5,8 +5,8 @@ import { asMoney, Decimal } from '../platform/money'
 import type { Books } from '../platform/shop'
 import { merchant_account, online_ledger } from './schema'
 
-/** What was paid: the customer's code at the counter, the deposit of a booking, an order of the online mall, or one by a room's code. */
-type OnlineSource = 'charge' | 'booking' | 'order' | 'room'
+/** What was paid: the customer's code at the counter, the deposit of a booking, an order of the online mall or by a room's code, or a lucky draw. */
+type OnlineSource = 'charge' | 'booking' | 'order' | 'room' | 'draw'
 
 export const OnlineStatus = {
   /** The goods have not reached the customer: it cannot be withdrawn yet. */

@@ -70,7 +70,7 @@ export async function placeOrder(shop: Shop, order: NewOrder, note?: (id: Id) =>
   if (order.use_balance && !settings.use_balance) refuse('门店未开放余额支付')
   const wanted = order.lines.filter(({ number }) => number > 0)
   if (!wanted.length) refuse('请先添加商品')
-  const items = await itemsFor(shop, wanted, !!consignee)
+  const items = await itemsFor(shop, wanted, !!consignee, type === MallOrderType.luckyDraw)
   const points = type === MallOrderType.points ? await pointsFor(shop, users_id, items) : 0
 
   const lines = items.map(item => ({
@@ -126,14 +126,14 @@ export async function placeCardOrder(shop: Shop, { users_id, card_id }: { users_
   return collect(shop, placed!)
 }
 
-/** What is ordered, as the catalogue has it. */
-async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean) {
+/** What is ordered, as the catalogue has it. What was won is handed over in any case: it had been promised. */
+async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean, won: boolean) {
   const ids = wanted.map(({ product_id }) => product_id)
   const found = await shop.tx
     .select({ item: product, stock: stock.stock })
     .from(product)
     .leftJoin(stock, and(eq(stock.product_id, product.id), eq(stock.store_id, shop.store)))
-    .where(and(inArray(product.id, ids), await onSale(shop)))
+    .where(and(inArray(product.id, ids), won ? undefined : await onSale(shop)))
   return wanted.map(line => {
     const { item, stock } = found.find(({ item }) => item.id === line.product_id) ?? refuse('该商品已下架')
     const { name, attr_name, images, type, integral, price: list } = item
@@ -142,7 +142,7 @@ async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean) {
       if (!item.shop_on) refuse('该商品已下架')
       if (item.wx_price_type) refuse('该商品价格面议，请联系门店')
     }
-    if (type === ProductKind.goods && Number(stock ?? 0) < line.number) refuse('库存不足')
+    if (!won && type === ProductKind.goods && Number(stock ?? 0) < line.number) refuse('库存不足')
     if (sent && (type === ProductKind.service || freight_id === FreightId.fetched)) refuse(`“${name}”只可到店核销`)
     return { ...line, name, attr_name, images, type, integral, freight_id, list }
   })

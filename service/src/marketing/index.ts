@@ -8,6 +8,7 @@ import awakening from './awakening'
 import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
+import { drawPrize, returnDraws } from './lucky-draw/draws'
 import offers from './offers'
 import { givePresents, takeBackPresents } from './presents'
 import { giveRebate } from './rebates'
@@ -28,9 +29,9 @@ export default {
     ...videoLink,
   },
   jobs: [creditIssues, endGroups],
-  acts: [claimCoupons, ...customerActs, ...referralActs],
+  acts: [claimCoupons, drawPrize, ...customerActs, ...referralActs],
   routes: entrance,
   afterSale: [givePresents, giveRebate, rewardSpending],
-  afterRefund: [takeBackPresents],
+  afterRefund: [returnDraws, takeBackPresents],
   afterReferral: [rewardJoining],
 } satisfies Area<MarketingCalls>

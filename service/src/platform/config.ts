@@ -12,6 +12,8 @@ export interface Config {
   address: string
   /** The web pages for customers, if not there. */
   customers: string
+  /** The proxies in front of it: their addresses, joined by ",". Those on this machine need no mention. */
+  proxies: string
   /** Uploads, and the service's own database unless `databaseUrl` names another. */
   dataDir: string
   databaseUrl: string
@@ -35,6 +37,10 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
     port,
     address: (env.ADDRESS ?? '').replace(/\/+$/, ''),
     customers: (env.CUSTOMERS ?? '').replace(/\/+$/, ''),
+    proxies: ['loopback', ...(env.PROXIES ?? '').split(',')]
+      .map(address => address.trim())
+      .filter(Boolean)
+      .join(),
     dataDir: env.DATA_DIR ? resolve(env.DATA_DIR) : defaultDataDir(),
     databaseUrl,
     appDir: env.APP_DIR && resolve(projectDir, env.APP_DIR),

@@ -16,12 +16,12 @@ export type Database = NodePgDatabase & {
 /** What a transaction is asked; it has none within. */
 export type Tx = Omit<Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0], 'transaction'>
 
-/** Opens as many connections of either kind, once they are needed. */
-export function connect(url: string, size = 12): Database {
-  const open = (more = '') => {
+/** Opens so many connections that write, and half as many that only read, once they are needed: eight services share one server. */
+export function connect(url: string, size = 8): Database {
+  const open = (max: number, more = '') => {
     const pool = new pg.Pool({
       connectionString: url,
-      max: size,
+      max,
       connectionTimeoutMillis: 10_000,
       // A new one costs more than a question.
       idleTimeoutMillis: 600_000,
@@ -37,8 +37,8 @@ export function connect(url: string, size = 12): Database {
     })
     return pool
   }
-  const writing = open()
-  const reading = open(' -c default_transaction_read_only=on')
+  const writing = open(size)
+  const reading = open(Math.ceil(size / 2), ' -c default_transaction_read_only=on')
   return Object.assign(drizzle(writing), {
     reading: drizzle(reading),
     close: async () => void (await Promise.all([writing.end(), reading.end()])),

@@ -40,7 +40,6 @@ test('a step that a merge has brought runs, whatever ran after it; one that was 
   const url = await copyDatabase()
   const db = connect(url, 1)
   await db.execute(`delete from migration where name like '0001%'`)
-  await db.execute(`insert into migration values ('0009_later.sql', '')`)
   await db.execute(
     'drop table in_app_payment; alter table schedule drop retry_at; alter table sandbox_charge drop token; alter table sandbox_message drop attachment',
   )
@@ -49,5 +48,7 @@ test('a step that a merge has brought runs, whatever ran after it; one that was 
 
   await db.execute(`update migration set digest = 'another' where name like '0001%'`)
   await expect(migrateDatabase(url)).rejects.toThrow('start with an empty one')
+  await db.execute(`insert into migration values ('9999_later.sql', '')`)
+  await expect(migrateDatabase(url)).rejects.toThrow('does not know its step 9999_later.sql')
   await db.close()
 })

@@ -9,6 +9,12 @@ import { connect, type Database } from './database'
 
 const folder = join(projectDir, 'service/migrations')
 
+/** A step that a database has run. */
+export interface Step {
+  name: string
+  digest: string
+}
+
 /** Services that start together take turns. */
 export async function migrateDatabase(url: string) {
   const db = connect(url, 1)
@@ -21,7 +27,17 @@ export async function migrateDatabase(url: string) {
   }
 }
 
-async function migrate(db: Database) {
+/** Makes the tables as another database had them, which had run these steps. */
+export async function makeTables(url: string, steps: Step[]) {
+  const db = connect(url, 1)
+  try {
+    await migrate(db, steps)
+  } finally {
+    await db.close()
+  }
+}
+
+async function migrate(db: Database, like?: Step[]) {
   await db.execute(
     sql`create table if not exists migration (name text primary key, digest text not null, applied_at timestamptz not null default now())`,
   )
@@ -33,13 +49,16 @@ async function migrate(db: Database) {
       return { name, text, digest: createHash('sha256').update(text).digest('hex') }
     })
   await adopt(db, steps[0]!)
-  const { rows } = await db.execute<{ name: string; digest: string }>(sql`select name, digest from migration`)
-  const ran = new Map(rows.map(row => [row.name, row.digest]))
-  for (const { name, text, digest } of steps) {
-    const known = ran.get(name)
-    // A step that was written anew before it landed.
-    if (known && known !== digest) throw new Error(`the database has run another ${name}: start with an empty one`)
-    if (known) continue
+  const { rows } = await db.execute<Step & Record<string, unknown>>(sql`select name, digest from migration`)
+  const ran = [...rows, ...(like ?? [])]
+  const later = ran.find(({ name }) => !steps.some(step => step.name === name))
+  if (later) throw new Error(`the database is newer than this version, which does not know its step ${later.name}`)
+  // A step that was written anew before it landed.
+  const other = ran.find(({ name, digest }) => steps.some(step => step.name === name && step.digest !== digest))
+  if (other) throw new Error(`the database has run another ${other.name}: start with an empty one`)
+  const wanted = like ? steps.filter(({ name }) => like.some(step => step.name === name)) : steps
+  for (const { name, text, digest } of wanted) {
+    if (rows.some(row => row.name === name)) continue
     await db.transaction(async tx => {
       await tx.execute(sql.raw(text))
       await tx.execute(sql`insert into migration (name, digest) values (${name}, ${digest})`)

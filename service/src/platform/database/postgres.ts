@@ -1,12 +1,26 @@
 // The service's own PostgreSQL server: set up, found again after a crash, and owned by one service.
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
-import { chmodSync, chownSync, cpSync, existsSync, lstatSync, mkdirSync, openSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import {
+  chmodSync,
+  chownSync,
+  cpSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import pg from 'pg'
 import { openToAll, shortHash } from '../config'
+import { logError } from '../log'
 
 export interface Server {
   url(database: string): string
@@ -18,6 +32,16 @@ const asRoot = process.getuid?.() === 0
 const runAs = asRoot ? { uid: 65534, gid: 65534 } : {}
 const rootShare = '/var/lib/velmora'
 
+/** A file for each day of the week. */
+const logging = [
+  'logging_collector=on',
+  'log_filename=%a.log',
+  'log_rotation_age=1d',
+  'log_truncate_on_rotation=on',
+  // Details of an error are whole rows.
+  'log_error_verbosity=terse',
+]
+
 /** Finds the server of this folder, or sets it up and starts it. */
 export async function startPostgres(dataDir: string, settings: string[] = []): Promise<Server> {
   const dir = clusterDir(dataDir)
@@ -28,11 +52,15 @@ export async function startPostgres(dataDir: string, settings: string[] = []): P
 
   let child: ChildProcess | undefined
   const deadline = Date.now() + 60_000
+  let refused = Infinity
   // After a kill the old server's processes may still hold the folder for a moment, so starting is tried again.
   while (!(await answers(url('postgres')))) {
-    if (Date.now() > deadline) throw new Error(`the database in ${dir} does not start: ${lastLine(join(dir, 'server.log'))}`)
-    if (!child || child.exitCode !== null) {
-      const log = openSync(join(dir, 'server.log'), 'a', 0o600)
+    const ended = child?.exitCode !== null && child !== undefined
+    if (ended) refused = Math.min(refused, Date.now() + 5000)
+    if (Date.now() > Math.min(deadline, refused)) throw new Error(`the database in ${dir} does not start: ${lastFault(dir)}`)
+    if (!child || ended) {
+      // What it says until it has a log of its own.
+      const log = openSync(join(dir, 'server.log'), 'w', 0o600)
       if (asRoot) chownSync(join(dir, 'server.log'), 65534, 65534)
       child = spawn(
         join(bin, 'postgres'),
@@ -45,10 +73,7 @@ export async function startPostgres(dataDir: string, settings: string[] = []): P
           `unix_socket_directories=${sockets}`,
           '-c',
           'client_connection_check_interval=1000',
-          // Details of an error are whole rows.
-          '-c',
-          'log_error_verbosity=terse',
-          ...settings.flatMap(setting => ['-c', setting]),
+          ...[...logging, ...settings].flatMap(setting => ['-c', setting]),
         ],
         { ...runAs, cwd: '/', detached: true, stdio: ['ignore', log, log] },
       )
@@ -157,29 +182,97 @@ function socketDir(dir: string): string {
   return short
 }
 
-function lastLine(file: string): string {
-  return existsSync(file) ? (readFileSync(file, 'utf8').trim().split('\n').at(-1) ?? '') : ''
+/** What the server said last of why it cannot go on. */
+function lastFault(dir: string): string {
+  const logs = existsSync(join(dir, 'log')) ? readdirSync(join(dir, 'log')).map(name => join(dir, 'log', name)) : []
+  const [latest] = [join(dir, 'server.log'), ...logs].filter(existsSync).sort((a, b) => statSync(b).mtimeMs - statSync(a).mtimeMs)
+  const lines = latest ? readFileSync(latest, 'utf8').trim().split('\n') : []
+  return lines.findLast(line => /FATAL|PANIC|ERROR/.test(line)) ?? lines.at(-1) ?? ''
+}
+
+export interface OwnServer {
+  url(database: string): string
+  stop(): Promise<void>
 }
 
 /**
- * Makes this process the only service on the server. The lock ends with the process, however it ends;
- * `lost` is called when the connection that holds it fails.
+ * Starts the server of this folder and makes this process the only service on it. Whatever happens to the server, it is started and owned
+ * again; only if another service has it by then, `lost` is called.
  */
-export async function ownServer(url: string, address: string, lost: () => void): Promise<pg.Client> {
-  const client = new pg.Client({ connectionString: url, application_name: `pid ${process.pid}, ${address}` })
+export async function ownServer(dataDir: string, address: string, lost: (error: unknown) => void): Promise<OwnServer> {
+  const server = await startPostgres(dataDir)
+  let ended = false
+  let lock = await own()
+
+  async function own() {
+    const client = await lockServer(server.url('postgres'), `pid ${process.pid}, ${address}`)
+    client.once('error', again)
+    return client
+  }
+
+  async function again(error: unknown) {
+    lock.on('error', () => {})
+    while (!ended) {
+      logError('the database has stopped and is started again', (error as Error).message)
+      try {
+        await startPostgres(dataDir)
+        lock = await own()
+        return
+      } catch (reason) {
+        if (reason instanceof Taken) return lost(reason)
+        error = reason
+        await sleep(1000)
+      }
+    }
+  }
+
+  return {
+    url: server.url,
+    async stop() {
+      ended = true
+      lock.removeAllListeners('error').on('error', () => {})
+      await lock.end()
+      await server.stop()
+    },
+  }
+}
+
+/** The service's database on its own server. */
+export const database = 'velmora'
+
+/** Makes it where there is none, under another name at first: what is broken off leaves nothing half done. Answers whether it was made. */
+export async function makeDatabase(server: OwnServer, fill: (url: string) => Promise<unknown>): Promise<boolean> {
+  const client = new pg.Client({ connectionString: server.url('postgres') })
+  await client.connect()
+  try {
+    const { rowCount } = await client.query('select from pg_database where datname = $1', [database])
+    if (rowCount) return false
+    await client.query('drop database if exists velmora_new')
+    await client.query('create database velmora_new')
+    await fill(server.url('velmora_new'))
+    await client.query(`alter database velmora_new rename to ${database}`)
+    return true
+  } finally {
+    await client.end()
+  }
+}
+
+/** Another service has the server. */
+export class Taken extends Error {}
+
+/** The lock ends with the process, however it ends. */
+async function lockServer(url: string, name: string): Promise<pg.Client> {
+  const client = new pg.Client({ connectionString: url, application_name: name })
   await client.connect()
   // The lock of a killed service is free within milliseconds.
   for (let tries = 0; tries < 10; tries++) {
     const { rows } = await client.query('select pg_try_advisory_lock(1) as free')
-    if (rows[0].free) {
-      client.on('error', lost)
-      return client
-    }
+    if (rows[0].free) return client
     await sleep(50)
   }
   const owner = await client.query(
     `select application_name from pg_stat_activity join pg_locks using (pid) where locktype = 'advisory' and objid = 1 and granted`,
   )
   await client.end()
-  throw new Error(`another service uses this data folder (${owner.rows[0]?.application_name ?? 'unknown'})`)
+  throw new Taken(`another service uses this data folder (${owner.rows[0]?.application_name ?? 'unknown'})`)
 }

@@ -15,6 +15,7 @@ import { refuse, type Together } from '../shop'
 import { admit, answer, explain, success } from './answer'
 import type { AnyHandler } from './calls'
 import { eventStreams } from './events'
+import { healthRoute } from './health'
 import { pagePolicy } from './page-policy'
 import { shrink } from './shrink'
 import { saveUpload, uploadDir } from './uploads'
@@ -23,6 +24,8 @@ export interface Service {
   db: Database
   outside: Outside
   dataDir: string
+  /** Whose word on where a request comes from counts; without it, that of this machine. */
+  proxies?: string
   /** The built app, where this service serves it. */
   appDir?: string
   /** Opens the page on which testers play the outside world. */
@@ -48,8 +51,8 @@ export function openHttp(
   const http = Fastify({
     bodyLimit,
     forceCloseConnections: true,
-    // Limits count by address, and a proxy on this machine hands on whose it is.
-    trustProxy: 'loopback',
+    // Limits count by address, and a proxy hands on whose it is.
+    trustProxy: service.proxies ?? 'loopback',
     // A path may arrive with a blank at its end.
     rewriteUrl: request => (request.url ?? '/').replace(/(%20)+(?=\?|$)/, ''),
   })
@@ -99,7 +102,7 @@ export function openHttp(
       handler: request => answer(service, locks, request, handler, method === 'GET' ? request.query : request.body),
     })
   }
-  http.get('/api/health', async () => ({ ok: true }))
+  healthRoute(http, service.db)
   const signedIn = { onRequest: (request: Parameters<typeof admit>[1]) => admit(service, request, {}) }
   http.post('/api/upload', signedIn, async request =>
     success({ src: await saveUpload(service, request.signIn!, await request.file()) }, ''),
@@ -111,6 +114,8 @@ export function openHttp(
     reply
       .type('text/event-stream')
       .header('Cache-Control', 'no-store')
+      // A proxy that collects answers would keep every message back.
+      .header('X-Accel-Buffering', 'no')
       .send(await streams.open(request.signIn!.store, () => admit(service, request, {}))),
   )
   http.all('/api/*', async () => refuse('暂不支持该操作'))

@@ -1,18 +1,24 @@
 // Pictures that people attach to records. They belong to the store in which they were sent.
 import { randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MultipartFile } from '@fastify/multipart'
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, isNull, lt, sql } from 'drizzle-orm'
 import { fileTypeFromBuffer } from 'file-type'
-import type { Database, Tx } from '../database/database'
+import { forgottenBefore } from '../backup/daily'
+import { transact, type Database, type Tx } from '../database/database'
+import { logError } from '../log'
 import type { Job } from '../schedule'
-import { upload } from '../schema'
+import { settings, upload } from '../schema'
+import { readSetting } from '../settings'
 import { refuse } from '../shop'
 import type { Service } from './http'
+
+/** The setting of the whole service that names the folder. */
+export const folderKey = 'data_folder'
 
 const pictures = new Set(['png', 'jpg', 'gif', 'webp', 'heic', 'avif'])
 /** A busy workshop photographs every car; a script would go on. */
@@ -23,6 +29,20 @@ export function uploadDir(dataDir: string): string {
   const dir = join(dataDir, 'uploads')
   mkdirSync(dir, { recursive: true, mode: 0o700 })
   return dir
+}
+
+/** Says so when others on this database keep their pictures in another folder: each would miss those that were sent to the other. */
+export async function checkFolder({ db, dataDir }: Service) {
+  const file = join(uploadDir(dataDir), '.folder')
+  if (!existsSync(file)) writeFileSync(file, randomBytes(8).toString('hex'), { mode: 0o600 })
+  const folder = readFileSync(file, 'utf8')
+  const known = await transact(db, async tx => {
+    const row = { store_id: 0, key: folderKey, value: { folder } }
+    await tx.insert(settings).values(row).onConflictDoNothing()
+    return readSetting({ tx, store: 0 }, folderKey, { folder })
+  })
+  if (known.folder !== folder)
+    logError('DATA_DIR', 'this database is used with another one: services that share it need the same, or pictures are missing')
 }
 
 /** Whatever its name says, it is a picture, or it is refused. */
@@ -39,11 +59,20 @@ export async function saveUpload(service: Service, by: { store: Id; admin: { id:
   const { content, ext } = await readPicture(file, 'file')
   await checkRoom(service, by)
   const name = `${randomBytes(16).toString('hex')}.${ext}`
-  await service.db
-    .insert(upload)
-    .values({ name, store_id: by.store, admin_id: by.admin.id, bytes: content.length, created_at: service.now() })
-  await writeFile(join(uploadDir(service.dataDir), name), content, { flag: 'wx', mode: 0o600 })
+  const row = { name, store_id: by.store, admin_id: by.admin.id, bytes: content.length, created_at: service.now() }
+  await keepFile(join(uploadDir(service.dataDir), name), content, () => service.db.insert(upload).values(row))
   return `/uploads/${name}`
+}
+
+/** Writes a file and what is known of it: both, or neither. */
+export async function keepFile<Row>(file: string, content: Buffer, note: () => Promise<Row>): Promise<Row> {
+  try {
+    await writeFile(file, content, { flag: 'wx', mode: 0o600 })
+    return await note()
+  } catch (error) {
+    await rm(file, { force: true })
+    throw error
+  }
 }
 
 async function checkRoom({ db, now }: Service, { store, admin }: { store: Id; admin: { id: Id } }) {
@@ -65,12 +94,19 @@ export async function leaveUploads(tx: Tx, store: Id, now: Date) {
     .where(and(eq(upload.store_id, store), isNull(upload.deleted_at)))
 }
 
-/** Deletes the files that were given up, but for those that the chain still shows: its stores share members and items. */
+/**
+ * Deletes the files that were given up, but for those that the chain still shows, whose stores share members and items, or that a backup
+ * would bring back.
+ */
 export const removeUploads: Job = {
   name: 'uploads',
   every: 'minute',
   async run({ db, dataDir }) {
-    const left = await db.select({ name: upload.name }).from(upload).where(isNotNull(upload.deleted_at)).limit(10_000)
+    const left = await db
+      .select({ name: upload.name })
+      .from(upload)
+      .where(lt(upload.deleted_at, await forgottenBefore(dataDir)))
+      .limit(10_000)
     if (!left.length) return
     const shown = await shownUploads(db)
     const [kept, gone] = [true, false].map(stays => left.flatMap(({ name }) => (shown.has(name) === stays ? name : [])))

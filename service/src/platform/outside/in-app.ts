@@ -18,6 +18,8 @@ type Deliver = (shop: Shop, source_id: Id) => Promise<unknown>
 const deliveries = new Map<string, Deliver>()
 
 const referenceOf = (id: Id) => `in-app-${id}`
+/** Customers pay the store, and stores whoever runs the service. */
+const payeeOf = ({ admin_id, store_id }: Pick<typeof in_app_payment.$inferSelect, 'admin_id' | 'store_id'>) => (admin_id ? 0 : store_id)
 
 /**
  * Lets stores pay for something in a provider's app.
@@ -41,7 +43,7 @@ export function inAppPayment(kind: string, deliver: Deliver) {
       const [made] = await tx.insert(in_app_payment).values(row).onConflictDoNothing().returning()
       return made ?? (await tx.select().from(in_app_payment).where(eq(in_app_payment.key, steps.key)))[0]!
     })
-    return steps.outside.payment.order(referenceOf(payment.id), provider, money, title)
+    return steps.outside.payment.order(payeeOf(payment), referenceOf(payment.id), provider, money, title)
   }
 }
 
@@ -54,7 +56,7 @@ export function customerPayment(kind: string, deliver: Deliver) {
       .insert(in_app_payment)
       .values({ store_id: store, admin_id: 0, kind, source_id: id, provider, money, created_at: now() })
       .returning()
-    after(() => outside.payment.order(referenceOf(payment!.id), provider, money, title))
+    after(() => outside.payment.order(payeeOf(payment!), referenceOf(payment!.id), provider, money, title))
   }
 }
 
@@ -69,7 +71,9 @@ export async function noticePayment(service: Service, notice: unknown) {
 
 async function learn(service: Service, id: Id) {
   const { db, outside, now } = service
-  const status = await outside.payment.status(referenceOf(id))
+  const [payment] = await db.select().from(in_app_payment).where(eq(in_app_payment.id, id))
+  if (!payment) return
+  const status = await outside.payment.status(payeeOf(payment), referenceOf(id))
   if (status === 'waiting') return
   const settle = (payment: { status: typeof status; done_at: Date | null }) =>
     transactThen(db, 'a payment', async (tx, after) => {
@@ -104,14 +108,17 @@ export const followPayments: Job = {
   every: 'minute',
   async run(service) {
     const open = await service.db.select().from(in_app_payment).where(isNull(in_app_payment.done_at))
-    for (const { id, status, created_at } of open) {
+    for (const payment of open) {
+      const { id, status, created_at } = payment
       const end = { done_at: service.now() }
       const over = created_at.getTime() < service.now().getTime() - 3 * day
       // The provider may not know yet of what has just been ordered, and would say no.
       const known = created_at.getTime() < service.now().getTime() - 30_000
       if (status !== 'returned' && known) await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
       if (status === 'returned' || over) {
-        const answer = await service.outside.payment.giveBack(referenceOf(id)).catch(error => logError(`in-app payment ${id}`, error))
+        const answer = await service.outside.payment
+          .giveBack(payeeOf(payment), referenceOf(id))
+          .catch(error => logError(`in-app payment ${id}`, error))
         if (answer === 'returned' || answer === 'refused') {
           await service.db
             .update(in_app_payment)

@@ -3,6 +3,7 @@ import type { BankBranch, MerchantNumbers, Region, Trade, VerificationCodes } fr
 import type { Bank } from '@velmora/contract/finance/payout-account'
 import type { Id } from '@velmora/contract/wire'
 import type { Database } from '../database/database'
+import { providers } from './providers'
 import { sandbox } from './sandbox'
 import type { Template } from './texts'
 
@@ -41,19 +42,22 @@ export interface Verdict {
 /** The providers whose own apps take payments. */
 export type Provider = 'wechat' | 'alipay'
 
+/** A store; 0: whoever runs the service. */
+export type Payee = Id
+
 /** Every `reference` is ours: the same one never charges twice. */
 export interface Outside {
   send(message: Message): Promise<void>
   payment: {
     /** Collects from the code on a customer's phone. */
-    charge(reference: string, authCode: string, amount: string): Promise<ChargeStatus>
+    charge(payee: Payee, reference: string, authCode: string, amount: string): Promise<ChargeStatus>
     /** Prepares a payment in the provider's app; the phone hands the answer over unread. */
-    order(reference: string, provider: Provider, amount: string, title: string): Promise<Record<string, unknown>>
+    order(payee: Payee, reference: string, provider: Provider, amount: string, title: string): Promise<Record<string, unknown>>
     /** Which payment a provider's notice is about. */
     noticed(notice: unknown): string | undefined
-    status(reference: string): Promise<ChargeStatus>
+    status(payee: Payee, reference: string): Promise<ChargeStatus>
     /** Gives everything back, or ends a charge that waits. */
-    giveBack(reference: string): Promise<ChargeStatus>
+    giveBack(payee: Payee, reference: string): Promise<ChargeStatus>
   }
   /** Where a printer answers that stands in for one at the store's counter. */
   printer?(store: Id): Promise<string>
@@ -77,6 +81,7 @@ export interface Outside {
 }
 
 export function connectOutside(name: string, db: Database): Outside {
-  if (name !== 'sandbox') throw new Error(`OUTSIDE knows "sandbox" only, not "${name}"`)
-  return sandbox(db)
+  if (name === 'sandbox') return sandbox(db)
+  if (name === 'providers') return providers(db, process.env)
+  throw new Error(`OUTSIDE is "sandbox" or "providers", not "${name}"`)
 }

@@ -3,9 +3,9 @@ import { createHash, randomBytes } from 'node:crypto'
 import { serviceSignature } from '@velmora/contract/messaging/credit'
 import { and, eq, ne } from 'drizzle-orm'
 import type { Database } from '../database/database'
+import { desk } from './desk'
 import type { Outside } from './index'
-import { merchants } from './sandbox-merchants'
-import { sandbox_charge, sandbox_message, sandbox_printer, sandbox_review } from './schema'
+import { sandbox_charge, sandbox_message, sandbox_printer } from './schema'
 
 export function sandbox(db: Database): Outside {
   const statusOf = async (id: string) => {
@@ -19,20 +19,20 @@ export function sandbox(db: Database): Outside {
       await db.insert(sandbox_message).values({ kind, to, reference, text: shown, code, extras, attachment: file }).onConflictDoNothing()
     },
     payment: {
-      async charge(id, authCode, amount) {
+      async charge(_, id, authCode, amount) {
         const status = authCode.endsWith('0') ? 'refused' : authCode.endsWith('9') ? 'waiting' : 'paid'
         await db.insert(sandbox_charge).values({ id, amount, status }).onConflictDoNothing()
         return statusOf(id)
       },
-      async order(id, provider, amount, title) {
+      async order(_, id, provider, amount, title) {
         const token = randomBytes(16).toString('hex')
         await db.insert(sandbox_charge).values({ id, amount, status: 'waiting', token }).onConflictDoNothing()
         const [order] = await db.select().from(sandbox_charge).where(eq(sandbox_charge.id, id))
         return { sandbox: `/sandbox/cashier/${order!.token}`, provider, amount, title }
       },
       noticed: notice => (notice as { reference?: string } | null)?.reference,
-      status: statusOf,
-      async giveBack(id) {
+      status: (_, id) => statusOf(id),
+      async giveBack(_, id) {
         await db
           .update(sandbox_charge)
           .set({ status: 'returned' })
@@ -46,20 +46,7 @@ export function sandbox(db: Database): Outside {
       const [printer] = await db.select().from(sandbox_printer).where(eq(sandbox_printer.store_id, store_id))
       return `/sandbox/printer/${printer!.token}`
     },
-    review: {
-      async submit(id, kind, text) {
-        await db.insert(sandbox_review).values({ id, kind, text, status: 'waiting' }).onConflictDoNothing()
-      },
-      async verdict(id) {
-        const [found] = await db.select().from(sandbox_review).where(eq(sandbox_review.id, id))
-        const { status = 'refused', reason = '', granted = '', token } = found ?? {}
-        return { status, reason, granted, link: token ? `/sandbox/contract/${token}` : '' }
-      },
-      async withdraw(id) {
-        await db.delete(sandbox_review).where(eq(sandbox_review.id, id))
-      },
-    },
-    merchants,
+    ...desk(db),
     async wechat(code) {
       // The same person each time that a tester's phone says the same.
       const openid = createHash('sha256').update(code).digest('hex').slice(0, 28)

@@ -12,7 +12,7 @@ const hours = (count: number) => new Date(start + count * 3_600_000)
 const wait = (count: number) => shop.setTime(hours(count).toISOString())
 wait(0)
 
-const providerSays = (id: number) => shop.service.outside.payment.status(String(id))
+const providerSays = (id: number) => shop.service.outside.payment.status(0, String(id))
 const customer = (id: number, status: string) => shop.sandbox(`charge/${id}`, { status })
 const spend = (money: string, charge_id?: number) =>
   shop.inside(async shop => {
@@ -88,7 +88,7 @@ test('who pays after his charge was given up gets his money back, though the pro
     return payment.charge(...sent)
   })
   expect((await shop.reply('/payment/scanPay', { authCode: '1', tradeAmt: '5.00' })).msg).toBe('支付失败，请重新尝试')
-  const late = Number(provider.mock.calls[0]![0])
+  const late = Number(provider.mock.calls[0]![1])
   expect(await providerSays(late)).toBe('paid')
   await returnCharges.run(shop.service)
   expect([await providerSays(other), await providerSays(late)]).toEqual(['returned', 'returned'])
@@ -99,7 +99,7 @@ test('a payment that comes after its refusal is booked if the phone asks again, 
   /** The phone asks while the provider, slow today, has not heard of the charge. */
   const slowly = async (tradeAmt: number) => {
     const provider = vi.spyOn(payment, 'charge').mockImplementationOnce(async (...sent) => {
-      expect((await shop.reply('/payment/status', { id: Number(sent[0]) })).code).toBe(-1)
+      expect((await shop.reply('/payment/status', { id: Number(sent[1]) })).code).toBe(-1)
       return payment.charge(...sent)
     })
     const { id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })

@@ -22,38 +22,38 @@ const codes: Record<ChargeStatus, number> = { waiting, paid, refused, returned }
 /** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
 export async function charge(steps: Steps, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
   if (!(Number(tradeAmt) > 0)) refuse(wrongNumber)
-  const id = await steps.transact(async ({ tx, store, admin, now }) => {
+  const { id, store } = await steps.transact(async ({ tx, store, admin, now }) => {
     const key = steps.key || null
     const [made] = await tx
       .insert(scan_payments)
       .values({ store_id: store, admin_id: admin.id, tradeAmt, key, polled_at: now(), created_at: now() })
       .onConflictDoNothing()
       .returning({ id: scan_payments.id })
-    if (made) return made.id
+    if (made) return { id: made.id, store }
     // It was cut off: the provider knows the number, and charges nobody twice.
     const [earlier] = await tx
       .select({ id: scan_payments.id })
       .from(scan_payments)
       .where(and(eq(scan_payments.admin_id, admin.id), eq(scan_payments.key, key!)))
-    return earlier!.id
+    return { id: earlier!.id, store }
   })
-  const answer = await steps.outside.payment.charge(String(id), authCode, tradeAmt)
+  const answer = await steps.outside.payment.charge(store, String(id), authCode, tradeAmt)
   if ((await learn(steps, id, answer)) > paid) refuse(failed)
   return { id }
 }
 
 export async function chargeStatus(steps: Steps, { id }: { id: Id }): Promise<{ payment_status: Flag }> {
-  const known = await steps.transact(async ({ tx, store, admin, now }) => {
+  const { known, store } = await steps.transact(async ({ tx, store, admin, now }) => {
     const [row] = await tx
       .update(scan_payments)
       .set({ polled_at: now() })
       .where(and(eq(scan_payments.id, id), eq(scan_payments.store_id, store), eq(scan_payments.admin_id, admin.id)))
       .returning()
-    return row?.payment_status ?? refuse(failed)
+    return { store, known: row?.payment_status ?? refuse(failed) }
   })
   // One that was refused may be paid by now: the phone asks before it charges the customer again.
   const open = known === waiting || known === refused
-  const payment_status = open ? await learn(steps, id, await steps.outside.payment.status(String(id))) : known
+  const payment_status = open ? await learn(steps, id, await steps.outside.payment.status(store, String(id))) : known
   if (payment_status > paid) refuse(failed)
   return { payment_status: payment_status === paid ? 1 : 0 }
 }
@@ -140,11 +140,11 @@ export const returnCharges: Job = {
     // Marked first, so that no bill can use the money while it is on its way back.
     await db.update(scan_payments).set({ payment_status: returned }).where(and(open, abandoned))
     const back = await db
-      .select({ id: scan_payments.id })
+      .select({ id: scan_payments.id, store: scan_payments.store_id })
       .from(scan_payments)
       .where(and(open, eq(scan_payments.payment_status, returned)))
-    for (const { id } of back) {
-      const answer = await outside.payment.giveBack(String(id)).catch(error => logError(`charge ${id}`, error))
+    for (const { id, store } of back) {
+      const answer = await outside.payment.giveBack(store, String(id)).catch(error => logError(`charge ${id}`, error))
       if (answer && codes[answer] > paid) await db.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
     }
   },

@@ -48,7 +48,7 @@ test('a present that is refused is undone alone: the sale, the card sale and the
   await shop.inside(shop => sellCard(shop, { ...paid, users_id: id, staffs: [], sell: topUp }))
   await shop.inside(shop => refund(shop, sale.id))
   expect(await rewardOf(id)).toBe('0.00')
-  expect([told, log].map(spy => spy.mock.calls.length)).toEqual([0, 3])
+  expect([told, log].map(spy => spy.mock.calls.length)).toEqual([0, 2])
   log.mockRestore()
 
   together.afterSale = [present(told)]

@@ -196,7 +196,7 @@ test.each([
 const scan = async (tradeAmt: number) => (await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })).id
 const provider = async (id: Id) => {
   await returnCharges.run(shop.service)
-  return shop.service.outside.payment.status(String(id))
+  return shop.service.outside.payment.status(0, String(id))
 }
 
 test('a lost reply is answered again; what was collected for another try goes back at once', async () => {

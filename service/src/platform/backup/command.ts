@@ -1,0 +1,50 @@
+// npm run backup -- FILE, and npm run restore -- FILE
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+import type { Config } from '../config'
+import { database, makeDatabase, ownServer, startPostgres, Taken, type OwnServer } from '../database/postgres'
+import { writeBackup } from './backup'
+import { restoreBackup } from './restore'
+
+const about = 'backup'
+
+/** The running service goes on; where none runs, its database is started for this alone. */
+async function withServer(config: Config, use: (url: string) => Promise<unknown>) {
+  let own: OwnServer | undefined
+  try {
+    own = await ownServer(config.dataDir, about, () => {})
+  } catch (error) {
+    if (!(error instanceof Taken)) throw error
+  }
+  try {
+    await use((own ?? (await startPostgres(config.dataDir))).url(database))
+  } finally {
+    await own?.stop()
+  }
+}
+
+export async function backUpTo(config: Config, name: string) {
+  const file = resolve(name)
+  if (existsSync(file)) throw new Error(`${file} exists already`)
+  const write = (url: string) => writeBackup(url, file, config.dataDir)
+  await (config.databaseUrl ? write(config.databaseUrl) : withServer(config, write))
+  return `Written: ${file}`
+}
+
+/** Fills what is empty, and nothing else. */
+export async function restoreFrom(config: Config, name: string) {
+  const file = resolve(name)
+  if (!existsSync(file)) throw new Error(`${file} does not exist`)
+  let pictures = false
+  const fill = async (url: string) => void (pictures = await restoreBackup(url, config.dataDir, file))
+  if (config.databaseUrl) await fill(config.databaseUrl)
+  else {
+    const server = await ownServer(config.dataDir, about, () => {})
+    try {
+      if (!(await makeDatabase(server, fill))) throw new Error(`the database in ${config.dataDir} is not empty: name another DATA_DIR`)
+    } finally {
+      await server.stop()
+    }
+  }
+  return pictures ? 'Restored.' : 'Restored, without pictures: copy the folders "uploads" and "certificates" of the former DATA_DIR.'
+}

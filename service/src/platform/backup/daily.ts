@@ -1,0 +1,37 @@
+// A copy of the database for each day, beside it: whoever runs the service takes them to another machine.
+import { mkdirSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Job } from '../schedule'
+import { writeBackup } from './backup'
+
+const kept = 14
+const named = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)\.backup/
+
+function folderOf(dataDir: string): string {
+  const folder = join(dataDir, 'backups')
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  return folder
+}
+
+/** By when they were begun, the oldest first. */
+const backupsIn = async (folder: string) => (await readdir(folder)).filter(name => named.test(name)).sort()
+
+export const backUp: Job = {
+  name: 'backup',
+  every: 'day',
+  async run({ db, dataDir, now }) {
+    const folder = folderOf(dataDir)
+    const begun = now().toISOString().slice(0, 19).replaceAll(':', '-')
+    await writeBackup(db.$client.options.connectionString!, join(folder, `${begun}.backup`))
+    for (const name of (await backupsIn(folder)).slice(0, -kept)) await rm(join(folder, name), { force: true })
+  },
+}
+
+/** What was deleted before this is shown by no backup any more. */
+export async function forgottenBefore(dataDir: string): Promise<Date> {
+  const [oldest] = await backupsIn(folderOf(dataDir))
+  if (!oldest) return new Date('9999-01-01')
+  const [, hour, minute, second] = named.exec(oldest)!
+  return new Date(`${hour}:${minute}:${second}Z`)
+}

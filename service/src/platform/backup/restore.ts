@@ -1,0 +1,84 @@
+// Fills an empty database from a backup, and the folders of the pictures. An older backup comes back under newer code.
+import { createWriteStream, existsSync, mkdirSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import pg from 'pg'
+import { from } from 'pg-copy-streams'
+import { makeTables, migrateDatabase } from '../database/migrations'
+import { folderKey } from '../http/uploads'
+import { readArchive, textOf, type Entry } from './archive'
+import { copied, folders, type Contents, type Table } from './backup'
+
+/** Answers whether the pictures are there, too. */
+export async function restoreBackup(url: string, dataDir: string, file: string): Promise<boolean> {
+  const client = new pg.Client({ connectionString: url })
+  client.on('error', () => {})
+  await client.connect()
+  const { rowCount } = await client.query(`select from pg_tables where schemaname = 'public' limit 1`)
+  try {
+    if (rowCount) throw new Error('the database is not empty')
+    for (const folder of folders) mkdirSync(join(dataDir, folder), { recursive: true, mode: 0o700 })
+    const pictures = await fill(client, url, dataDir, file).catch(async error => {
+      // Nothing was there before.
+      await client.query('rollback; drop schema public cascade; create schema public')
+      throw error
+    })
+    await client.query('delete from settings where store_id = 0 and key = $1', [folderKey])
+    // The steps since then correct the old rows, too.
+    await migrateDatabase(url)
+    return pictures || (await takeAlong(dataDir, file))
+  } finally {
+    await client.end()
+  }
+}
+
+async function fill(client: pg.Client, url: string, dataDir: string, file: string): Promise<boolean> {
+  let tables: Table[] = []
+  let links: { table: string; name: string; rule: string }[] = []
+  let pictures = false
+  const take: Record<string, (content: Entry['content'], what: string) => Promise<unknown>> = {
+    async contents(content) {
+      const { steps, ...found } = JSON.parse(await textOf(content)) as Contents
+      tables = found.tables
+      await makeTables(url, steps)
+      await client.query('begin')
+      // Rows come table by table, whatever names what.
+      links = (
+        await client.query(`
+          select conrelid::regclass::text as table, conname as name, pg_get_constraintdef(oid) as rule
+          from pg_constraint where contype = 'f' and connamespace = 'public'::regnamespace`)
+      ).rows
+      for (const { table, name } of links) await client.query(`alter table ${table} drop constraint "${name}"`)
+      for (const { name } of tables) await client.query(`truncate "${name}"`)
+    },
+    table: (content, name) =>
+      pipeline(Readable.from(content), client.query(from(`copy ${copied(tables.find(table => table.name === name)!)} from stdin`))),
+    async sequences(content) {
+      const sequences = JSON.parse(await textOf(content)) as { name: string; value: string }[]
+      for (const { name, value } of sequences) await client.query('select setval($1::regclass, $2)', [`"${name}"`, value])
+      for (const { table, name, rule } of links) await client.query(`alter table ${table} add constraint "${name}" ${rule}`)
+      await client.query('commit')
+    },
+    async picture(content, name) {
+      pictures = true
+      const [folder, own] = name.split('/')
+      if (!folders.includes(folder!) || !/^\w+\.\w+$/.test(own!)) return
+      await pipeline(Readable.from(content), createWriteStream(join(dataDir, folder!, own!), { mode: 0o600 }))
+    },
+  }
+  for await (const { name, content } of readArchive(file)) {
+    const [kind, what = ''] = name.split(' ')
+    await take[kind!]!(content, what)
+  }
+  return pictures
+}
+
+/** The backups that the service makes itself hold no pictures: those stand beside their folder. */
+async function takeAlong(dataDir: string, file: string): Promise<boolean> {
+  const former = dirname(dirname(file))
+  const beside = basename(dirname(file)) === 'backups' ? folders.filter(folder => existsSync(join(former, folder))) : []
+  for (const folder of beside) await cp(join(former, folder), join(dataDir, folder), { recursive: true })
+  return beside.length > 0
+}

@@ -1,0 +1,31 @@
+// Whether the service can work: its database answers, and can be written. Anybody may ask, so an answer holds for some seconds.
+import { setTimeout as sleep } from 'node:timers/promises'
+import { second } from '@velmora/contract/time'
+import type { FastifyInstance } from 'fastify'
+import type { Database } from '../database/database'
+import { schedule } from '../schema'
+
+const holds = 5 * second
+const patience = 3 * second
+
+async function canWrite(db: Database): Promise<boolean> {
+  const ran_at = new Date()
+  const writes = db
+    .insert(schedule)
+    .values({ name: 'health', ran_at })
+    .onConflictDoUpdate({ target: schedule.name, set: { ran_at } })
+    .then(
+      () => true,
+      () => false,
+    )
+  return Promise.race([writes, sleep(patience, false, { ref: false })])
+}
+
+export function healthRoute(http: FastifyInstance, db: Database) {
+  let asked = { at: -Infinity, ok: Promise.resolve(true) }
+  http.get('/api/health', async (_, reply) => {
+    if (performance.now() > asked.at + holds) asked = { at: performance.now(), ok: canWrite(db) }
+    const ok = await asked.ok
+    return reply.code(ok ? 200 : 503).send({ ok })
+  })
+}
