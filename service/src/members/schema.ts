@@ -86,6 +86,9 @@ export const users = pgTable(
     index()
       .on(t.store_id)
       .where(sql`arrears > 0`),
+    index()
+      .on(t.store_id, t.money)
+      .where(sql`deleted_at is null and money <> 0`),
     neverNegative(t.total, t.money_reward, t.total_reward, t.integral, t.total_integral, t.arrears, t.consume),
   ],
 )
