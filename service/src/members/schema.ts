@@ -35,9 +35,8 @@ export const users = pgTable(
     /** Set once he has bound himself to the store's service account. */
     openid: text().notNull().default(''),
     secret: secret(),
+    /** The main one of his vehicles' plates. */
     car_number: text().notNull().default(''),
-    /** Further plates, joined by ",". */
-    car_numbers: text().notNull().default(''),
     insure_expire: time(),
     /** Days before that date on which to remind. */
     insure_remind: integer().notNull().default(30),
