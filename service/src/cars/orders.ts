@@ -151,7 +151,7 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
         .where(inArray(product.id, itemsOf(order)))
     : []
   const { lines, ...payment } = paid ?? { lines: [] }
-  const { store_id: _, created_at: __, deleted_at: ___, ...shown } = row
+  const { store_id: _, created_at: __, deleted_at: ___, upkeep_told: ____, ...shown } = row
   return {
     ...shown,
     user_id: users_id,
