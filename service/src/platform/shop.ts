@@ -73,7 +73,7 @@ export interface Steps<S extends Desk = SignedIn> {
 }
 
 /** Why something was refused, for code that goes on by it. */
-export type Reason = RefusalReason | 'too few counts'
+export type Reason = RefusalReason | 'too few counts' | 'undeliverable'
 
 interface About {
   code?: number
