@@ -10,7 +10,7 @@ import type { Service } from '../platform/http/http'
 import { logError } from '../platform/log'
 import type { Written } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
-import { Refusal, type Shop } from '../platform/shop'
+import { isUndeliverable, type Shop } from '../platform/shop'
 import { addCredit, lockCredit, spendCredit } from './credit'
 import { mailing, outgoing } from './schema'
 
@@ -133,8 +133,7 @@ async function send({ db, outside, now }: Service, row: Next) {
   } catch (error) {
     // Without its number: a thousand that fail for one reason are one fault.
     logError(`${kind} messages`, error)
-    const lost = error instanceof Refusal && error.reason === 'undeliverable'
-    if (!lost && row.created_at.getTime() > now().getTime() - day) return
+    if (!isUndeliverable(error) && row.created_at.getTime() > now().getTime() - day) return
     await transact(db, async tx => {
       if (pieces) await addCredit({ tx, store: store_id, now }, pieces, '发送失败退回')
       await finish(tx, now(), [row])

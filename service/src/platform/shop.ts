@@ -99,6 +99,9 @@ export class Refusal extends Error {
   }
 }
 
+/** Of a message that will never get there, however often it is sent. */
+export const isUndeliverable = (error: unknown) => error instanceof Refusal && error.reason === 'undeliverable'
+
 /** Ends the call, undoes what it did, and shows the user this text. */
 export function refuse(message: string, about?: About): never {
   throw new Refusal(message, about)
