@@ -115,10 +115,11 @@ ${seen}
     }
     return form
   }
-  ask('acts').then(found => {
+  // What comes above must not push away what a poster's code leads to.
+  Promise.all([ask('acts'), show()]).then(([found]) => {
     fill(stores, found.stores.map(({ id, name }) => el('option', name + ' ' + id, { value: id })))
     fill(acts, found.list.map(form))
-    // A poster's code leads to an act, and says what for.
+    // The code says what for, too.
     const asked = new URLSearchParams(location.hash.slice(1))
     if (asked.get('store')) stores.value = asked.get('store')
     for (const [name, value] of asked) for (const input of document.getElementsByName(name)) input.value = value
@@ -127,7 +128,7 @@ ${seen}
     stores.onchange = showPrinter
     showPrinter()
   })
-  show(); setInterval(show, 2000)
+  setInterval(show, 2000)
 </script>
 </html>`
 }
