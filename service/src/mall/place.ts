@@ -194,18 +194,26 @@ type Paid = (shop: Shop, id: Id) => Promise<unknown>
 
 const held = new Map<MallOrderType, Paid>()
 
-/** Orders of this type wait for others, until `releaseOrders`. `paid` hears of each payment; where it refuses, the money goes back. */
+/**
+ * Orders of this type wait for others, until `releaseOrders`: before that they are no bills, or customers had points and presents for what
+ * they may never buy. `paid` hears of each payment; where it refuses, the money goes back.
+ */
 export const holdOrders = (type: MallOrderType, paid: Paid) => void held.set(type, paid)
 
 export async function releaseOrders(shop: Shop, ids: Id[]) {
-  const released = await shop.tx.update(mall_order).set({ forming: 0 }).where(inArray(mall_order.id, ids)).returning()
-  for (const order of released) await announce(shop, order)
+  // Bills lock their member: in one order everywhere, nobody waits for each other.
+  const orders = await shop.tx.select().from(mall_order).where(inArray(mall_order.id, ids)).orderBy(mall_order.users_id)
+  for (const order of orders) {
+    const { id: record_id } = await buyGoods(shop, order)
+    await shop.tx.update(mall_order).set({ forming: 0, record_id }).where(eq(mall_order.id, order.id))
+    await announce(shop, order)
+  }
 }
 
 const announce = (shop: Shop, { id, order_status, ziti }: Order) =>
   push(shop, { event: 'wechat_order', data: { id, status: order_status, ziti } }, ziti ? '有新的到店核销订单' : '有新的待发货订单')
 
-/** The order is paid: its bill is written, and the shop hears of it. */
+/** The order is paid: unless it waits for others, its bill is written, and the shop hears of it. */
 export async function bookOrder(shop: Shop, id: Id) {
   const { tx } = shop
   const [order] = await tx
@@ -218,8 +226,8 @@ export async function bookOrder(shop: Shop, id: Id) {
   const online = !use_card && Number(pay_price) > 0
   const isCard = type === MallOrderType.card
   const order_status = isCard ? MallOrderStatus.done : ziti ? MallOrderStatus.toWriteOff : MallOrderStatus.toShip
-  const { id: record_id } = await (isCard ? buyCard(shop, order) : buyGoods(shop, order))
   const paid = held.get(type)
+  const record_id = paid ? null : (await (isCard ? buyCard(shop, order) : buyGoods(shop, order))).id
   const [booked] = await tx
     .update(mall_order)
     .set({ order_status, record_id, pay_time: shop.now(), forming: paid ? 1 : 0 })
@@ -232,7 +240,7 @@ export async function bookOrder(shop: Shop, id: Id) {
   if (isCard)
     await push(
       shop,
-      { event: 'scanPay', data: { id: record_id, record_type: ConsumptionRecordType.cardSale, type: 'amount', amount: pay_price } },
+      { event: 'scanPay', data: { id: record_id!, record_type: ConsumptionRecordType.cardSale, type: 'amount', amount: pay_price } },
       `收款到账 ${pay_price} 元`,
     )
   else if (paid) await paid(shop, id)

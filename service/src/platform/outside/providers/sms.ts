@@ -67,7 +67,7 @@ export function sms(
       if (said.code !== 'OK') throw fault(said)
     },
 
-    /** Hands in a text that stores want to send; answers the number that it has from then on. */
+    /** Hands in a text that stores want to send; answers the number that it has from then on. How to refuse more is added there. */
     async handIn(reference: string, text: string, { signature, promotes, remark }: SmsTerms): Promise<string> {
       const request = new api.CreateSmsTemplateRequest({
         ...{ templateName: reference, templateContent: text, templateType: promotes ? 2 : 1, relatedSignName: signature, remark },
