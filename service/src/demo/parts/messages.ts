@@ -63,7 +63,11 @@ export async function fillMessages(call: DemoCall, inside: DemoInside) {
     const refused = { content: '全城最低价，错过再等一年！', status: MassSmsStatus.refused, reason: '含有夸大用语' }
     await tx.insert(mailing).values({ ...sms, ...refused, store_id: store, type: 1, created_at: day(2).now() })
     const waiting = '春日焕肤季开始预约，会员享九折。'
-    await mail(shop, { ...sms, type: 2, users_ids: best.map(({ id }) => id), content: waiting, status: MassSmsStatus.reviewing }, '短信群发')
+    await mail(
+      shop,
+      { ...sms, type: 2, users_ids: best.map(({ id }) => id), content: waiting, status: MassSmsStatus.reviewing },
+      '短信群发',
+    )
   })
   await call('/store/tpl_msg/add', { title: '新店开业', remark: '滨江店已开业，欢迎到店体验。' })
 

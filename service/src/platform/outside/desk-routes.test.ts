@@ -56,5 +56,7 @@ test('whoever has the key decides what stores ask for, but nobody has paid there
 test('the provider, not the page, decides on texts; without one they come back', async () => {
   await shop.call('/sms/temp/post', { type: 1, name: '上新', content: '新品到店', remark: '通知' })
   await runJobs({ ...service, now: () => new Date(Date.now() + 90_000) }, [followReviews])
-  expect((await shop.call('/sms/temp')).list).toMatchObject([{ status: 3, reason: '短信未开通，服务缺少设置：SMS_KEY、SMS_KEY_SECRET、SMS_TEMPLATES' }])
+  expect((await shop.call('/sms/temp')).list).toMatchObject([
+    { status: 3, reason: '短信未开通，服务缺少设置：SMS_KEY、SMS_KEY_SECRET、SMS_TEMPLATES' },
+  ])
 })

@@ -105,7 +105,12 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
 
     routes.get(`${at}/acts`, async () => ({
       list: acts.map(({ who, what, fields }) => ({ who, what, fields })),
-      stores: await db.select({ id: store.id, name: store.nickname }).from(store).where(isNull(store.deleted_at)).orderBy(store.id).limit(5000),
+      stores: await db
+        .select({ id: store.id, name: store.nickname })
+        .from(store)
+        .where(isNull(store.deleted_at))
+        .orderBy(store.id)
+        .limit(5000),
     }))
     routes.post<{ Params: { place: string }; Body: { store: number; sent: object } }>(`${at}/act/:place`, async ({ params, body }) => {
       try {

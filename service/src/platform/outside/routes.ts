@@ -28,7 +28,8 @@ export function sandboxRoutes(http: FastifyInstance, service: Service) {
   // Whoever has been given an order may pay it: its address holds a secret.
   http.post<Decision>(
     '/sandbox/cashier/:id',
-    async ({ params, body }, reply) => (await decide(service, eq(sandbox_charge.token, params.id), body?.status)) ?? reply.code(404).send({}),
+    async ({ params, body }, reply) =>
+      (await decide(service, eq(sandbox_charge.token, params.id), body?.status)) ?? reply.code(404).send({}),
   )
 
   // The same for a contract: it is opened in the phone's own browser.

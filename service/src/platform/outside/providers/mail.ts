@@ -13,10 +13,12 @@ export function mail({ MAIL_SERVER, MAIL_FROM }: Record<'MAIL_SERVER' | 'MAIL_FR
       // Many servers drop what they have had before.
       messageId: reference && `<${reference}@velmora>`,
     }
-    await server.sendMail(letter).catch(({ responseCode = 0, code, command }: { responseCode?: number; code?: string; command?: string }) => {
-      if (responseCode >= 500 && command === 'RCPT TO') refuse('邮箱地址不存在或拒收邮件', { reason: 'undeliverable' })
-      // Its own words may hold the sign-in.
-      throw new Error(`mail server: ${responseCode || code}`)
-    })
+    await server
+      .sendMail(letter)
+      .catch(({ responseCode = 0, code, command }: { responseCode?: number; code?: string; command?: string }) => {
+        if (responseCode >= 500 && command === 'RCPT TO') refuse('邮箱地址不存在或拒收邮件', { reason: 'undeliverable' })
+        // Its own words may hold the sign-in.
+        throw new Error(`mail server: ${responseCode || code}`)
+      })
   }
 }

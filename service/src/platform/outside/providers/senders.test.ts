@@ -46,7 +46,8 @@ test('a letter arrives with what is attached, and says why it does not', async (
   }
   await mail('pass%20word').send(letter)
   expect(received).toHaveLength(1)
-  for (const part of ['To: boss@shop.example', 'office@shop.example', Buffer.from('安,1').toString('base64')]) expect(received[0]).toContain(part)
+  for (const part of ['To: boss@shop.example', 'office@shop.example', Buffer.from('安,1').toString('base64')])
+    expect(received[0]).toContain(part)
   await expect(mail('pass%20word').send({ ...letter, to: 'nobody@shop.example' })).rejects.toMatchObject({ reason: 'undeliverable' })
   await expect(mail('wrong').send(letter)).rejects.toThrow(/^mail server: 535$/)
 })
@@ -57,7 +58,9 @@ test('a push reaches one phone, with what the app opens', async () => {
     if (headers.authorization !== `Basic ${Buffer.from('us:key').toString('base64')}`) return [401, { error: { code: 1004 } }]
     const sent = JSON.parse(body)
     asked.push([url.pathname, sent])
-    return sent.audience.registration_id[0] === 'gone' ? [400, { error: { code: 1011, message: 'no such audience' } }] : { sendno: '0', msg_id: '1' }
+    return sent.audience.registration_id[0] === 'gone'
+      ? [400, { error: { code: 1011, message: 'no such audience' } }]
+      : { sendno: '0', msg_id: '1' }
   })
   const message: Message = { kind: 'push', to: 'phone', text: '收款到账', badge: 120, extras: { event: 'scanPay', data: { id: 7 } } }
   const push = outside({ JPUSH_SERVER: server, JPUSH_KEY: 'us', JPUSH_SECRET: 'key' })

@@ -17,14 +17,23 @@ const sha = (text: string) => createHash('sha256').update(text).digest('hex')
 
 /** As the provider's documentation has it. */
 function signed({ method, url, headers, body }: Asked): boolean {
-  const [, names = '', signature] = /^ACS3-HMAC-SHA256 Credential=us,SignedHeaders=([^,]+),Signature=(\w+)$/.exec(headers.authorization ?? '') ?? []
+  const [, names = '', signature] =
+    /^ACS3-HMAC-SHA256 Credential=us,SignedHeaders=([^,]+),Signature=(\w+)$/.exec(headers.authorization ?? '') ?? []
   const query = [...url.searchParams]
-    .map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(value).replace(/[!'()*]/g, sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)}`)
+    .map(
+      ([key, value]) =>
+        `${encodeURIComponent(key)}=${encodeURIComponent(value).replace(/[!'()*]/g, sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)}`,
+    )
     .sort()
     .join('&')
   const lines = names.split(';').map(name => `${name}:${String(headers[name]).trim()}\n`)
   const request = [method, url.pathname, query, lines.join(''), names, sha(body)].join('\n')
-  return signature === createHmac('sha256', secret).update(`ACS3-HMAC-SHA256\n${sha(request)}`).digest('hex')
+  return (
+    signature ===
+    createHmac('sha256', secret)
+      .update(`ACS3-HMAC-SHA256\n${sha(request)}`)
+      .digest('hex')
+  )
 }
 
 const sent: Record<string, string>[] = []
@@ -52,7 +61,12 @@ const { service } = shop
 const settings = { SMS_SERVER: server, SMS_KEY: 'us', SMS_KEY_SECRET: secret, SMS_TEMPLATES: '{"code":"SMS_1"}' }
 service.outside = providers(service.db, settings)
 
-const code: Message = { kind: 'sms', to: '13900000001', ...written('code', { code: '123456', purpose: '注册(*)', minutes: '5' }), reference: 'a' }
+const code: Message = {
+  kind: 'sms',
+  to: '13900000001',
+  ...written('code', { code: '123456', purpose: '注册(*)', minutes: '5' }),
+  reference: 'a',
+}
 
 test('one of our texts goes out under the number of its template', async () => {
   await service.outside.send(code)
@@ -87,7 +101,18 @@ test('a message whose answer was lost arrives once', async () => {
   expect(sent).toHaveLength(2)
 })
 
-const papers = { company_name: '', no: '', name: '', id_number: '', mobile: '', content: '', image: '', id_card_front: '', id_card_back: '', id_card_hold: '' }
+const papers = {
+  company_name: '',
+  no: '',
+  name: '',
+  id_number: '',
+  mobile: '',
+  content: '',
+  image: '',
+  id_card_front: '',
+  id_card_back: '',
+  id_card_hold: '',
+}
 
 test('what a store writes itself waits for its approval; refused, it costs nothing', async () => {
   await service.db.insert(sms_signature).values({ ...papers, store_id: shop.store, status: 2, signature: '悦己' })
@@ -128,5 +153,7 @@ test('what a store writes itself waits for its approval; refused, it costs nothi
     { status: 1 },
   ])
   expect(await credit()).toBe(9)
-  expect(await service.db.select().from(outgoing).innerJoin(mailing, eq(mailing.id, outgoing.mailing_id)).where(eq(mailing.status, 2))).toEqual([])
+  expect(
+    await service.db.select().from(outgoing).innerJoin(mailing, eq(mailing.id, outgoing.mailing_id)).where(eq(mailing.status, 2)),
+  ).toEqual([])
 })

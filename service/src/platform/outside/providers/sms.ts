@@ -22,10 +22,7 @@ interface Answer {
   message?: string
 }
 
-export function sms(
-  found: Record<'SMS_KEY' | 'SMS_KEY_SECRET' | 'SMS_TEMPLATES', string>,
-  server = 'https://dysmsapi.aliyuncs.com',
-) {
+export function sms(found: Record<'SMS_KEY' | 'SMS_KEY_SECRET' | 'SMS_TEMPLATES', string>, server = 'https://dysmsapi.aliyuncs.com') {
   const templates = z.record(z.string(), z.string()).parse(JSON.parse(found.SMS_TEMPLATES))
   const { protocol, host } = new URL(server)
   const client = new api.default({

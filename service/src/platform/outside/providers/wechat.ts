@@ -54,10 +54,7 @@ export function wechatSignIn(
 /** The number of a template, and which of its fields takes which gap of our text. */
 const templates = z.record(z.string(), z.object({ id: z.string() }).catchall(z.string()))
 
-export function wechatMessages(
-  found: Record<'WECHAT_ACCOUNT' | 'WECHAT_ACCOUNT_SECRET' | 'WECHAT_TEMPLATES', string>,
-  server = api,
-) {
+export function wechatMessages(found: Record<'WECHAT_ACCOUNT' | 'WECHAT_ACCOUNT_SECRET' | 'WECHAT_TEMPLATES', string>, server = api) {
   const known = templates.parse(JSON.parse(found.WECHAT_TEMPLATES))
   /** No longer valid: another one has to be asked for. */
   const expired = [40001, 40014, 42001]
