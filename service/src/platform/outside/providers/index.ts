@@ -31,7 +31,7 @@ export function provider<Name extends string, Made>(
 export function providers(db: Database, settings: Settings): Outside {
   const none = (what: string) => provider(what, settings, ['-'], async () => undefined as never)
   const payment = none('在线支付')
-  const sms = provider('短信', settings, ['SMS_KEY', 'SMS_KEY_SECRET', 'SMS_TEMPLATES'], async found =>
+  const sms = provider('短信', settings, ['SMS_ACCESS_ID', 'SMS_ACCESS_SECRET', 'SMS_TEMPLATES'], async found =>
     (await import('./sms')).sms(found, settings.SMS_SERVER),
   )
   const signIn = provider('微信授权', settings, ['WECHAT_APP', 'WECHAT_APP_SECRET'], async found =>
@@ -40,7 +40,7 @@ export function providers(db: Database, settings: Settings): Outside {
   const senders: Record<Message['kind'], () => Promise<(message: Message) => Promise<unknown>>> = {
     sms: async () => (await sms()).send,
     mail: provider('邮件', settings, ['MAIL_SERVER', 'MAIL_FROM'], async found => (await import('./mail')).mail(found)),
-    push: provider('推送', settings, ['JPUSH_KEY', 'JPUSH_SECRET'], async found =>
+    push: provider('推送', settings, ['JPUSH_APP', 'JPUSH_SECRET'], async found =>
       (await import('./push')).push(found, settings.JPUSH_SERVER),
     ),
     wechat: provider('微信消息', settings, ['WECHAT_ACCOUNT', 'WECHAT_ACCOUNT_SECRET', 'WECHAT_TEMPLATES'], async found =>

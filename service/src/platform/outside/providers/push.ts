@@ -5,8 +5,8 @@ import type { Message } from '../index'
 /** It knows nobody of that name any more. */
 const gone = 1011
 
-export function push({ JPUSH_KEY, JPUSH_SECRET }: Record<'JPUSH_KEY' | 'JPUSH_SECRET', string>, server = 'https://api.jpush.cn') {
-  const authorization = `Basic ${Buffer.from(`${JPUSH_KEY}:${JPUSH_SECRET}`).toString('base64')}`
+export function push({ JPUSH_APP, JPUSH_SECRET }: Record<'JPUSH_APP' | 'JPUSH_SECRET', string>, server = 'https://api.jpush.cn') {
+  const authorization = `Basic ${Buffer.from(`${JPUSH_APP}:${JPUSH_SECRET}`).toString('base64')}`
   return async ({ to, text, badge = 0, extras }: Message) => {
     const notice = { alert: text, extras: extras && { ...extras, data: JSON.stringify(extras.data) } }
     const reply = await fetch(`${server}/v3/push`, {

@@ -63,13 +63,13 @@ test('a push reaches one phone, with what the app opens', async () => {
       : { sendno: '0', msg_id: '1' }
   })
   const message: Message = { kind: 'push', to: 'phone', text: '收款到账', badge: 120, extras: { event: 'scanPay', data: { id: 7 } } }
-  const push = outside({ JPUSH_SERVER: server, JPUSH_KEY: 'us', JPUSH_SECRET: 'key' })
+  const push = outside({ JPUSH_SERVER: server, JPUSH_APP: 'us', JPUSH_SECRET: 'key' })
   await push.send(message)
   const extras = { event: 'scanPay', data: '{"id":7}' }
   const notification = { android: { alert: '收款到账', extras, badge_set_num: 99 }, ios: { alert: '收款到账', extras, badge: 120 } }
   expect(asked).toMatchObject([['/v3/push', { platform: 'all', audience: { registration_id: ['phone'] }, notification }]])
   await expect(push.send({ ...message, to: 'gone' })).rejects.toMatchObject({ reason: 'undeliverable' })
-  await expect(outside({ JPUSH_SERVER: server, JPUSH_KEY: 'us', JPUSH_SECRET: 'no' }).send(message)).rejects.toThrow('JPush: 401 1004')
+  await expect(outside({ JPUSH_SERVER: server, JPUSH_APP: 'us', JPUSH_SECRET: 'no' }).send(message)).rejects.toThrow('JPush: 401 1004')
 })
 
 test('WeChat says who has signed in, once for each code', async () => {

@@ -6,8 +6,10 @@ import { sendMessages } from '../../../messaging/outgoing'
 import { mailing, outgoing, sms_signature } from '../../../messaging/schema'
 import { runJobs } from '../../schedule'
 import { testShop } from '../../testing'
+import { judge } from '../desk'
 import type { Message } from '../index'
 import { followReviews } from '../reviews'
+import { sandbox_review } from '../schema'
 import { written } from '../texts'
 import { providers } from './index'
 import { standIn, type Asked } from './testing'
@@ -58,7 +60,7 @@ beforeEach(() => {
 
 const shop = await testShop()
 const { service } = shop
-const settings = { SMS_SERVER: server, SMS_KEY: 'us', SMS_KEY_SECRET: secret, SMS_TEMPLATES: '{"code":"SMS_1"}' }
+const settings = { SMS_SERVER: server, SMS_ACCESS_ID: 'us', SMS_ACCESS_SECRET: secret, SMS_TEMPLATES: '{"code":"SMS_1"}' }
 service.outside = providers(service.db, settings)
 
 const code: Message = {
@@ -87,8 +89,8 @@ test.each([
 
 test('whoever has no settings is told which, and a wrong key stands in no message', async () => {
   const send = (given: Record<string, string>) => providers(service.db, given).send(code)
-  await expect(send({ SMS_KEY: 'us' })).rejects.toThrow('短信未开通，服务缺少设置：SMS_KEY_SECRET、SMS_TEMPLATES')
-  await expect(send({ ...settings, SMS_KEY_SECRET: 'wrong' })).rejects.toThrow(/^Alibaba Cloud: SignatureDoesNotMatch$/)
+  await expect(send({ SMS_ACCESS_ID: 'us' })).rejects.toThrow('短信未开通，服务缺少设置：SMS_ACCESS_SECRET、SMS_TEMPLATES')
+  await expect(send({ ...settings, SMS_ACCESS_SECRET: 'wrong' })).rejects.toThrow(/^Alibaba Cloud: SignatureDoesNotMatch$/)
 })
 
 test('a message whose answer was lost arrives once', async () => {
@@ -134,6 +136,8 @@ test('what a store writes itself waits for its approval; refused, it costs nothi
   await minute()
   expect(sent.at(-1)).toMatchObject({ TemplateContent: '周年庆', TemplateType: '2', RelatedSignName: '悦己' })
   expect([await credit(), await batches()]).toMatchObject([9, [{ status: 0, number: 1, total_fee_count: 1 }]])
+  // The provider alone decides on it.
+  expect(await judge(service, eq(sandbox_review.kind, '短信群发'), { status: 'refused' })).toBeUndefined()
   template = { TemplateStatus: '1', AuditInfo: {} }
   answer = { Code: 'OK' }
   await minute()

@@ -22,11 +22,14 @@ interface Answer {
   message?: string
 }
 
-export function sms(found: Record<'SMS_KEY' | 'SMS_KEY_SECRET' | 'SMS_TEMPLATES', string>, server = 'https://dysmsapi.aliyuncs.com') {
+export function sms(
+  found: Record<'SMS_ACCESS_ID' | 'SMS_ACCESS_SECRET' | 'SMS_TEMPLATES', string>,
+  server = 'https://dysmsapi.aliyuncs.com',
+) {
   const templates = z.record(z.string(), z.string()).parse(JSON.parse(found.SMS_TEMPLATES))
   const { protocol, host } = new URL(server)
   const client = new api.default({
-    ...{ accessKeyId: found.SMS_KEY, accessKeySecret: found.SMS_KEY_SECRET, endpoint: host, protocol: protocol.slice(0, -1) },
+    ...{ accessKeyId: found.SMS_ACCESS_ID, accessKeySecret: found.SMS_ACCESS_SECRET, endpoint: host, protocol: protocol.slice(0, -1) },
     ...{ connectTimeout: 5000, readTimeout: 10_000 },
   } as ConstructorParameters<typeof api.default>[0])
 
