@@ -27,7 +27,7 @@ export function provider<Name extends string, Made>(
   }
 }
 
-/** Settings that end in "_SERVER" name another one than the provider's own: tests do. */
+/** Tests name stand-ins as `SMS_SERVER`, `JPUSH_SERVER` and `WECHAT_SERVER`. */
 export function providers(db: Database, settings: Settings): Outside {
   const none = (what: string) => provider(what, settings, ['-'], async () => undefined as never)
   const payment = none('在线支付')
