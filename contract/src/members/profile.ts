@@ -88,6 +88,8 @@ export interface MemberFilterColumn {
 export interface MemberQuery extends PageQuery {
   /** A part of his name, phone, card number or plate. */
   name?: string
+  /** `name` is a whole plate: others that contain it are not meant. */
+  is_plate?: Flag
   /** Long not seen; owing; the ten who spent most; never bought. */
   is_sleep?: Flag
   is_arrears?: Flag

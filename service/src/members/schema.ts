@@ -35,9 +35,8 @@ export const users = pgTable(
     /** Set once he has bound himself to the store's service account. */
     openid: text().notNull().default(''),
     secret: secret(),
+    /** The main one of his vehicles' plates. */
     car_number: text().notNull().default(''),
-    /** Further plates, joined by ",". */
-    car_numbers: text().notNull().default(''),
     insure_expire: time(),
     /** Days before that date on which to remind. */
     insure_remind: integer().notNull().default(30),
@@ -83,6 +82,9 @@ export const users = pgTable(
     index()
       .on(t.store_id)
       .where(sql`arrears > 0`),
+    index()
+      .on(t.store_id, t.money)
+      .where(sql`deleted_at is null and money <> 0`),
     neverNegative(t.total, t.money_reward, t.total_reward, t.integral, t.total_integral, t.arrears, t.consume),
   ],
 )
