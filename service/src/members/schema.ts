@@ -80,6 +80,9 @@ export const users = pgTable(
     index().on(t.store_id, t.dissipate_date),
     index().on(t.store_id, t.created_at),
     index()
+      .on(t.parent_id)
+      .where(sql`parent_id is not null`),
+    index()
       .on(t.store_id)
       .where(sql`arrears > 0`),
     index()
@@ -161,7 +164,7 @@ export const users_card_product = pgTable(
   t => [uniqueIndex().on(t.users_card_id, t.product_id), neverNegative(t.number)],
 )
 
-/** What is left of each credit of counts, stored value or points, and what it cost the customer. */
+/** What is left of each credit of counts, stored value, points or reward money, and what it cost the customer. */
 export const lots = pgTable(
   'lots',
   {
@@ -217,6 +220,8 @@ export const member_log = pgTable(
     before: quantity(),
     value: quantity(),
     after: quantity(),
+    /** The member through whom he got it: he had brought him, or whoever brought him. */
+    from_id: ref().references(() => users.id),
     /** What a debit took from which lots. */
     lots: jsonb().$type<{ id: number; qty: string }[]>().notNull().default([]),
     expire_time: time(),
@@ -227,6 +232,9 @@ export const member_log = pgTable(
     index().on(t.users_id, t.field, t.id),
     index().on(t.store_id, t.field, t.created_at),
     index().on(t.record_id),
+    index()
+      .on(t.from_id)
+      .where(sql`from_id is not null`),
     check('member_log_adds_up', sql`${t.after} = ${t.before} + ${t.value} or ${t.after} = ${sql.raw(String(unlimited))}`),
   ],
 )

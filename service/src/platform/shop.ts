@@ -55,6 +55,8 @@ export type Books = Pick<Shop, 'tx' | 'store' | 'now' | 'admin'>
 export interface Together {
   afterSale: Follower[]
   afterRefund: Follower[]
+  /** A member has been given a referrer. */
+  afterReferral: ((shop: Shop, users_id: Id) => Promise<unknown>)[]
   /** What stays when a store is emptied, since others still have to settle it: whole tables, or the rows for which this holds. */
   keeps: (PgTable | { from: PgTable; where: SQL })[]
   /** What members own: it goes and stays with them, wherever they got it. */
@@ -73,7 +75,7 @@ export interface Steps<S extends Desk = SignedIn> {
 }
 
 /** Why something was refused, for code that goes on by it. */
-export type Reason = RefusalReason | 'too few counts'
+export type Reason = RefusalReason | 'too few counts' | 'undeliverable'
 
 interface About {
   code?: number
@@ -98,6 +100,9 @@ export class Refusal extends Error {
     this.keep = keep
   }
 }
+
+/** Of a message that will never get there, however often it is sent. */
+export const isUndeliverable = (error: unknown) => error instanceof Refusal && error.reason === 'undeliverable'
 
 /** Ends the call, undoes what it did, and shows the user this text. */
 export function refuse(message: string, about?: About): never {

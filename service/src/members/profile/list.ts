@@ -13,13 +13,15 @@ import type { Shop } from '../../platform/shop'
 import { levels, users, users_card, users_search } from '../schema'
 import { bornWithin } from './birthdays'
 import { memberRecords, platesOf } from './record'
+import { withReferrals } from './referrers'
 
 export async function listMembers(shop: Shop, query: MemberQuery): Promise<MemberList> {
   const { page = 1, limit = 30 } = query
   const stores = await visible(shop, 'users')
   const beside = await besideList(shop, stores)
   const { ids, total = beside.all_number } = await findMembers(shop, stores, query)
-  return { list: await memberRecords(shop, ids), total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
+  const list = await withReferrals(shop, query, await memberRecords(shop, ids))
+  return { list, total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
 }
 
 export async function allMembers(shop: Shop, query: MemberQuery): Promise<{ ids: Id[] }> {

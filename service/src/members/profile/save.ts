@@ -7,7 +7,7 @@ import type { Flag, Id } from '@velmora/contract/wire'
 import { and, eq, isNotNull, isNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../../account/sign-in'
-import { databaseCode } from '../../platform/database/database'
+import { aside, databaseCode } from '../../platform/database/database'
 import { isVisible } from '../../platform/database/visible'
 import { readTime } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
@@ -21,6 +21,7 @@ import { member_log, users } from '../schema'
 import { fieldValues, saveValues, valuesOf } from './fields'
 import { allMembers, countAnew, listMembers, makeFound, memberQuery } from './list'
 import { findLevel, memberRecord, memberRecords, readMember } from './record'
+import { checkReferrer } from './referrers'
 import { isBare, namedPlates, saveVehicles, vehicle } from './vehicles'
 
 type Member = typeof users.$inferSelect
@@ -45,6 +46,8 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
   await makeFound(shop, users_id)
   await remindOf(shop, users_id)
   if (!before) countAnew(shop)
+  if (form.parent_id && form.parent_id !== before?.parent_id)
+    for (const hear of shop.together.afterReferral) await aside(shop, `the referrer of ${users_id}`, shop => hear(shop, users_id))
   return { users_id }
 }
 
@@ -72,10 +75,7 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (password && !/^\d{6}$/.test(password)) refuse('密码格式不正确')
   if (form.password_open === 2 && !password && !before?.password_hash) refuse('请输入扣卡密码')
   if (form.level_id) await findLevel(shop, form.level_id)
-  if (form.parent_id) {
-    if (form.parent_id === before?.id) refuse('推荐人和会员不能为同一人')
-    await readMember(shop, form.parent_id)
-  }
+  if (form.parent_id && form.parent_id !== before?.parent_id) await checkReferrer(shop, form.parent_id, before?.id)
   return {
     ...plain,
     ...(number !== undefined && { mobile: number }),
@@ -91,15 +91,22 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
 const changedIn = (before: Member, changes: Partial<Member>) =>
   Object.entries(changes).flatMap(([key, value]) => (String(before[key as keyof Member] ?? '') === String(value ?? '') ? [] : key))
 
-/** A grade and a referrer are changed from the member's page, everything else in the form: each has its own right. */
+/**
+ * A grade and a referrer are changed from the member's page, everything else in the form: each has its own right. A referrer is paid for
+ * him from then on; that he has none takes no right.
+ */
 async function allow(shop: Shop, { id }: Member, changed: string[], form: Form) {
-  const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id: null }
+  const parent_id = form.parent_id ? 'recommendReturn' : null
+  const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id }
   const wanted = new Set(changed.map(key => (key in rights ? rights[key] : 'editMember')))
   if (form.field) wanted.add('editMember')
   // Whoever scans a plate adds it to whom the car belongs to.
   if (!form.cars?.every(isBare) || (form.cars.length && !shop.can('scanCarLicense'))) wanted.add('editMember')
   // Whoever sells a newcomer his first card completes him, too.
-  if (shop.can('addCard') && !(await shop.tx.$count(member_log, eq(member_log.users_id, id)))) wanted.delete('editMember')
+  if (shop.can('addCard') && !(await shop.tx.$count(member_log, eq(member_log.users_id, id)))) {
+    wanted.delete('editMember')
+    wanted.delete('recommendReturn')
+  }
   for (const right of wanted) if (right) need(shop, right)
 }
 
