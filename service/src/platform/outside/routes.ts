@@ -22,7 +22,7 @@ export function sandboxRoutes(http: FastifyInstance, service: Service, acts: Act
     if (status !== 'paid' && status !== 'refused') return
     const [changed] = await db.update(sandbox_charge).set({ status }).where(where).returning()
     // As a provider would: the shop's own payments hear of it at once.
-    if (changed) await noticePayment(service, { reference: changed.id })
+    if (changed) await noticePayment(service, changed.id)
     return changed
   }
 

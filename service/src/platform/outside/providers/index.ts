@@ -3,8 +3,9 @@ import type { Database } from '../../database/database'
 import { refuse } from '../../shop'
 import { desk } from '../desk'
 import type { Outside } from '../index'
+import { payments } from './payments'
 
-type Settings = Record<string, string | undefined>
+export type Settings = Record<string, string | undefined>
 
 /**
  * A provider that needs these settings.
@@ -22,23 +23,21 @@ export function provider<Name extends string, Made>(
   let made: Promise<Made> | undefined
   return async () => {
     if (missing.length) refuse(`${what}未开通，服务缺少设置：${missing.join('、')}`)
-    return (made ??= load(settings as Record<Name, string>))
+    made ??= load(settings as Record<Name, string>)
+    // A file may be missing only now.
+    return made.catch(error => {
+      made = undefined
+      throw error
+    })
   }
 }
 
 export function providers(db: Database, settings: Settings): Outside {
   const none = (what: string) => provider(what, settings, ['-'], async () => undefined as never)
-  const payment = none('在线支付')
   return {
     ...desk(db),
     send: async () => none('消息')(),
-    payment: {
-      charge: async () => payment(),
-      order: async () => payment(),
-      noticed: () => undefined,
-      status: async () => payment(),
-      giveBack: async () => payment(),
-    },
+    ...payments(db, settings),
     wechat: async () => none('微信授权')(),
   }
 }
