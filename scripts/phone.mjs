@@ -1,7 +1,7 @@
 // Builds the app for phones and writes the Android and iOS projects.
 import './install.mjs'
 import { spawnSync } from 'node:child_process'
-import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 
 if (!process.env.VITE_SERVICE) {
   console.error('Name the service that the phones will call: VITE_SERVICE=https://shop.example npm run phone')
@@ -34,6 +34,16 @@ let plist = readFileSync(info, 'utf8')
 for (const [key, reason] of Object.entries(reasons)) {
   if (!plist.includes(key)) plist = plist.replace(/<\/dict>\s*<\/plist>/, `\t<key>${key}</key>\n\t<string>${reason}</string>\n$&`)
 }
+// WeChat is asked whether it is there, and comes back by the app's own id.
+const config = JSON.parse(readFileSync('app/capacitor.config.json', 'utf8'))
+const wechat = config.plugins.CapacitorWechat.appId
+if (wechat && !plist.includes('weixinULAPI')) {
+  const array = (...items) => `<array>${items.join('')}</array>`
+  const schemes = ['weixin', 'weixinULAPI', 'weixinURLParamsAPI'].map(scheme => `<string>${scheme}</string>`)
+  const own = `<dict><key>CFBundleURLName</key><string>weixin</string><key>CFBundleURLSchemes</key>${array(`<string>${wechat}</string>`)}</dict>`
+  const entries = `<key>LSApplicationQueriesSchemes</key>${array(...schemes)}<key>CFBundleURLTypes</key>${array(own)}`
+  plist = plist.replace(/<\/dict>\s*<\/plist>/, `\t${entries}\n$&`)
+}
 writeFileSync(info, plist)
 
 // The phone's whereabouts are for the place where employees clock in: a search for printers does not ask for them.
@@ -48,4 +58,16 @@ for (const [name, terms] of Object.entries(permissions)) {
   const permission = `<uses-permission android:name="android.permission.${name}" ${terms} />`
   if (!android.includes(permission)) android = android.replace('</manifest>', `    ${permission}\n</manifest>`)
 }
+
+// WeChat answers to these two, in this place.
+const wxapi = `app/android/app/src/main/java/${config.appId.replaceAll('.', '/')}/wxapi`
+mkdirSync(wxapi, { recursive: true })
+for (const name of ['WXEntryActivity', 'WXPayEntryActivity']) {
+  const base = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
+  writeFileSync(`${wxapi}/${name}.java`, `package ${config.appId}.wxapi;\n\npublic class ${name} extends ${base} {}\n`)
+  const activity = `<activity android:name=".wxapi.${name}" android:exported="true" android:launchMode="singleTask" android:taskAffinity="${config.appId}" android:theme="@android:style/Theme.Translucent.NoTitleBar" />`
+  if (!android.includes(activity)) android = android.replace('</application>', `    ${activity}\n    </application>`)
+}
+const seen = '<queries><package android:name="com.tencent.mm" /></queries>'
+if (!android.includes(seen)) android = android.replace('</manifest>', `    ${seen}\n</manifest>`)
 writeFileSync(manifest, android)

@@ -57,8 +57,8 @@ export interface Phone {
 export interface Outside {
   send(message: Message): Promise<void>
   payment: {
-    /** Collects from the code on a customer's phone. */
-    charge(payee: Payee, reference: string, authCode: string, amount: string): Promise<ChargeStatus>
+    /** Collects from the code on a customer's phone, which shows him the title beside the amount. */
+    charge(payee: Payee, reference: string, authCode: string, amount: string, title: string): Promise<ChargeStatus>
     /** Prepares a payment in the provider's app; the phone hands the answer over unread. */
     order(
       payee: Payee,

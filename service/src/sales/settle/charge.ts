@@ -3,6 +3,7 @@ import { day, second } from '@velmora/contract/time'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, or } from 'drizzle-orm'
 import { bookOnline, payeeOf, voidOnline } from '../../finance/online-ledger'
+import { storeName } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
 import { wrongNumber } from '../../platform/input'
 import { logError } from '../../platform/log'
@@ -22,23 +23,25 @@ const codes: Record<ChargeStatus, number> = { waiting, paid, refused, returned }
 /** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
 export async function charge(steps: Steps, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
   if (!(Number(tradeAmt) > 0)) refuse(wrongNumber)
-  const { id, payee } = await steps.transact(async ({ tx, store, admin, now }) => {
+  const { id, payee, title } = await steps.transact(async shop => {
+    const { tx, store, admin, now } = shop
     const key = steps.key || null
-    const payee = await payeeOf({ tx, store })
+    const payee = await payeeOf(shop)
+    const title = await storeName(shop)
     const [made] = await tx
       .insert(scan_payments)
       .values({ store_id: store, admin_id: admin.id, tradeAmt, payee, key, polled_at: now(), created_at: now() })
       .onConflictDoNothing()
       .returning()
-    if (made) return made
+    if (made) return { ...made, title }
     // It was cut off: the provider knows the number, and charges nobody twice.
     const [earlier] = await tx
       .select()
       .from(scan_payments)
       .where(and(eq(scan_payments.admin_id, admin.id), eq(scan_payments.key, key!)))
-    return earlier!
+    return { ...earlier!, title }
   })
-  const answer = await steps.outside.payment.charge(payee, String(id), authCode, tradeAmt)
+  const answer = await steps.outside.payment.charge(payee, String(id), authCode, tradeAmt, title)
   if ((await learn(steps, id, answer)) > paid) refuse(failed)
   return { id }
 }

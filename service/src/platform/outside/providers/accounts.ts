@@ -1,6 +1,7 @@
 // Whose account with which payment provider: that of whoever runs the service is in its settings, those of stores in a file each.
 import { readFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
+import type { MerchantNumbers } from '@velmora/contract/finance/merchant-account'
 import { hour } from '@velmora/contract/time'
 import { refuse } from '../../shop'
 import type { ChargeStatus, Payee, Phone, Provider } from '../index'
@@ -9,11 +10,14 @@ import { provider, type Settings } from './index'
 
 export type Payment = typeof provider_payment.$inferSelect
 
+/** The provider will not take the money, and says why. */
+export class Declined extends Error {}
+
 /** An account with a provider. Whatever it does not learn for certain it throws. */
 export interface Account {
-  /** By which the provider knows whose it is. */
-  merchant: string
-  charge(payment: Payment, authCode: string): Promise<ChargeStatus>
+  /** By which the provider knows it. */
+  numbers: MerchantNumbers
+  charge(payment: Payment, authCode: string, title: string): Promise<ChargeStatus>
   order(payment: Payment, title: string, phone: Phone): Promise<Record<string, unknown>>
   /** Nothing where the provider knows no such payment. */
   status(payment: Payment): Promise<ChargeStatus | undefined>

@@ -1,7 +1,7 @@
 // Alipay, for one merchant.
 import { AlipaySdk } from 'alipay-sdk'
 import type { ChargeStatus } from '../index'
-import { chinaTime, type Account, type Found, type Payment } from './accounts'
+import { chinaTime, Declined, type Account, type Found, type Payment } from './accounts'
 
 interface Answer {
   code: string
@@ -21,22 +21,29 @@ const states: Record<string, ChargeStatus> = {
   TRADE_CLOSED: 'refused',
 }
 
-const [done, refused] = ['10000', '40004']
+const done = '10000'
+/** The customer types his password, or Alipay does not know yet. */
+const open = ['10003', '20000']
 const unknown = 'ACQ.TRADE_NOT_EXIST'
 /** Refusals after which the customer may still pay, or has paid. */
 const doubtful = /SYSTEM_ERROR|HAS_SUCCESS/
 
+/** A key without its first and last line: the library knows one kind of them only. */
+const bare = (key: string) => key.replace(/-----.*?-----/g, '').trim()
+
 export function alipay(found: Found<'alipay'>, gateway = 'https://openapi.alipay.com/gateway.do'): Account {
   const { ALIPAY_APP: appId } = found
-  const sdk = new AlipaySdk({ appId, gateway, privateKey: found.ALIPAY_KEY, alipayPublicKey: found.ALIPAY_PUBLIC_KEY, timeout: 10_000 })
+  const [privateKey, alipayPublicKey] = [found.ALIPAY_KEY, found.ALIPAY_PUBLIC_KEY].map(bare) as [string, string]
+  const sdk = new AlipaySdk({ appId, gateway, privateKey, alipayPublicKey, timeout: 10_000 })
   const timestamp = () => chinaTime(new Date()).replace('T', ' ')
 
   async function ask(method: string, bizContent: object): Promise<Answer> {
     const said = await sdk
       .exec(`alipay.trade.${method}`, { bizContent, timestamp: timestamp() }, { validateSign: true })
       .catch((error: Error) => {
-        // What follows is the answer, with the customer's name.
-        throw new Error(`Alipay: ${error.message.split(/[,，]/)[0]}`)
+        // What follows the comma is the answer, with the customer's name. Whom it does not know it answers without a signature.
+        const why = error instanceof TypeError ? 'no signature: see whether ALIPAY_APP and its keys belong together' : error.message
+        throw new Error(`Alipay: ${why.split(/[,，]/)[0]}`)
       })
     return said as unknown as Answer
   }
@@ -60,11 +67,13 @@ export function alipay(found: Found<'alipay'>, gateway = 'https://openapi.alipay
   }
 
   return {
-    merchant: appId,
-    async charge(payment, auth_code) {
-      const said = await ask('pay', { ...wanted(payment, '到店消费'), scene: 'bar_code', auth_code })
-      if (said.code === refused) return doubtful.test(said.subCode ?? '') ? 'waiting' : 'refused'
-      return said.code === done ? paid(said, payment) : 'waiting'
+    numbers: { bangdingcommercode: appId, termMercode: appId, username: '支付宝' },
+    async charge(payment, auth_code, title) {
+      const said = await ask('pay', { ...wanted(payment, title), scene: 'bar_code', auth_code })
+      const { code, subCode = code } = said
+      if (code === done) return paid(said, payment)
+      if (open.includes(code) || doubtful.test(subCode)) return 'waiting'
+      throw new Declined(`Alipay refuses: ${subCode}`)
     },
     async order(payment, title) {
       const time_expire = chinaTime(payment.expires_at).replace('T', ' ')

@@ -34,10 +34,18 @@ export function provider<Name extends string, Made>(
 
 export function providers(db: Database, settings: Settings): Outside {
   const none = (what: string) => provider(what, settings, ['-'], async () => undefined as never)
+  const { numbers, ...paying } = payments(db, settings)
+  const { merchants, ...deciding } = desk(db)
   return {
-    ...desk(db),
+    ...deciding,
+    ...paying,
+    merchants: {
+      ...merchants,
+      numbers,
+      // Nobody here knows the banks' own numbers: whoever opens the account looks them up.
+      branches: async name => [{ zfxt_cyzqc: name, zfxt_hh: '待核实' }],
+    },
     send: async () => none('消息')(),
-    ...payments(db, settings),
     wechat: async () => none('微信授权')(),
   }
 }

@@ -10,9 +10,8 @@ import { scan_payments } from '../../../sales/schema'
 import { returnCharges } from '../../../sales/settle/charge'
 import { testShop } from '../../testing'
 import { followPayments } from '../in-app'
-import { connectOutside } from '../index'
 import { provider_payment } from '../schema'
-import { payments } from './payments'
+import { providers } from './index'
 import { standInForAlipay, standInForWechat } from './stand-ins'
 
 const failed = '支付失败，请重新尝试'
@@ -27,7 +26,7 @@ describe.each([
   const { WECHAT_PAY_SERVER, ALIPAY_SERVER, ...account } = standIn.settings
   const storeAccounts = mkdtempSync(join(tmpdir(), 'velmora-accounts-'))
   const settings = { ...standIn.settings, ADDRESS: 'https://shop.example', STORE_ACCOUNTS: storeAccounts }
-  const shop = await testShop(db => ({ ...connectOutside('sandbox', db), ...payments(db, settings) }))
+  const shop = await testShop(db => providers(db, settings))
   const { db } = shop.service
 
   let time = Date.now()
@@ -114,7 +113,7 @@ describe.each([
     const sent = { sms_setmeal_id: id, sms_setmeal_name: name, sms_setmeal_price: total, sms_setmeal_number: number, type: provider }
     const credit = async () => (await shop.call('/sms/log')).reduce((sum, row) => sum + row.number, 0)
     const order = await shop.call('/createSmsOrder', sent)
-    expect(Object.keys(order)).toEqual(['link'])
+    expect(order).toMatchObject({ amount: total, title: name })
     if (provider === 'alipay') await fetch(order.link as string)
     const [row] = await db.select().from(provider_payment).where(eq(provider_payment.by_code, false))
     const payment = standIn.payments.get(row!.number)!
@@ -144,6 +143,7 @@ describe.each([
       .values({ store_id: shop.store, pre_content: {} as never, submitted_at: new Date(), audit_status: '0' })
     expect((await scan(1)).msg).toBe('门店的收款账户尚未配置，请联系客服')
     writeFileSync(join(storeAccounts, `${shop.store}.json`), JSON.stringify(account))
+    expect((await shop.call('/mch/checkResult')).sysInfo).toContain(account.WECHAT_PAY_MERCHANT ?? account.ALIPAY_APP)
     const id = await charge(1)
     const [row] = await db
       .select()
@@ -161,10 +161,7 @@ describe.each([
 })
 
 test('who has not set a provider up hears what is missing', async () => {
-  const shop = await testShop(db => ({
-    ...connectOutside('sandbox', db),
-    ...payments(db, { ADDRESS: 'https://shop.example', ALIPAY_APP: '1' }),
-  }))
+  const shop = await testShop(db => providers(db, { ADDRESS: 'https://shop.example', ALIPAY_APP: '1' }))
   expect((await shop.reply('/payment/scanPay', { authCode: '284620260718245001', tradeAmt: '1.00' })).msg).toBe(
     '支付宝未开通，服务缺少设置：ALIPAY_KEY、ALIPAY_PUBLIC_KEY',
   )

@@ -2,6 +2,7 @@
 // he is asked about it under the number that he was given.
 import { randomBytes } from 'node:crypto'
 import { hour, second } from '@velmora/contract/time'
+import type { Id } from '@velmora/contract/wire'
 import { and, eq } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../database/database'
@@ -11,7 +12,7 @@ import { Refusal, refuse } from '../../shop'
 import { noticePayment } from '../in-app'
 import type { ChargeStatus, Outside, Provider } from '../index'
 import { provider_payment } from '../schema'
-import { paymentAccounts, type Payment } from './accounts'
+import { Declined, paymentAccounts, type Payment } from './accounts'
 import type { Settings } from './index'
 
 /** A customer's code says by its first figures whose it is. */
@@ -21,7 +22,11 @@ const providerOf = (code: string): Provider =>
 /** What is on its way may reach a provider so much later. */
 const grace = 30 * second
 
-export function payments(db: Database, settings: Settings): Pick<Outside, 'payment' | 'routes'> {
+const unlessRefused = (error: unknown) => {
+  if (!(error instanceof Refusal)) throw error
+}
+
+export function payments(db: Database, settings: Settings): Pick<Outside, 'payment' | 'routes'> & Pick<Outside['merchants'], 'numbers'> {
   const accountsOf = paymentAccounts(settings)
   const accountOf = async ({ payee, provider }: Pick<Payment, 'payee' | 'provider'>) => (await accountsOf(payee))[provider]()
 
@@ -48,21 +53,24 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
   /** Who gives no answer, or a doubtful one, may have taken the money all the same: he is asked again. */
   const orWaiting = (payment: Payment, answer: Promise<ChargeStatus>) =>
     answer.catch((error): ChargeStatus => {
-      logError(`payment ${payment.number}`, error)
-      return 'waiting'
+      const declined = error instanceof Declined
+      logError(declined ? 'a charge' : `payment ${payment.number}`, error)
+      return declined ? 'refused' : 'waiting'
     })
 
   const payment: Outside['payment'] = {
-    async charge(payee, reference, authCode, money) {
+    async charge(payee, reference, authCode, money, title) {
       const provider = providerOf(authCode)
       const account = await accountOf({ payee, provider })
       const made = await begin({ reference, payee, provider, money, by_code: true }, 0)
-      return made ? orWaiting(made, account.charge(made, authCode)) : payment.status(payee, reference)
+      return made ? orWaiting(made, account.charge(made, authCode, title)) : payment.status(payee, reference)
     },
+    // Customers' own pages will say where they are: until there are such pages, nobody opens what is prepared for them.
     async order(payee, reference, provider, money, title, phone = { address: '127.0.0.1', app: false }) {
       const account = await accountOf({ payee, provider })
       const made = await begin({ reference, payee, provider, money, by_code: false }, 2 * hour)
-      return account.order(made ?? (await find(reference))!, title, phone)
+      const order = await account.order(made ?? (await find(reference))!, title, phone)
+      return { ...order, amount: money, title }
     },
     async status(_, reference) {
       const found = await find(reference)
@@ -92,10 +100,10 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
       notices.removeAllContentTypeParsers()
       notices.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body))
       notices.setErrorHandler((error, _, reply) => {
-        if (error instanceof Refusal) return reply.code(404).send('fail')
-        logError('a notice of a payment', error)
-        // It will be told again.
-        return reply.code(500).send('fail')
+        // Who is told of a failure tells it again.
+        const { statusCode = error instanceof Refusal ? 404 : 500 } = error as { statusCode?: number }
+        if (statusCode >= 500) logError('a notice of a payment', error)
+        return reply.code(statusCode).send('fail')
       })
       type Notice = { Params: { payee: string }; Body: string }
       for (const provider of ['wechat', 'alipay'] as const) {
@@ -114,5 +122,12 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
     })
   }
 
-  return { payment, routes }
+  /** None until a store's keys have been put in place. */
+  async function numbers(store: Id) {
+    const accounts = await accountsOf(store).catch(unlessRefused)
+    const open = await Promise.all(Object.values(accounts ?? {}).map(account => account().catch(unlessRefused)))
+    return { numbers: open.flatMap(account => account?.numbers ?? []), codes: [] }
+  }
+
+  return { payment, routes, numbers }
 }

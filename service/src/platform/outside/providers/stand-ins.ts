@@ -11,7 +11,7 @@ const keys = () =>
   generateKeyPairSync('rsa', {
     modulusLength: 2048,
     publicKeyEncoding: { type: 'spki', format: 'pem' },
-    privateKeyEncoding: { type: 'pkcs1', format: 'pem' },
+    privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
   })
 const [merchant, provider, stranger] = [keys(), keys(), keys()]
 const isMerchants = (text: string, signature: string) =>

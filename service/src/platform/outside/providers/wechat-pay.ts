@@ -2,7 +2,7 @@
 import { Aes, Formatter, Rsa, Wechatpay } from 'wechatpay-axios-plugin'
 import { Decimal } from '../../money'
 import type { ChargeStatus } from '../index'
-import { chinaTime, type Account, type Found, type Payment } from './accounts'
+import { chinaTime, Declined, type Account, type Found, type Payment } from './accounts'
 
 interface Transaction {
   out_trade_no: string
@@ -66,28 +66,30 @@ export function wechatPay(found: Found<'wechat'>, server = 'https://api.mch.weix
     amount: { total: cents(money), currency: 'CNY' },
   })
 
-  function check(said: Pick<Transaction, 'out_trade_no' | 'amount'>, { number, money }: Payment) {
-    if (said.out_trade_no !== number || said.amount.total !== cents(money)) throw new Error('WeChat Pay answers about another payment')
+  /** Of what nobody has paid it names no amount. */
+  function check(said: Pick<Transaction, 'out_trade_no' | 'amount'>, { number, money }: Payment, paid = true) {
+    const same = said.out_trade_no === number && (!paid || said.amount.total === cents(money))
+    if (!same) throw new Error('WeChat Pay answers about another payment')
   }
 
-  /** An order that nobody has paid has no amount to be compared. */
   function stateOf(said: Transaction, payment: Payment): ChargeStatus {
     const status = states[said.trade_state]
     if (!status) throw new Error(`WeChat Pay: ${said.trade_state}`)
-    if (status === 'paid') check(said, payment)
+    check(said, payment, status === 'paid')
     return status
   }
 
   return {
-    merchant: mchid,
-    async charge(payment, auth_code) {
-      const order = { ...wanted(payment, '到店消费'), payer: { auth_code }, scene_info: { store_info: { out_id: String(payment.payee) } } }
+    numbers: { bangdingcommercode: mchid, termMercode: appid, username: '微信支付' },
+    async charge(payment, auth_code, title) {
+      const order = { ...wanted(payment, title), payer: { auth_code }, scene_info: { store_info: { out_id: String(payment.payee) } } }
       try {
         const said = await ask<Transaction>('pay/transactions/codepay', order)
         return said.trade_state ? stateOf(said, payment) : 'waiting'
       } catch (error) {
-        if (error instanceof Refused) return doubtful.test(error.reason) ? 'waiting' : 'refused'
-        throw error
+        if (!(error instanceof Refused)) throw error
+        if (doubtful.test(error.reason)) return 'waiting'
+        throw new Declined(error.message)
       }
     },
     async order(payment, title, phone) {
