@@ -18,7 +18,7 @@ export async function payInApp(provider: 'wxpay' | 'alipay', order: PaymentOrder
   if (!pays || typeof link !== 'string') return false
   openWeb(link)
   // Nobody tells a browser how it went.
-  return confirmed('付款后请回到这里', name, '已完成支付')
+  return confirmed('付款后请回到这里', name, '已完成支付', false, '还没有支付')
 }
 
 /** An app of its own hands over to WeChat, and hears from it. */
