@@ -13,7 +13,7 @@ export default defineConfig({
       {
         test: {
           name: 'service',
-          include: ['contract/src/**/*.test.ts', 'service/src/**/*.test.ts'],
+          include: ['contract/src/**/*.test.ts', 'service/src/**/*.test.ts', 'scripts/*.test.mjs'],
           globalSetup: './service/src/platform/testing-server.ts',
           isolate: false,
           // Passwords are slow to hash on a busy machine.

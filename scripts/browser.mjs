@@ -17,16 +17,32 @@ async function installed() {
 const run = (command, ...args) =>
   spawnSync(command, args, { stdio: ['ignore', 2, 2], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }).status === 0
 
-/** The browser's path. Debian's package needs root; elsewhere Playwright brings its own. */
+/** What the browser looks for in vain. Only on Linux are libraries the system's; on Windows asking would open a window. */
+function missingLibrary(path) {
+  if (process.platform !== 'linux') return undefined
+  const { stderr } = spawnSync(path, ['--version'], { encoding: 'utf8' })
+  return /loading shared libraries: (\S+):/.exec(stderr)?.[1]
+}
+
+function refuse(reason) {
+  console.error(reason)
+  process.exit(1)
+}
+
+/** The browser's path. Debian's package needs root; elsewhere Playwright brings its own, without the system's libraries. */
 export async function browser() {
-  const found = await installed()
-  if (found) return found
-  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+  let path = await installed()
+  if (!path && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     run('apt-get', 'update', '-q')
     run('apt-get', 'install', '-yq', '--no-install-recommends', 'chromium', 'fonts-noto-cjk')
+    path = await installed()
   }
-  if (!(await installed())) run(process.execPath, 'node_modules/playwright-core/cli.js', 'install', 'chromium')
-  const now = await installed()
-  if (!now) throw new Error('The tests need Chromium: install it, or name it in CHROMIUM.')
-  return now
+  if (!path) {
+    run(process.execPath, 'node_modules/playwright-core/cli.js', 'install', 'chromium')
+    path = await installed()
+  }
+  if (!path) refuse('The tests need Chromium: install it, or name it in CHROMIUM.')
+  const library = missingLibrary(path)
+  if (library) refuse(`Chromium lacks ${library} and maybe more; on Debian and Ubuntu: sudo npx playwright-core install-deps chromium`)
+  return path
 }

@@ -11,7 +11,8 @@ function* filesOf(path) {
 }
 
 export async function buildApp() {
-  const hash = createHash('sha256').update(process.env.VITE_SERVICE ?? '')
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  const hash = createHash('sha256').update(settings.sort().join('\n'))
   for (const source of sources) for (const file of filesOf(source)) hash.update(file).update(readFileSync(file))
   const dir = join('app/dist', hash.digest('hex').slice(0, 16))
   if (existsSync(dir)) return dir

@@ -20,7 +20,7 @@ export function useSmsSwitches(rows: Partial<Record<Name, { text: string; hint?:
 
   onShow(
     once(async () => {
-      const { code, data } = await ask(ApiCatalogue.personalinfo())
+      const { code, data } = await ask.patiently(() => ApiCatalogue.personalinfo())
       if (code === 0) info.value = data.info
     }),
   )

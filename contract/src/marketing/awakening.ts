@@ -1,5 +1,6 @@
 // Members who have not come for long get coupons to bring them back.
 import type { CouponType } from '../codes'
+import type { Announced } from '../messaging/credit'
 import type { Call, Flag, Id, JsonText, PageQuery, PagedList } from '../wire'
 
 export interface WakeRecord {
@@ -20,12 +21,15 @@ export interface WakeCouponRow {
 }
 
 export interface AwakeningCalls {
-  '/awaken/post': Call<{
-    users_ids: JsonText<(Id | string)[]>
-    coupon_ids: JsonText<{ type: CouponType; coupon_id: Id | string }[]>
-    send_wechat?: Flag
-    send_sms?: Flag
-  }>
+  '/awaken/post': Call<
+    {
+      users_ids: JsonText<(Id | string)[]>
+      coupon_ids: JsonText<{ type: CouponType; coupon_id: Id | string }[]>
+      send_wechat?: Flag
+      send_sms?: Flag
+    },
+    Announced
+  >
   '/awaken/user': Call<PageQuery, PagedList<WakeRecord>>
   '/awaken/user/info': Call<{ id: Id }, { info: WakeRecord; user_coupon: WakeCouponRow[] }>
 }

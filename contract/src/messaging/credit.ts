@@ -5,6 +5,9 @@ import type { Call, Flag, Id, Money, PageQuery } from '../wire'
 export const piecesOf = (signature: string, content: string) => Math.max(1, Math.ceil(charactersOf(signature, content) / 70))
 export const charactersOf = (signature: string, content: string) => signature.length + content.length + 9
 
+/** At the end of whatever a store has written itself. */
+export const optOut = '拒收请回复R'
+
 /** Under which the service writes whatever is no store's own message. */
 export const serviceSignature = 'Velmora'
 

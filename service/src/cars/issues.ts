@@ -11,7 +11,7 @@ import { id, json, lines, text } from '../platform/input'
 import { written } from '../platform/outside/texts'
 import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
-import { readOrder } from './orders'
+import { readOrder, right } from './orders'
 import { car_issue } from './schema'
 
 async function issuesOf(shop: Shop, { order_id }: { order_id: Id }) {
@@ -33,8 +33,6 @@ async function addIssue(shop: Shop, sent: Read<CarIssueCalls['/car/issue/create'
   ])
   return { told: openid ? 1 : 0 }
 }
-
-const right = 'Billing'
 
 export default calls<CarIssueCalls>({
   '/car/issue/index': { right, input: z.object({ order_id: id }), run: issuesOf },

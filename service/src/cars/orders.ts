@@ -7,6 +7,7 @@ import {
   type CarOrderRow,
   type CarStaff,
 } from '@velmora/contract/cars/orders'
+import type { Right } from '@velmora/contract/rights'
 import { jsonText, type Id, type Money, type PagedList } from '@velmora/contract/wire'
 import { and, eq, gte, inArray, isNull, lt, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
@@ -208,7 +209,8 @@ async function list(
 }
 
 const people = lines(z.looseObject({ id, is_zd: maybe(flag) }))
-const right = 'Billing'
+/** The home menu asks for the first, the page of a member for the second. */
+export const right: Right[] = ['Billing', 'scanCarLicense']
 const asked = { right, writes: true } as const
 const figure = text(20)
 

@@ -5,9 +5,9 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { days, flag, id, maybe, page, units } from '../platform/input'
 import { refuse } from '../platform/shop'
+import { right } from './orders'
 import { car_plan } from './schema'
 
-const right = 'Billing'
 const { id: own, time, mileage, notify } = car_plan
 
 export default calls<MaintenancePlanCalls>({

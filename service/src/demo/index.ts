@@ -18,6 +18,7 @@ import { fillCards } from './parts/cards'
 import { fillCare } from './parts/care'
 import { fillCars } from './parts/cars'
 import { fillCoupons } from './parts/coupons'
+import { fillDraw } from './parts/draw'
 import { fillExpenses } from './parts/expenses'
 import { fillHistory } from './parts/history'
 import { fillHome } from './parts/home'
@@ -70,6 +71,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillSupplies,
   fillMessages,
   fillActivities,
+  fillDraw,
   fillCars,
 ]
 

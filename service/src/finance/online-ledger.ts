@@ -6,8 +6,8 @@ import type { Payee } from '../platform/outside'
 import type { Books } from '../platform/shop'
 import { merchant_account, online_ledger } from './schema'
 
-/** What was paid: the customer's code at the counter, the deposit of a booking, an order of the online mall, or one by a room's code. */
-type OnlineSource = 'charge' | 'booking' | 'order' | 'room'
+/** What was paid: the customer's code at the counter, the deposit of a booking, an order of the online mall or by a room's code, or a lucky draw. */
+type OnlineSource = 'charge' | 'booking' | 'order' | 'room' | 'draw'
 
 export const OnlineStatus = {
   /** The goods have not reached the customer: it cannot be withdrawn yet. */
@@ -36,7 +36,7 @@ export async function bookOnline(
     source_id: Id
     value: Money
     /** As it was when he paid: an account opened since then has not received it. */
-    payee?: Payee
+    payee: Payee
     status?: typeof OnlineStatus.open | typeof OnlineStatus.done
     /** Of the mall's order. */
     order_type?: number

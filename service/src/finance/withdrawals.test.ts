@@ -19,7 +19,7 @@ let orders = 0
 const paid = (value: string, more: Partial<Parameters<typeof bookOnline>[1]> = {}) =>
   shop.inside(async shop => {
     const source_id = ++orders
-    await bookOnline(shop, { source: 'booking', source_id, value, ...more })
+    await bookOnline(shop, { source: 'booking', source_id, value, payee: 0, ...more })
     return source_id
   })
 

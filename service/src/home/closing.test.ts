@@ -10,6 +10,8 @@ import { supply_order } from '../mall/schema'
 import { moveMember } from '../members/ledger'
 import { levels, member_log, users } from '../members/schema'
 import { hashPassword } from '../platform/http/session'
+import { followPayments } from '../platform/outside/in-app'
+import { sandbox_charge } from '../platform/outside/schema'
 import { admin, store } from '../platform/schema'
 import { record_product, records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
@@ -115,7 +117,7 @@ test('members of other stores keep what they own, and whoever booked has his dep
     .insert(bookings)
     .values({ store_id: branch.store, ...times, deposit: '20.00' })
     .returning()
-  const deposit = { source: 'booking', source_id: booked!.id } as const
+  const deposit = { source: 'booking', source_id: booked!.id, payee: 0 } as const
   await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '20.00' }))
 
   const owns = async () => [
@@ -145,10 +147,14 @@ test('a closed account takes its stores, its people and their sign-ins along', a
   expect((await operator.reply('/logoff', { password })).msg).toBe('您无此权限')
 
   // Nobody could withdraw it any more.
-  const deposit = { source: 'booking', source_id: 1 } as const
+  const deposit = { source: 'booking', source_id: 1, payee: 0 } as const
   await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '100.00' }))
   expect((await shop.reply('/logoff', { password })).msg).toBe('测试店的账户余额还有￥99.65，请先提现，到账后再试')
   await shop.inside(shop => voidOnline(shop, deposit.source, deposit.source_id))
+
+  const [sms] = (await shop.call('/sms/setmeal/all')).list
+  const order = { sms_setmeal_id: sms!.id, sms_setmeal_price: sms!.total, sms_setmeal_number: sms!.number, type: 'wechat' }
+  const { sandbox } = (await shop.call('/createSmsOrder', order)) as { sandbox: string }
 
   await shop.call('/logoff', { password })
   for (const who of [shop, operator, branch]) expect((await who.reply('/store/info')).code).toBe(-999)
@@ -156,4 +162,9 @@ test('a closed account takes its stores, its people and their sign-ins along', a
   expect((await stranger.call('/users')).list).toHaveLength(1)
   expect([await db.$count(users), await db.$count(member_log)]).toEqual([1, 0])
   expect(await broken()).toEqual([])
+
+  // What is paid too late would be nobody's.
+  await shop.http.inject({ method: 'POST', url: sandbox, payload: { status: 'paid' } })
+  await followPayments.run(shop.service)
+  expect(await db.select({ status: sandbox_charge.status }).from(sandbox_charge)).toEqual([{ status: 'returned' }])
 })

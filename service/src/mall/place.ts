@@ -71,7 +71,7 @@ export async function placeOrder(shop: Shop, order: NewOrder, note?: (id: Id) =>
   if (order.use_balance && !settings.use_balance) refuse('门店未开放余额支付')
   const wanted = order.lines.filter(({ number }) => number > 0)
   if (!wanted.length) refuse('请先添加商品')
-  const items = await itemsFor(shop, wanted, !!consignee)
+  const items = await itemsFor(shop, wanted, !!consignee, type === MallOrderType.luckyDraw)
   const points = type === MallOrderType.points ? await pointsFor(shop, users_id, items) : 0
 
   const lines = items.map(item => ({
@@ -127,14 +127,14 @@ export async function placeCardOrder(shop: Shop, { users_id, card_id }: { users_
   return collect(shop, placed!)
 }
 
-/** What is ordered, as the catalogue has it. */
-async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean) {
+/** What is ordered, as the catalogue has it. What was won is handed over in any case: it had been promised. */
+async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean, won: boolean) {
   const ids = wanted.map(({ product_id }) => product_id)
   const found = await shop.tx
     .select({ item: product, stock: stock.stock })
     .from(product)
     .leftJoin(stock, and(eq(stock.product_id, product.id), eq(stock.store_id, shop.store)))
-    .where(and(inArray(product.id, ids), await onSale(shop)))
+    .where(and(inArray(product.id, ids), won ? undefined : await onSale(shop)))
   return wanted.map(line => {
     const { item, stock } = found.find(({ item }) => item.id === line.product_id) ?? refuse('该商品已下架')
     const { name, attr_name, images, type, integral, price: list } = item
@@ -143,7 +143,7 @@ async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean) {
       if (!item.shop_on) refuse('该商品已下架')
       if (item.wx_price_type) refuse('该商品价格面议，请联系门店')
     }
-    if (type === ProductKind.goods && Number(stock ?? 0) < line.number) refuse('库存不足')
+    if (!won && type === ProductKind.goods && Number(stock ?? 0) < line.number) refuse('库存不足')
     if (sent && (type === ProductKind.service || freight_id === FreightId.fetched)) refuse(`“${name}”只可到店核销`)
     return { ...line, name, attr_name, images, type, integral, freight_id, list }
   })
@@ -195,18 +195,26 @@ type Paid = (shop: Shop, id: Id) => Promise<unknown>
 
 const held = new Map<MallOrderType, Paid>()
 
-/** Orders of this type wait for others, until `releaseOrders`. `paid` hears of each payment; where it refuses, the money goes back. */
+/**
+ * Orders of this type wait for others, until `releaseOrders`: before that they are no bills, or customers had points and presents for what
+ * they may never buy. `paid` hears of each payment; where it refuses, the money goes back.
+ */
 export const holdOrders = (type: MallOrderType, paid: Paid) => void held.set(type, paid)
 
 export async function releaseOrders(shop: Shop, ids: Id[]) {
-  const released = await shop.tx.update(mall_order).set({ forming: 0 }).where(inArray(mall_order.id, ids)).returning()
-  for (const order of released) await announce(shop, order)
+  // Bills lock their member: in one order everywhere, nobody waits for each other.
+  const orders = await shop.tx.select().from(mall_order).where(inArray(mall_order.id, ids)).orderBy(mall_order.users_id)
+  for (const order of orders) {
+    const { id: record_id } = await buyGoods(shop, order)
+    await shop.tx.update(mall_order).set({ forming: 0, record_id }).where(eq(mall_order.id, order.id))
+    await announce(shop, order)
+  }
 }
 
 const announce = (shop: Shop, { id, order_status, ziti }: Order) =>
   push(shop, { event: 'wechat_order', data: { id, status: order_status, ziti } }, ziti ? '有新的到店核销订单' : '有新的待发货订单')
 
-/** The order is paid: its bill is written, and the shop hears of it. */
+/** The order is paid: unless it waits for others, its bill is written, and the shop hears of it. */
 export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
   const { tx } = shop
   const [order] = await tx
@@ -219,8 +227,8 @@ export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
   const online = !use_card && Number(pay_price) > 0
   const isCard = type === MallOrderType.card
   const order_status = isCard ? MallOrderStatus.done : ziti ? MallOrderStatus.toWriteOff : MallOrderStatus.toShip
-  const { id: record_id } = await (isCard ? buyCard(shop, order) : buyGoods(shop, order))
   const paid = held.get(type)
+  const record_id = paid ? null : (await (isCard ? buyCard(shop, order) : buyGoods(shop, order))).id
   const [booked] = await tx
     .update(mall_order)
     .set({ order_status, record_id, pay_time: shop.now(), forming: paid ? 1 : 0 })
@@ -233,7 +241,7 @@ export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
   if (isCard)
     await push(
       shop,
-      { event: 'scanPay', data: { id: record_id, record_type: ConsumptionRecordType.cardSale, type: 'amount', amount: pay_price } },
+      { event: 'scanPay', data: { id: record_id!, record_type: ConsumptionRecordType.cardSale, type: 'amount', amount: pay_price } },
       `收款到账 ${pay_price} 元`,
     )
   else if (paid) await paid(shop, id)

@@ -10,6 +10,7 @@ import { returnPayment } from '../platform/outside/in-app'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
+import { records } from '../sales/schema'
 import { takeBack } from '../sales/settle/refund'
 import { lockOrder } from './hand-over'
 import { mall_hand_over, mall_order, unpaid } from './schema'
@@ -52,7 +53,7 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
     .where(eq(mall_order.id, id))
     .returning()
   await followOnline(shop, id, done, false)
-  await takeBack(shop, order!.record_id!)
+  if (order!.record_id) await takeBack(shop, order!.record_id)
   await returnPayment(shop, 'order', id)
   await voidOnline(shop, 'order', id)
   return null
@@ -108,18 +109,20 @@ async function expired(shop: Shop): Promise<{ id: Id }[]> {
     .from(mall_hand_over)
     .where(eq(mall_hand_over.order_id, mall_order.id))
   const late = new Date(shop.now().getTime() - order_expire_days * day)
-  return shop.tx
-    .select({ id: mall_order.id })
-    .from(mall_order)
-    .where(
-      and(
-        eq(mall_order.store_id, shop.store),
-        eq(mall_order.order_status, toWriteOff),
-        eq(mall_order.forming, 0),
-        lte(mall_order.pay_time, late),
-        // A prize was never paid for.
-        ne(mall_order.type, MallOrderType.luckyDraw),
-        notExists(fetched),
-      ),
-    )
+  return (
+    shop.tx
+      .select({ id: mall_order.id })
+      .from(mall_order)
+      // A group may form days after its first member has paid.
+      .innerJoin(records, and(eq(records.id, mall_order.record_id), lte(records.created_at, late)))
+      .where(
+        and(
+          eq(mall_order.store_id, shop.store),
+          eq(mall_order.order_status, toWriteOff),
+          // A prize was never paid for.
+          ne(mall_order.type, MallOrderType.luckyDraw),
+          notExists(fetched),
+        ),
+      )
+  )
 }

@@ -52,7 +52,7 @@ export const mall_order = pgTable(
     /** The member's own coupons, and the store's offers, that lower it. */
     coupons: jsonb().$type<Id[]>().notNull().default([]),
     offers: jsonb().$type<Id[]>().notNull().default([]),
-    /** The bill that it became when it was paid. */
+    /** The bill that it has become. */
     record_id: ref().references(() => records.id),
     express_company: text().notNull().default(''),
     express_number: text().notNull().default(''),

@@ -6,6 +6,7 @@ import { and, desc, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { shownMobile } from '../members/profile/record'
 import { users, users_coupon } from '../members/schema'
+import { announced } from '../messaging/mailings'
 import { pageOf } from '../platform/database/lists'
 import { seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
@@ -33,12 +34,11 @@ function asRecord(shop: Shop, { id, created_at, user }: Awaited<ReturnType<typeo
   }
 }
 
-async function wake(shop: Shop, { users_ids, coupon_ids }: Pick<Read<Sent>, 'users_ids' | 'coupon_ids'>): Promise<null> {
+function wake(shop: Shop, { users_ids, coupon_ids }: Pick<Read<Sent>, 'users_ids' | 'coupon_ids'>) {
   if (!users_ids.length) refuse('请至少选择一位客户')
   if (!coupon_ids.length) refuse('请选择优惠券')
   const wanted = coupon_ids.map(({ coupon_id }) => ({ id: Number(coupon_id), num: 1 }))
-  await issue(shop, { coupon: wanted, receive_type: 2, receive_range: 1, users: users_ids.join() }, 1)
-  return null
+  return issue(shop, { coupon: wanted, receive_type: 2, receive_range: 1, users: users_ids.join() }, 1)
 }
 
 async function listWoken(shop: Shop, page: PageQuery): Promise<PagedList<WakeRecord>> {
@@ -77,6 +77,7 @@ export default calls<AwakeningCalls>({
   '/awaken/post': {
     writes: true,
     right,
+    done: announced('赠送成功'),
     input: z.object({ users_ids: json(chosenIds, []), coupon_ids: json(lines(z.object({ type: code(CouponType), coupon_id: id })), []) }),
     run: wake,
   },

@@ -52,6 +52,10 @@ test('those who were chosen for coupons hear of it once, where the store wants t
   await sendMessages.run(shop.service)
   const { list } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
   expect(list).toMatchObject([{ to: '13900000002', text: expect.stringContaining('“满100减20券”1张、“9折券”2张') }])
+  // Whoever has no phone is told nothing, which is no message.
+  const { users_id } = await shop.call('/users/post', { name: '无号', mobile: '' })
+  await post({ coupon, receive_type: 2, receive_range: 1, users: String(users_id) })
+  expect((await shop.call('/sms/batch/history')).total).toBe(1)
   await shop.call('/edit/profile', { sms_send2: 2 })
 })
 

@@ -8,6 +8,7 @@ import awakening from './awakening'
 import coupons from './coupons'
 import grants, { claimCoupons, creditIssues } from './grants'
 import luckyDraw from './lucky-draw'
+import { drawPrize, returnDraws } from './lucky-draw/draws'
 import offers from './offers'
 import { givePresents, takeBackPresents } from './presents'
 import { giveRebate } from './rebates'
@@ -25,8 +26,8 @@ export default {
     ...videoLink,
   },
   jobs: [creditIssues, endGroups],
-  acts: [claimCoupons, ...customerActs],
+  acts: [claimCoupons, drawPrize, ...customerActs],
   routes: entrance,
   afterSale: [givePresents, giveRebate],
-  afterRefund: [takeBackPresents],
+  afterRefund: [returnDraws, takeBackPresents],
 } satisfies Area<MarketingCalls>

@@ -2,6 +2,7 @@ import type { CouponType } from '@velmora/contract/codes'
 import type { MallOrderType } from '@velmora/contract/mall/orders'
 import type { GroupStatus } from '@velmora/contract/marketing/activities'
 import type { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
+import type { LuckyDrawPrize, LuckyDrawPrizeType, LuckyDrawType } from '@velmora/contract/marketing/lucky-draw'
 import type { OfferStatus } from '@velmora/contract/marketing/offers'
 import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
@@ -315,4 +316,49 @@ export const activity_order = pgTable(
     bargain_id: ref().references(() => customer_bargain.id),
   },
   t => [index().on(t.activity_id, t.users_id), index().on(t.users_id), index().on(t.group_id), index().on(t.bargain_id)],
+)
+
+/** What a store's lucky draw holds. None is changed once it is there. */
+export const lucky_prize = pgTable(
+  'lucky_prize',
+  {
+    id: id(),
+    store_id: storeId(),
+    type: integer().$type<LuckyDrawPrizeType>().notNull(),
+    name: text().notNull(),
+    image: text().notNull(),
+    /** In ten thousand draws. */
+    probability: integer().notNull(),
+    product_id: ref().references(() => product.id),
+    balance: money(),
+    integral: count(),
+    coupon_id: ref().references(() => coupon.id),
+  },
+  t => [
+    index().on(t.store_id),
+    check('lucky_prize_probability', sql`${t.probability} between 1 and 10000`),
+    check(
+      'lucky_prize_won',
+      sql`case ${t.type} when 3 then ${t.balance} > 0 when 4 then ${t.integral} > 0 when 5 then ${t.coupon_id} is not null when 6 then true else ${t.product_id} is not null end`,
+    ),
+  ],
+)
+
+/** What members have drawn. */
+export const lucky_draw = pgTable(
+  'lucky_draw',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: users_id(),
+    type: integer().$type<LuckyDrawType>().notNull(),
+    pay_integral: count(),
+    pay: money(),
+    /** As it was then. None until a draw that costs money has been paid for. */
+    prize: jsonb().$type<LuckyDrawPrize>(),
+    /** An item that was won is fetched like any other order. */
+    order_id: ref().references(() => mall_order.id),
+    created_at: createdAt(),
+  },
+  t => [index().on(t.store_id, t.id), index().on(t.users_id, t.id), index().on(t.order_id), neverNegative(t.pay_integral, t.pay)],
 )

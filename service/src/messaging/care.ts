@@ -2,7 +2,8 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { BirthdayCare, CareCalls, ReturnVisit } from '@velmora/contract/messaging/care'
 import { day, hour, minute } from '@velmora/contract/time'
-import { and, eq, gt, inArray, isNull, lte, ne, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, isNull, lt, lte, ne, notExists, sql } from 'drizzle-orm'
+import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { bornWithin } from '../members/profile/birthdays'
 import { users } from '../members/schema'
@@ -120,16 +121,21 @@ export const visitAgain = whereOn('return visits', visit, async shop => {
   const from = new Date(Math.max(Date.parse(seen), until.getTime() - late))
   if (until <= from) return
   await saveSetting(shop, visit, { seen: until.toJSON() })
+  const types = Object.keys(purchases).map(Number) as ConsumptionRecordType[]
+  const counts = (bill: Record<'store_id' | 'refund' | 'type', PgColumn>) =>
+    and(eq(bill.store_id, shop.store), eq(bill.refund, 0), inArray(bill.type, types))
+  // Whoever buys a card and uses it at once has two bills, and came once.
+  const before = alias(records, 'before')
+  const sameDay = and(eq(before.users_id, records.users_id), sql`${before.created_at}::date = ${records.created_at}::date`)
+  const cameBefore = tx
+    .select({ id: before.id })
+    .from(before)
+    .where(and(sameDay, lt(before.id, records.id), counts(before)))
   const due = await tx
     .select({ to: users.mobile })
     .from(records)
     .innerJoin(users, and(eq(users.id, records.users_id), isNull(users.deleted_at)))
-    .where(
-      and(
-        ...[eq(records.store_id, shop.store), gt(records.created_at, from), lte(records.created_at, until)],
-        ...[eq(records.refund, 0), inArray(records.type, Object.keys(purchases).map(Number) as ConsumptionRecordType[])],
-      ),
-    )
+    .where(and(counts(records), gt(records.created_at, from), lte(records.created_at, until), notExists(cameBefore)))
   const store = due.length ? await storeName(shop) : ''
   await writeTo(
     shop,

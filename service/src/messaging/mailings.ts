@@ -52,7 +52,8 @@ export async function mail(shop: Shop, sent: Mail, about = '', which = sql`true`
     select ${store}, ${sent.kind}, ${id}, id, "to", ${each}, 1, row_number() over (order by id), ${created_at.toISOString()}::timestamptz
     from (select distinct on (${to}) ${users.id}, ${to} as "to" from ${users} where ${who} order by ${to}, ${users.id}) as found`)
   const number = rowCount ?? 0
-  if (await spendCredit(shop, number * each, about)) {
+  const paid = await spendCredit(shop, number * each, about)
+  if (number && paid) {
     await tx
       .update(mailing)
       .set({ number, pieces: number * each })
@@ -61,7 +62,7 @@ export async function mail(shop: Shop, sent: Mail, about = '', which = sql`true`
   }
   await tx.delete(outgoing).where(eq(outgoing.mailing_id, id))
   await tx.delete(mailing).where(eq(mailing.id, id))
-  return 'short'
+  return paid ? 0 : 'short'
 }
 
 /** What the user reads once it has been saved. */

@@ -2,11 +2,12 @@ import { piecesOf } from '@velmora/contract/messaging/credit'
 import { beforeEach, expect, test } from 'vitest'
 import { outsiders } from '../finance/testing'
 import { sandbox_message } from '../platform/outside/schema'
+import { written } from '../platform/outside/texts'
 import { runJobs } from '../platform/schedule'
 import { testShop } from '../platform/testing'
 import { greetBirthdays, visitAgain } from './care'
 import { addCredit } from './credit'
-import { sendMessages } from './outgoing'
+import { sendMessages, writeTo } from './outgoing'
 import { sms_credit } from './schema'
 
 const shop = await testShop()
@@ -78,7 +79,7 @@ test('a batch reaches each number once, is paid at once, and goes out once', asy
   expect(await credit()).toBe(before - 6)
   await Promise.all([deliver(), deliver()])
   await deliver()
-  expect(await sent()).toEqual(['13900000001', '13900000002', '13900000009'].map(to => `${to} 【测试店】${content}`))
+  expect(await sent()).toEqual(['13900000001', '13900000002', '13900000009'].map(to => `${to} 【测试店】${content}拒收请回复R`))
   const { list } = await shop.call('/sms/batch/history')
   expect(list).toMatchObject([{ content, number: 3, total_fee_count: 6 }])
   const clerk = await shop.operator('sendMessage')
@@ -105,6 +106,24 @@ test('after a purchase the customer hears of it, as long as the store has credit
   await shop.call('/edit/profile', { consume_sms_notify: 2 })
 })
 
+test('a store has its SMS back when no provider takes them for a day', async () => {
+  const { outside } = shop.service
+  shop.service.outside = { ...outside, send: () => Promise.reject(new Error('no answer')) }
+  const before = await credit()
+  const letter = { to: '13900000001', ...written('visit', { store: '测试店', content: '效果还满意吗？' }) }
+  await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter]))
+  await shop.call('/sms/batch/send', { type: 2, content: '新年快乐', user_ids: String(ann) })
+  const left = []
+  for (const time of ['2027-01-10 08:00', '2027-01-10 08:20', '2027-01-11 08:20', '2027-01-11 08:40']) {
+    shop.setTime(time)
+    await deliver()
+    left.push(before - (await credit()))
+  }
+  shop.service.outside = outside
+  await deliver()
+  expect([left, await sent()]).toEqual([[2, 2, 0, 0], []])
+})
+
 test('a birthday is greeted once, late if need be, but on no other day', async () => {
   const greet = async (time: string) => {
     shop.setTime(time)
@@ -121,7 +140,7 @@ test('a birthday is greeted once, late if need be, but on no other day', async (
   expect([await greet('2027-01-11 10:31'), await greet('2027-01-12 10:31')]).toEqual([1, 1])
 })
 
-test('a return visit follows each bill once, however long nobody could send it, but none that was refunded', async () => {
+test('a return visit follows a purchase once, however long nobody could send it, but none that was refunded', async () => {
   const visit = async (time: string) => {
     shop.setTime(time)
     await runJobs(shop.service, [visitAgain, sendMessages])
@@ -132,6 +151,7 @@ test('a return visit follows each bill once, however long nobody could send it, 
   shop.setTime('2027-02-01 10:05')
   await shop.call('/return/visit/set', { day: 1, hour: '', minute: 30, content: '效果还满意吗？', status: 1 })
   shop.setTime('2027-02-01 11:00')
+  await buy(ben)
   await buy(ben)
   const { id } = await buy(ann)
   await shop.call('/log/refund', { id })

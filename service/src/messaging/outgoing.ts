@@ -1,5 +1,5 @@
 // Whatever goes to a member's phone waits here and is sent in the background: no till waits for a provider, or for another till.
-import { piecesOf, serviceSignature } from '@velmora/contract/messaging/credit'
+import { optOut, piecesOf, serviceSignature } from '@velmora/contract/messaging/credit'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, isNull, lt, or } from 'drizzle-orm'
@@ -55,6 +55,10 @@ type Waiting = typeof outgoing.$inferSelect
 
 type Next = Waiting & { mailing: Pick<typeof mailing.$inferSelect, 'title' | 'content' | 'signature' | 'template'> | null }
 
+/** One that no provider takes is tried again until then, a mass message for a day. */
+const isOver = ({ until, taken_at, created_at }: Waiting, now: Date) =>
+  until ? until <= now : taken_at && created_at.getTime() <= now.getTime() - day
+
 /** Takes the next ones, and pays for them. Those that cannot be paid, or come too late, are never sent. */
 async function takeNext(tx: Tx, now: Date) {
   const free = or(isNull(outgoing.taken_at), lt(outgoing.taken_at, new Date(now.getTime() - cutOff)))
@@ -67,7 +71,9 @@ async function takeNext(tx: Tx, now: Date) {
     .orderBy(asc(outgoing.place), asc(outgoing.id))
     .limit(together)
     .for('update', { of: outgoing, skipLocked: true })
-  const inTime = found.filter(({ until }) => !until || until > now)
+  const late = found.filter(row => isOver(row, now))
+  await payBack(tx, now, late)
+  const inTime = found.filter(row => !late.includes(row))
   const short = await payFor(
     tx,
     now,
@@ -108,6 +114,13 @@ async function payFor(tx: Tx, now: Date, rows: Waiting[]): Promise<Id[]> {
   return short
 }
 
+/** Stores have back what they have paid for in vain. */
+async function payBack(tx: Tx, now: Date, rows: Waiting[]) {
+  const pieces = new Map<Id, number>()
+  for (const row of rows) if (row.paid && row.pieces) pieces.set(row.store_id, (pieces.get(row.store_id) ?? 0) + row.pieces)
+  for (const [store, number] of pieces) await addCredit({ tx, store, now: () => now }, number, '发送失败退回')
+}
+
 /** A mailing keeps the names of those whom it went to; nobody asks for anything else again. */
 async function finish(tx: Pick<Tx, 'update' | 'delete'>, now: Date, rows: Waiting[]) {
   const of = (mailed: boolean) => inArray(outgoing.id, idsOf(rows.filter(({ mailing_id }) => !!mailing_id === mailed)))
@@ -116,21 +129,17 @@ async function finish(tx: Pick<Tx, 'update' | 'delete'>, now: Date, rows: Waitin
   await tx.delete(outgoing).where(of(false))
 }
 
-/** One that a provider does not take is tried again for a day; then the store has its SMS back. */
-async function send({ db, outside, now }: Service, row: Next) {
-  const { id, kind, to, store_id, pieces, mailing } = row
-  const text = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
+/** Answers it once it has been sent. */
+async function send({ outside }: Service, row: Next) {
+  const { id, kind, to, mailing } = row
   const template = (mailing ?? row).template ?? undefined
+  const written = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
+  const text = kind === 'sms' && !template ? written + optOut : written
   try {
     await outside.send({ kind, to, text, template, signature: mailing?.signature || undefined, reference: `message-${id}` })
     return row
   } catch (error) {
     logError(`message ${id}`, error)
-    if (row.created_at.getTime() > now().getTime() - day) return
-    await transact(db, async tx => {
-      if (pieces) await addCredit({ tx, store: store_id, now }, pieces, '发送失败退回')
-      await finish(tx, now(), [row])
-    })
   }
 }
 

@@ -51,15 +51,19 @@ const amount = (sign: string) =>
 export const money = amount('')
 export const signedMoney = amount('-?')
 
+/** The message is for what is missing, unless it names both ends. */
+const ofLength = (max: number, min: number, message?: string) =>
+  z
+    .string()
+    .min(min, message)
+    .max(max, min > 1 ? message : `最多输入${max}个字`)
+
 export const text = (max: number, min = 0, message?: string) =>
-  z.preprocess(
-    value => (value === null || value === undefined ? '' : wellFormed(String(value)).trim()),
-    z.string().min(min, message).max(max, message),
-  )
+  z.preprocess(value => (value === null || value === undefined ? '' : wellFormed(String(value)).trim()), ofLength(max, min, message))
 
 /** A text as it was typed, blanks at its ends included. */
 export const typed = (max: number, min = 0, message?: string) =>
-  z.preprocess(value => wellFormed(String(value ?? '')), z.string().min(min, message).max(max, message))
+  z.preprocess(value => wellFormed(String(value ?? '')), ofLength(max, min, message))
 
 const dated = (write: (time: Date) => string) =>
   z.preprocess((value, context) => {

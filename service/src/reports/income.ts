@@ -168,13 +168,17 @@ async function mallIncome(shop: Shop, period: Period) {
   return (kind: keyof typeof mallKinds) => asMoney(sum(rows.filter(({ type }) => mallKinds[kind].includes(type)).map(row => row.income)))
 }
 
-/** Orders of these kinds that were paid during the period, or all that are found. */
+/** Orders of these kinds that became bills during the period, or all that are found. */
 const ordersOfKind = (kind?: keyof typeof mallKinds) => async (shop: Shop, query: StatisticsQuery) => {
   const { from, to } = periodAsked(query, shop.now())
+  const during = and(eq(records.store_id, shop.store), gte(records.created_at, from), lt(records.created_at, to), mall)
   const { list, ...paging } = await findOrders(
     shop,
     query,
-    and(gte(mall_order.pay_time, from), lt(mall_order.pay_time, to), kind ? inArray(mall_order.type, mallKinds[kind]) : undefined),
+    and(
+      inArray(mall_order.record_id, shop.tx.select({ id: records.id }).from(records).where(during)),
+      kind ? inArray(mall_order.type, mallKinds[kind]) : undefined,
+    ),
   )
   return {
     ...paging,

@@ -5,22 +5,26 @@ import { savePicture } from './sharing'
 const largest = 1600
 
 /** Lets the user take pictures or choose them; with `camera` a phone photographs at once. */
-export function choosePictures(most = 1, camera = false): Promise<Blob[]> {
+export const choosePictures = async (most = 1, camera = false): Promise<Blob[]> =>
+  Promise.all((await chooseFiles(most, camera)).map(smaller))
+
+/** The same, as large as they are. */
+export function chooseFiles(most = 1, camera = false): Promise<File[]> {
   return new Promise(resolve => {
     const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', multiple: most > 1 })
     if (camera) input.capture = 'environment'
-    input.onchange = async () => {
+    input.onchange = () => {
       const pictures = [...(input.files ?? [])].slice(0, most)
       // What was photographed is found in the phone's album too; the user goes on all the same if it can't be kept there.
       if (camera && Capacitor.isNativePlatform()) for (const picture of pictures) savePicture(picture).catch(() => {})
-      resolve(await Promise.all(pictures.map(smaller)))
+      resolve(pictures)
     }
     input.oncancel = () => resolve([])
     input.click()
   })
 }
 
-async function smaller(picture: File): Promise<Blob> {
+export async function smaller(picture: File): Promise<Blob> {
   const bitmap = await createImageBitmap(picture).catch(() => undefined)
   if (!bitmap) return picture
   const scale = Math.min(1, largest / Math.max(bitmap.width, bitmap.height))

@@ -8,15 +8,24 @@ import { useItemFilter } from '@/items/choose/useItemFilter'
 import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
 
-/** What is to be sold: items, or a typed amount in their place. With `merged`, all specifications of an item are one row. Goes with `SaleItems`. */
-export function useSale({ merged = false, loaded }: { merged?: boolean; loaded?: (page: number) => void } = {}) {
+interface Options {
+  /** All specifications of an item are one row. */
+  merged?: boolean
+  /** A search looks in all tabs. */
+  everywhere?: boolean
+  emptyText?: string
+  loaded?: (page: number) => void
+}
+
+/** What is to be sold: items, or a typed amount in their place. Goes with `SaleItems`. */
+export function useSale({ merged = false, everywhere, emptyText = '暂无数据，请在项目商品管理添加', loaded }: Options = {}) {
   const ask = useAsk()
   const cart = useCart()
   const amount = ref('')
-  const filter = useItemFilter()
+  const filter = useItemFilter(undefined, undefined, everywhere)
   const list = useList<ProductRecord>(
     page => ApiCatalogue.product({ ...filter.query, ...(merged && { mergeAttrs: 1 as const }), ...page }),
-    { emptyText: '暂无数据，请在项目商品管理添加', loaded: (_, page) => loaded?.(page) },
+    { emptyText, loaded: (_, page) => loaded?.(page) },
   )
 
   const typed = computed(() => Number(amount.value) > 0)

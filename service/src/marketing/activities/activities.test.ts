@@ -2,7 +2,7 @@ import { MallOrderStatus } from '@velmora/contract/mall/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dropUnpaid, returnOrder } from '../../mall/refunds'
+import { dropUnpaid, returnExpired, returnOrder } from '../../mall/refunds'
 import { makeFound } from '../../members/profile/save'
 import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
@@ -142,6 +142,7 @@ test('a group has its goods once enough have paid, and its money back if they do
       products: jsonText([{ product_id: H, number: 1, staff: [] }]),
     })
 
+  const consumed = async () => (await shop.call('/users/info', { id: X })).user.consume
   const first = await open(X)
   expect(await groups(0)).toEqual([])
   await pay()
@@ -158,8 +159,10 @@ test('a group has its goods once enough have paid, and its money back if they do
     { users: { name: 'X' } },
     { users: { name: 'Y' } },
   ])
+  // Nobody has points or presents for what he may never get.
+  expect(await consumed()).toBe('0.00')
   await pay()
-  expect([await groups(0), (await groups(1)).length, await waiting()]).toEqual([[], 1, 3])
+  expect([await groups(0), (await groups(1)).length, await waiting(), await consumed()]).toEqual([[], 1, 3, '20.00'])
   expect((await fetch(first.id)).code).toBe(0)
 
   const lonely = await open(Y)
@@ -175,6 +178,24 @@ test('a group has its goods once enough have paid, and its money back if they do
   expect((await order(unpaid.id)).code).toBe(-1)
   expect(await paidBack()).toBe(true)
   expect((await charges()).filter(({ amount, status }) => amount === '20.00' && status === 'returned')).toHaveLength(2)
+})
+
+test('a group has all the days to fetch its goods, however long it took to form', async () => {
+  await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '1' })
+  const { id } = await shop.call('/collage/post', { ...group, prescription: 48 })
+  const first = await outside(shop => openGroup(shop, id, { users_id: X, number: 1 }))
+  await pay()
+  const [opened] = (await shop.call('/store/collagejoin', { status: 0 })).list
+  const fetched = async (hours: number) => {
+    later(hours * 60)
+    await returnExpired.run(shop.service)
+    return (await order(first.id)).data.refund
+  }
+  const forming = await fetched(40)
+  await outside(shop => joinGroup(shop, opened!.id, { users_id: Y, number: 1 }))
+  await pay()
+  expect([forming, await fetched(60), await fetched(65)]).toEqual([0, 0, 2])
+  await shop.call('/setting/setTrade', { order_expire_switch: 0 })
 })
 
 test('friends cut a price down to its lowest, each once', async () => {

@@ -8,6 +8,7 @@ import type { Service } from '../http/http'
 import { logError } from '../log'
 import { openShop } from '../open-shop'
 import type { Job } from '../schedule'
+import { store } from '../schema'
 import { Refusal, refuse, type Books, type Shop, type Steps } from '../shop'
 import type { Payee, Provider } from './index'
 import { in_app_payment } from './schema'
@@ -82,6 +83,8 @@ async function learn(service: Service, id: Id) {
       const { store_id, kind, source_id, payee } = row
       const twice = await tx.$count(in_app_payment, and(of(kind, source_id), ne(in_app_payment.id, id), eq(in_app_payment.status, 'paid')))
       if (twice) refuse('该订单已支付')
+      // Of a closed account nobody could use it.
+      if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at))))) refuse('门店已注销')
       await deliveries.get(kind)!(openShop(service, store_id, tx, after), source_id, payee)
     })
   if (status !== 'paid') return settle({ status, done_at: now() })

@@ -47,6 +47,7 @@ export const checkouts = {
   hand: floor,
   car: { ...floor, staff: true, freePrices: true },
   laundry: { ...usual, password: false, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
+  draw: { ...usual, password: false, staff: false },
   mall: { ...usual, password: false, staff: false, freePrices: true, online: true },
 } satisfies Record<string, Rules>
 

@@ -28,7 +28,9 @@ export const findItems = prepared(tx => {
   return tx
     .select({ id, type, name, attr_name, image: sql<string>`coalesce(${product.images} ->> 0, '')`, price, vip_price, cost })
     .from(product)
-    .where(and(among(id, 'ids'), or(isVisible(caller(tx), 'product', product.store_id), soldTo('holder'))))
+    .where(
+      and(among(id, 'ids'), or(isVisible(caller(tx), 'product', product.store_id), sql`${value('ordered')}::boolean`, soldTo('holder'))),
+    )
     .prepare('quote_items')
 })
 

@@ -27,7 +27,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
   }
   // No question waits for the answer of another.
   const [catalogue, member, cards, coupons, offers, coupon_scope] = await Promise.all([
-    catalogueOf(shop, bill.lines, countsOnly ? id : undefined),
+    catalogueOf(shop, bill.lines, countsOnly ? id : undefined, rulesOf(bill).online),
     id ? findBuyer(tx, about) : [],
     id && (about.kinds.length || about.chosen.length) ? findCards(tx, about) : [],
     id && !countsOnly ? findCoupons(tx, about) : [],
@@ -52,16 +52,17 @@ const byThemselves = [CardKind.count, CardKind.value, CardKind.duration, CardKin
 /** The kinds of card that pay without being chosen. */
 const kinds = (card: Bill['card']) => (card === 'auto' ? byThemselves : card === 'balance' ? [CardKind.value] : [])
 
-/** What the catalogue says of these lines, and of items of which this member holds counts. */
+/** What the catalogue says of these lines, and of items of which this member holds counts. What has been ordered is good in any case. */
 export async function catalogueOf(
   { tx, store }: Shop,
   lines: Pick<Line, 'product_id' | 'addons'>[],
   holder: Id = 0,
+  ordered = false,
 ): Promise<Pick<Facts, 'items' | 'labels'>> {
   const ids = itemsOn(lines)
   const addons = lines.flatMap(line => line.addons)
   const [items, labels] = await Promise.all([
-    ids.length ? findItems(tx, { store, ids, holder }) : [],
+    ids.length ? findItems(tx, { store, ids, holder, ordered }) : [],
     addons.length ? findLabels(tx, { store, ids: addons }) : [],
   ])
   if (items.length < new Set(ids).size || labels.length < new Set(addons).size) refuse(unknown)

@@ -1,0 +1,25 @@
+import type { Id } from '@velmora/contract/wire'
+import { ApiCatalogue } from '@/api/catalogue'
+import { confirmed } from '@/platform/dialogs'
+import { toast } from '@/platform/feedback'
+import { thisScreen, useAsk, useBackAfter, useBusy } from '@/platform/screen'
+
+/**
+ * "删除订单" on the screens of an order: asks, deletes it and goes back.
+ *
+ *   const addright = carOrderDeleteMixin(orderId)
+ *
+ *   <template #right><button type="button" @click="addright()">删除订单</button></template>
+ */
+export function carOrderDeleteMixin(id: Id) {
+  const screen = thisScreen()
+  const ask = useAsk()
+  const backAfter = useBackAfter()
+  return useBusy().once(async (question: string = '是否确定删除订单？') => {
+    if (!(await confirmed(question, '警告', '确定')) || !(await ask.done(ApiCatalogue.cardelete({ id })))) return
+    toast('删除成功')
+    // There is nothing left to be saved.
+    screen.mayLeave = undefined
+    backAfter(1000)
+  })
+}
