@@ -68,6 +68,7 @@ export const acts: Act[] = all.flatMap(({ acts = [] }) => acts)
 export const together: Together = {
   afterSale: all.flatMap(({ afterSale = [] }) => afterSale),
   afterRefund: all.flatMap(({ afterRefund = [] }) => afterRefund),
+  afterReferral: all.flatMap(({ afterReferral = [] }) => afterReferral),
   keeps: all.flatMap(({ keeps = [] }) => keeps),
   purses: all.flatMap(({ purses = [] }) => purses),
 }

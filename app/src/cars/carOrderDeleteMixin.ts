@@ -3,6 +3,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { thisScreen, useAsk, useBackAfter, useBusy } from '@/platform/screen'
+import { screens } from '@/platform/stack'
 
 /**
  * "删除订单" on the screens of an order: asks, deletes it and goes back.
@@ -18,8 +19,8 @@ export function carOrderDeleteMixin(id: Id) {
   return useBusy().once(async (question: string = '是否确定删除订单？') => {
     if (!(await confirmed(question, '警告', '确定')) || !(await ask.done(ApiCatalogue.cardelete({ id })))) return
     toast('删除成功')
-    // There is nothing left to be saved.
+    // There is nothing left to be saved, nor to be seen on its other screens beneath.
     screen.mayLeave = undefined
-    backAfter(1000)
+    backAfter(1000, screens.length - screens.findIndex(({ query }) => Number(query.orderId) === Number(id)))
   })
 }

@@ -107,7 +107,7 @@ export function takeOver(draft: OrderDraft, order: CarOrder, known?: SentOrder):
   return now
 }
 
-export const writtenTotal = (rows: HandWritten[]): Money => asMoney(sum(rows.map(({ price }) => Number(price))))
-
 export const totalOf = ({ list, tableData }: OrderDraft): Money =>
-  asMoney(sum([writtenTotal(tableData), ...list.map(({ number, product }) => new Decimal(product.price).times(number))]))
+  asMoney(
+    sum([...tableData.map(({ price }) => Number(price)), ...list.map(({ number, product }) => new Decimal(product.price).times(number))]),
+  )

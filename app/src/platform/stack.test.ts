@@ -1,5 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { back, depthOf, onPageNotFound, open, openLink, relaunch, replace, resolvePath, screens, topScreen } from './stack'
+import {
+  back,
+  closeBetween,
+  depthOf,
+  onPageNotFound,
+  open,
+  openLink,
+  openWhen,
+  relaunch,
+  replace,
+  resolvePath,
+  screens,
+  topScreen,
+} from './stack'
 
 const home = '/pages/tabbar/home/index'
 const stock = '/pages/tabbar/home/stock/warehousing'
@@ -46,4 +59,26 @@ test('the screen beneath stays and is shown again; the first one cannot be left'
   back()
   expect(topScreen()).toBe(first)
   expect([hidden.mock.calls.length, shown.mock.calls.length]).toEqual([1, 1])
+})
+
+test('a screen that must be told something first is there at once, and closes when nothing comes', async () => {
+  const there = openWhen(stock, Promise.resolve({ id: 7 }))
+  expect(topScreen()).toMatchObject({ path: stock, query: {} })
+  expect(await there).toBe(true)
+  expect(topScreen()?.query).toEqual({ id: 7 })
+
+  for (const nothing of [Promise.resolve(undefined), Promise.reject(new Error('no network'))]) {
+    expect(await openWhen('/pages/login/agreement', nothing)).toBe(false)
+    expect(topScreen()?.path).toBe(stock)
+  }
+
+  // Whoever has gone back meanwhile stays where he is.
+  const late = openWhen('/pages/login/agreement', Promise.resolve({}))
+  back()
+  expect(await late).toBe(false)
+  expect(topScreen()?.path).toBe(stock)
+
+  open('/pages/login/agreement')
+  closeBetween()
+  expect(screens.map(({ path }) => path)).toEqual([home, '/pages/login/agreement'])
 })

@@ -9,6 +9,8 @@ export interface Screen {
   readonly path: PagePath
   /** What it was opened with: a copy of its own. */
   readonly query: Params
+  /** Until that is known, only its title is seen. */
+  coming?: Promise<unknown>
   /** What screens above may fill in and call: its state record. */
   state: object | undefined
   readonly onShow: Set<() => void>
@@ -21,12 +23,13 @@ export const screens: Screen[] = shallowReactive([])
 
 export const topScreen = () => screens.at(-1)
 
+/** So that an edit that is given up changes nothing beneath. */
+const copyOf = (params: Params) => JSON.parse(JSON.stringify(params)) as Params
+
 let lastId = 0
 
 function makeScreen(path: PagePath, params: Params): Screen {
-  // A copy, so that an edit that is given up changes nothing beneath.
-  const query = JSON.parse(JSON.stringify(params)) as Params
-  return { id: ++lastId, path, query, state: undefined, onShow: new Set(), onHide: new Set() }
+  return { id: ++lastId, path, query: copyOf(params), state: undefined, onShow: new Set(), onHide: new Set() }
 }
 
 /** Called after every change of the stack. */
@@ -67,6 +70,27 @@ function enter(path: string, params: Params, keep: () => number): boolean {
 
 export function open(path: PagePath, params: Params = {}): boolean {
   return enter(path, params, () => screens.length)
+}
+
+/**
+ * Opens a screen that needs to be told something first: its title answers the tap, and the rest follows. Where nothing comes, it closes
+ * again. Answers whether it is there.
+ */
+export async function openWhen(path: PagePath, asked: Promise<Params | undefined>): Promise<boolean> {
+  open(path)
+  const screen = topScreen()!
+  const filled = asked.then(params => params && Object.assign(screen.query, copyOf(params)))
+  screen.coming = filled
+  const found = await filled.catch(() => undefined)
+  const place = screens.indexOf(screen)
+  if (!found && place > 0) change(place)
+  return !!found && place >= 0
+}
+
+/** Closes what lies between the first screen and the one that is seen: whoever leaves that is back at the beginning. */
+export function closeBetween() {
+  screens.splice(1, screens.length - 2)
+  for (const run of watchers) run()
 }
 
 export function replace(path: PagePath, params: Params = {}): boolean {

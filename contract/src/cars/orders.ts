@@ -10,6 +10,9 @@ import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../w
 export const CarOrderStatus = { working: 0, toPay: 1, done: 2 } as const
 export type CarOrderStatus = (typeof CarOrderStatus)[keyof typeof CarOrderStatus]
 
+/** How many units an order can have: one line of its bill is for what was written by hand. */
+export const mostUnits = 499
+
 /** What was written by hand, beside the items of the catalogue. */
 export interface HandWritten {
   name: string

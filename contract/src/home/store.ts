@@ -22,6 +22,8 @@ export interface StoreProfile {
   sms_send1: 1 | 2
   sms_send2: 1 | 2
   consume_sms_notify: 1 | 2
+  /** What members show those whom they invite. */
+  share_image: string
 }
 
 /** The current store in full. */
@@ -30,6 +32,8 @@ export interface StoreInfo extends StoreRow, StoreProfile, PayoutAccount {
   number: string
   /** The text of the code by which customers join the store. */
   qr_decode: string
+  /** Its picture. */
+  qrcode: string
   industry_name: string
   supplier_id: number
   coupon_scope: Flag

@@ -24,9 +24,12 @@ export interface MemberMoneyLogRow {
   remark: string
   /** How the bill behind it was paid. */
   payment_method: { payment_method: string }[]
+  /** Through whom a referrer got it. */
+  from_user: { name: string; avatar: string } | null
 }
 
 export interface LogCalls {
   '/users/integral/log': Call<PageQuery & { user_id: Id }, PagedList<PointsLogEntry>>
-  '/users/log': Call<PageQuery & { users_id: Id; field: 'money' | 'money_reward' | 'arrears' }, PagedList<MemberMoneyLogRow>>
+  /** With `tg` 1: the reward money that he got for bringing others. */
+  '/users/log': Call<PageQuery & { users_id: Id; field?: 'money' | 'money_reward' | 'arrears'; tg?: Flag }, PagedList<MemberMoneyLogRow>>
 }

@@ -76,6 +76,11 @@ export interface MemberRecord {
   /** Days before that date on which to remind. */
   insure_remind: number
   created_at: string
+  /** In the list of those who brought others: how many, and what is left of the reward money that he got for them. */
+  son_number?: number
+  tg_money?: Money
+  /** In the list of those whom one member brought: the reward money that he got through this one. */
+  send_tg_money?: Money
 }
 
 /** A group of filters: `value` names each choice by what is sent for it in the field `key`. */
@@ -88,6 +93,8 @@ export interface MemberFilterColumn {
 export interface MemberQuery extends PageQuery {
   /** A part of his name, phone, card number or plate. */
   name?: string
+  /** `name` is a whole plate: others that contain it are not meant. */
+  is_plate?: Flag
   /** Long not seen; owing; the ten who spent most; never bought. */
   is_sleep?: Flag
   is_arrears?: Flag

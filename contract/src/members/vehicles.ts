@@ -1,4 +1,4 @@
-import type { Call, Id } from '../wire'
+import type { Call, Id, JsonText } from '../wire'
 import type { CustomField, FieldValue } from './fields'
 
 export interface VehicleRecord {
@@ -28,4 +28,9 @@ export type VehicleForm = Partial<Omit<VehicleRecord, 'user_id' | 'field' | 'jia
 
 export interface VehicleCalls {
   '/users/cars': Call<{ user_id: Id }, VehicleRecord[]>
+  '/users/cars/detail': Call<{ id: Id }, { car: VehicleRecord; field: CustomField[] }>
+  '/users/cars/form': Call<
+    Omit<VehicleForm, 'was' | 'images' | 'field'> & { user_id: Id; images?: JsonText<string[]>; field?: JsonText<FieldValue[]> }
+  >
+  '/users/cars/delete': Call<{ id: Id }>
 }

@@ -4,6 +4,7 @@ import checkout, { unpay } from './checkout'
 import issues from './issues'
 import orders from './orders'
 import plans from './plans'
+import { remindUpkeep } from './upkeep'
 
 export default {
   calls: {
@@ -12,5 +13,6 @@ export default {
     ...orders,
     ...plans,
   },
+  jobs: [remindUpkeep],
   afterRefund: [unpay],
 } satisfies Area<CarsCalls>

@@ -1,6 +1,7 @@
 // Orders of cars, from their reception until they wait for their payment.
 import {
   CarOrderStatus,
+  mostUnits,
   type CarOrder,
   type CarOrderCalls,
   type CarOrderForm,
@@ -48,9 +49,6 @@ const peopleOf = ({ staffs, units }: Pick<Row, 'staffs' | 'units'>) =>
   [...staffs, ...units.flatMap(unit => unit.staffs)].map(({ staff_id }) => staff_id)
 const itemsOf = ({ units }: Pick<Row, 'units'>) => units.map(({ product_id }) => product_id)
 
-/** More than a bill can hold. */
-const most = 499
-
 async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form): Promise<{ id: Id; revision: number }> {
   const { tx, store, now } = shop
   const before = id ? await lockOrder(shop, id) : undefined
@@ -58,6 +56,8 @@ async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form)
   if (before && revision !== undefined && revision !== before.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
   const users_id = before?.users_id ?? (await readMember(shop, user_id || refuse('请选择会员'))).id
   const { staffs, products, custom, received_at, finished_at, ...plain } = form
+  const units = (products ?? []).reduce((all, { number = 1 }) => all + number, 0)
+  if (units > mostUnits) refuse(`一单最多${mostUnits}件，请分开开单`)
   const changes: Partial<Row> = {
     ...plain,
     ...(staffs && { staffs: mechanics(staffs) }),
@@ -71,7 +71,6 @@ async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form)
     ...(finished_at !== undefined && { finished_at: readTime(finished_at) }),
   }
   const after = { staffs: [], units: [], ...before, ...changes }
-  if (after.units.length > most) refuse(`一单最多${most}件，请分开开单`)
   const old = { people: before ? peopleOf(before) : [], items: before ? itemsOf(before) : [] }
   // Whoever has left the store, and what it does not sell any more, stays until it is taken off.
   await checkRows(
@@ -152,7 +151,7 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
         .where(inArray(product.id, itemsOf(order)))
     : []
   const { lines, ...payment } = paid ?? { lines: [] }
-  const { store_id: _, created_at: __, deleted_at: ___, ...shown } = row
+  const { store_id: _, created_at: __, deleted_at: ___, upkeep_told: ____, ...shown } = row
   return {
     ...shown,
     user_id: users_id,

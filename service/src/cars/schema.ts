@@ -44,6 +44,8 @@ export const car_order = pgTable(
     send_upkeep_notify: flag().$type<Flag>(),
     next_upkeep_time: date(),
     next_upkeep_mileage: text().notNull().default(''),
+    /** The day of which store and customer have been told. */
+    upkeep_told: date(),
     /** Until it is paid there is none. */
     paid: jsonb().$type<PaidOrder>(),
     created_at: createdAt(),

@@ -29,6 +29,7 @@ import { fillMembers } from './parts/members'
 import { fillMessages } from './parts/messages'
 import { fillOffers } from './parts/offers'
 import { fillRecords } from './parts/records'
+import { fillReferral } from './parts/referral'
 import { fillRewards } from './parts/rewards'
 import { fillRooms } from './parts/rooms'
 import { fillSettings } from './parts/settings'
@@ -73,6 +74,8 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillActivities,
   fillDraw,
   fillCars,
+  // From here on bills reward others than their own members: none may be settled side by side.
+  fillReferral,
 ]
 
 /** Services that start together take turns. */

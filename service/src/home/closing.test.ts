@@ -28,7 +28,18 @@ await db
 
 /** Tables in which no row is a single store's. */
 const common = [
-  ...['attempts', 'captcha', 'home_banner', 'migration', 'news', 'news_read', 'sandbox_charge', 'sandbox_message', 'sandbox_review'],
+  ...[
+    'attempts',
+    'captcha',
+    'home_banner',
+    'migration',
+    'news',
+    'news_read',
+    'provider_payment',
+    'sandbox_charge',
+    'sandbox_message',
+    'sandbox_review',
+  ],
   ...['schedule', 'session', 'sms_code', 'store', 'supply_category', 'supply_goods', 'supply_sku', 'tutorial'],
 ]
 
@@ -117,8 +128,8 @@ test('members of other stores keep what they own, and whoever booked has his dep
     .insert(bookings)
     .values({ store_id: branch.store, ...times, deposit: '20.00' })
     .returning()
-  const deposit = { source: 'booking', source_id: booked!.id, payee: 0 } as const
-  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '20.00' }))
+  const deposit = { source: 'booking', source_id: booked!.id } as const
+  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '20.00', payee: 0 }))
 
   const owns = async () => [
     await shop.call('/users/info', { id: users_id }),
@@ -147,8 +158,8 @@ test('a closed account takes its stores, its people and their sign-ins along', a
   expect((await operator.reply('/logoff', { password })).msg).toBe('您无此权限')
 
   // Nobody could withdraw it any more.
-  const deposit = { source: 'booking', source_id: 1, payee: 0 } as const
-  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '100.00' }))
+  const deposit = { source: 'booking', source_id: 1 } as const
+  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '100.00', payee: 0 }))
   expect((await shop.reply('/logoff', { password })).msg).toBe('测试店的账户余额还有￥99.65，请先提现，到账后再试')
   await shop.inside(shop => voidOnline(shop, deposit.source, deposit.source_id))
 

@@ -32,6 +32,10 @@ test('an operator saves the profile by right, and never the address to which mem
   await (await shop.operator('cash')).call('/edit/profile', { ...(await info()), work_start: '10:00', work_end: '' })
   expect((await operator.reply('/edit/profile', { email: 'thief@example.com' })).msg).toBe('您无此权限')
   expect((await (await shop.operator('cash')).reply('/edit/profile', { nickname: '别人' })).msg).toBe('您无此权限')
+  const promoter = await shop.operator('recommendReturn')
+  await promoter.call('/edit/profile', { share_image: '/uploads/a.png' })
+  expect((await info()).share_image).toBe('/uploads/a.png')
+  expect((await operator.reply('/edit/profile', { share_image: '' })).msg).toBe('您无此权限')
   expect(await info()).toMatchObject({ nickname: '悦容美容', email: 'boss@example.com' })
 })
 

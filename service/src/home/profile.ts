@@ -2,6 +2,7 @@ import type { StoreCalls, StoreProfile } from '@velmora/contract/home/store'
 import type { Right } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
+import { openWithdrawals } from '../marketing/referral/withdrawals'
 import { birthdayCareOn, switchBirthdayCare } from '../messaging/care'
 import { calls } from '../platform/http/calls'
 import { flag, onOff, text } from '../platform/input'
@@ -31,14 +32,18 @@ const fields = {
   },
   roomConsume: { qrcode_order_pay: flag },
   messageSetting: { sms_send1: onOff, sms_send2: onOff, consume_sms_notify: onOff },
+  recommendReturn: { share_image: text(500) },
   admin: { email: text(100) },
 } satisfies { [right in Right | 'admin']?: { [field in keyof StoreProfile]?: unknown } }
 
 const profile = z
-  .object({ ...fields.shopInfo, ...fields.roomConsume, ...fields.messageSetting, ...fields.admin } satisfies Record<
-    keyof StoreProfile,
-    unknown
-  >)
+  .object({
+    ...fields.shopInfo,
+    ...fields.roomConsume,
+    ...fields.messageSetting,
+    ...fields.recommendReturn,
+    ...fields.admin,
+  } satisfies Record<keyof StoreProfile, unknown>)
   .partial()
 
 /** Saves the fields that came. Some screens send the whole record, so only what differs needs its right. */
@@ -64,7 +69,9 @@ async function saveProfile(shop: SignedIn, changes: z.output<typeof profile>) {
 
 export default calls<StoreCalls>({
   '/store/info': { input: z.object({}), run: storeInfo },
-  '/store/reward_count': { run: async shop => ({ reward_count: 0, export_task: (await mailFailed(shop)) ? 1 : 0 }) },
+  '/store/reward_count': {
+    run: async shop => ({ reward_count: await openWithdrawals(shop), export_task: (await mailFailed(shop)) ? 1 : 0 }),
+  },
   '/store/qrcode': { run: ({ store }) => ({ url: codePicture(joinCode(store)) }) },
   '/edit/profile': { writes: true, anybody: 'what was sent says which right it takes', input: profile, run: saveProfile },
 })

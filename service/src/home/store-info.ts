@@ -14,6 +14,7 @@ import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
 import { birthdayCareOn } from '../messaging/care'
 import { sellsSms, smsCredit } from '../messaging/credit'
+import { codePicture } from '../platform/qr'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
 import type { SignedIn } from '../platform/shop'
@@ -63,6 +64,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
     qrcode_order_pay,
     sms_send2,
     consume_sms_notify,
+    share_image,
     supplier_id,
     created_at,
   } = store
@@ -85,6 +87,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
       qrcode_order_pay,
       sms_send2,
       consume_sms_notify,
+      share_image,
       supplier_id,
       created_at,
     })
@@ -95,6 +98,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
   return {
     ...info,
     qr_decode: joinCode(info.id),
+    qrcode: codePicture(joinCode(info.id)),
     work_start: clockSeconds(info.work_start, now),
     work_end: clockSeconds(info.work_end, now),
     industry_name: tradeName(info.industry_id),

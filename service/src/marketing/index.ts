@@ -12,6 +12,8 @@ import { drawPrize, returnDraws } from './lucky-draw/draws'
 import offers from './offers'
 import { givePresents, takeBackPresents } from './presents'
 import { giveRebate } from './rebates'
+import referral, { referralActs } from './referral'
+import { rewardJoining, rewardSpending } from './referral/rewards'
 import videoLink from './video-link'
 
 export default {
@@ -23,11 +25,13 @@ export default {
     ...grants,
     ...luckyDraw,
     ...offers,
+    ...referral,
     ...videoLink,
   },
   jobs: [creditIssues, endGroups],
-  acts: [claimCoupons, drawPrize, ...customerActs],
+  acts: [claimCoupons, drawPrize, ...customerActs, ...referralActs],
   routes: entrance,
-  afterSale: [givePresents, giveRebate],
+  afterSale: [givePresents, giveRebate, rewardSpending],
   afterRefund: [returnDraws, takeBackPresents],
+  afterReferral: [rewardJoining],
 } satisfies Area<MarketingCalls>

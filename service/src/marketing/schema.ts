@@ -4,13 +4,14 @@ import type { GroupStatus } from '@velmora/contract/marketing/activities'
 import type { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
 import type { LuckyDrawPrize, LuckyDrawPrizeType, LuckyDrawType } from '@velmora/contract/marketing/lucky-draw'
 import type { OfferStatus } from '@velmora/contract/marketing/offers'
+import type { RewardWithdrawalStatus } from '@velmora/contract/marketing/referral'
 import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
-import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { check, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { mall_order } from '../mall/schema'
-import { users } from '../members/schema'
+import { member_log, users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 
 /** What coupons are made from. */
@@ -361,4 +362,129 @@ export const lucky_draw = pgTable(
     created_at: createdAt(),
   },
   t => [index().on(t.store_id, t.id), index().on(t.users_id, t.id), index().on(t.order_id), neverNegative(t.pay_integral, t.pay)],
+)
+
+const percent = () => numeric({ precision: 5, scale: 2 }).notNull().default('0')
+const coupon_id = () => ref().references(() => coupon.id)
+
+/** What referrers get for those whom they bring: `l2_` is for whoever brought the referrer. */
+export const referral_set = pgTable(
+  'referral_set',
+  {
+    id: id(),
+    store_id: storeId(),
+    name: text().notNull().default(''),
+    /** 1 enabled, 2 not. */
+    status: integer().$type<1 | 2>().notNull().default(1),
+    /** 1: it is for all referrers who are in no other set. */
+    is_default: flag().$type<Flag>(),
+    /** Once the member has joined. */
+    referee_integral: count(),
+    referee_coupon_id: coupon_id(),
+    referee_commission: money(),
+    /** When he spends: 1 a share of it, the first time another one, 2 what `referral_reward` says. */
+    reward_config_type: integer().$type<1 | 2>().notNull().default(1),
+    referee_commission_first: percent(),
+    referee_commission_other: percent(),
+    /** For the new member himself. */
+    cover_coupon_id: coupon_id(),
+    cover_balance: money(),
+    l2_open: flag().$type<Flag>(),
+    l2_referee_integral: count(),
+    l2_referee_coupon_id: coupon_id(),
+    l2_referee_commission: money(),
+    l2_referee_commission_first: percent(),
+    l2_referee_commission_other: percent(),
+    detail: text().notNull().default(''),
+    created_at: createdAt(),
+    deleted_at: time(),
+  },
+  t => [
+    index().on(t.store_id, t.id),
+    uniqueIndex('referral_set_for_all')
+      .on(t.store_id)
+      .where(sql`is_default = 1 and status = 1 and deleted_at is null`),
+    neverNegative(
+      t.referee_integral,
+      t.referee_commission,
+      t.referee_commission_first,
+      t.referee_commission_other,
+      t.cover_balance,
+      t.l2_referee_integral,
+      t.l2_referee_commission,
+      t.l2_referee_commission_first,
+      t.l2_referee_commission_other,
+    ),
+  ],
+)
+
+/** The referrers who were chosen for a set: each is in one at most. */
+export const referral_member = pgTable(
+  'referral_member',
+  {
+    store_id: storeId(),
+    users_id: users_id(),
+    set_id: ref()
+      .notNull()
+      .references(() => referral_set.id),
+  },
+  t => [primaryKey({ columns: [t.store_id, t.users_id] }), index().on(t.users_id), index().on(t.set_id)],
+)
+
+/** What an item or a card type earns a referrer, and whoever brought him. */
+export const referral_reward = pgTable(
+  'referral_reward',
+  {
+    id: id(),
+    set_id: ref()
+      .notNull()
+      .references(() => referral_set.id),
+    product_id: ref().references(() => product.id),
+    card_id: ref().references(() => card_types.id),
+    /** Which counts: 1 the percentages, 2 the amounts. */
+    type: integer().$type<1 | 2>().notNull(),
+    ref_1_percent: money(),
+    ref_1_money: money(),
+    ref_2_percent: money(),
+    ref_2_money: money(),
+  },
+  t => [
+    uniqueIndex().on(t.set_id, t.product_id),
+    uniqueIndex().on(t.set_id, t.card_id),
+    check('referral_reward_one', sql`(${t.product_id} is null) <> (${t.card_id} is null)`),
+    neverNegative(t.ref_1_percent, t.ref_1_money, t.ref_2_percent, t.ref_2_money),
+  ],
+)
+
+/** Who has had a referrer: what that brings comes once in a member's life. */
+export const referral_joined = pgTable('referral_joined', { users_id: users_id().primaryKey(), created_at: createdAt() })
+
+/** What referrers ask to be paid out. It is taken off their reward money at once. */
+export const reward_withdrawal = pgTable(
+  'reward_withdrawal',
+  {
+    id: id(),
+    store_id: storeId(),
+    users_id: users_id(),
+    money: money(),
+    status: count().$type<RewardWithdrawalStatus>(),
+    account_type: text().$type<'ALIPAY' | 'WECHAT'>().notNull(),
+    account: text().notNull(),
+    /** The picture of his payment code. */
+    image: text().notNull().default(''),
+    /** Where the ledger took it off. */
+    member_log_id: ref()
+      .notNull()
+      .references(() => member_log.id),
+    created_at: createdAt(),
+    decided_at: time(),
+  },
+  t => [
+    index().on(t.store_id, t.id),
+    index()
+      .on(t.store_id)
+      .where(sql`status = 0`),
+    index().on(t.users_id),
+    check('reward_withdrawal_money', sql`${t.money} > 0`),
+  ],
 )

@@ -10,7 +10,7 @@ import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Books, type Shop } from '../platform/shop'
-import { closeLot, countsLeft, endless, expiredOf, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
+import { closeLot, countsLeft, endless, expiredOf, forReferrals, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
 export interface Movement {
@@ -33,6 +33,10 @@ export interface Movement {
   remark?: string
   /** The balance may fall below zero. */
   overdraw?: boolean
+  /** Through whom a referrer got it. */
+  from_id?: Id
+  /** Only what he got that way may go. */
+  paidOut?: boolean
   /** When it happened, unless now. */
   created_at?: Date
 }
@@ -68,7 +72,8 @@ export async function moveMember(shop: Books, m: Movement): Promise<Id> {
   const mayOwe = m.field === 'days' || (m.field === 'money' && m.overdraw)
   if (value.lt(0) && after.lt(0) && !mayOwe) refuse(tooLittle[m.field])
 
-  const lots = await takeFromLots(shop.tx, purse, value.neg())
+  const lots = await takeFromLots(shop.tx, purse, value.neg(), m.paidOut ? forReferrals : undefined)
+  if (m.paidOut && sum(lots.map(({ qty }) => qty)).lt(value.neg())) refuse('可提现奖励金不足')
   const id = await write(shop, purse, { ...m, before, value, after, total: above0(value), lots })
   // A credit first covers what is overdrawn: that part is spent at once.
   if (value.gt(0)) await openLot(shop, purse, { ...m, qty: value, left: Decimal.min(value, above0(after)), member_log_id: id })
@@ -76,12 +81,12 @@ export async function moveMember(shop: Books, m: Movement): Promise<Id> {
 }
 
 /** Takes a change back. Points and rewards that are gone are not asked for; debts repaid since then become stored value. */
-export async function undoMovement(shop: Books, row: typeof member_log.$inferSelect) {
+export async function undoMovement(shop: Books, row: typeof member_log.$inferSelect, remark = '退单') {
   const { users_id, field, users_card_id, users_card_product_id } = row
   const purse: Purse = { users_id, field, users_card_id, users_card_product_id }
   const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
   const { type_name, type } = row
-  const about = { before, type_name, type, remark: '退单', refund: 1 }
+  const about = { before, type_name, type, remark, refund: 1 }
   await shop.tx.update(member_log).set({ refund: 1 }).where(eq(member_log.id, row.id))
 
   const value = new Decimal(row.value).neg()
@@ -119,7 +124,10 @@ function reckon(field: Field, before: Decimal, value: Decimal): Decimal {
   return before.plus(value)
 }
 
-interface Change extends Pick<Movement, 'type_name' | 'type' | 'detail' | 'record_id' | 'remark' | 'expire_time' | 'created_at'> {
+interface Change extends Pick<
+  Movement,
+  'type_name' | 'type' | 'detail' | 'record_id' | 'remark' | 'from_id' | 'expire_time' | 'created_at'
+> {
   before: Decimal
   value: Decimal
   after: Decimal

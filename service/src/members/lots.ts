@@ -1,6 +1,6 @@
-// Each credit of counts, stored value or points is a lot: what expires first is spent first, and what it cost stays known.
+// Each credit of counts, stored value, points or reward money is a lot: what expires first is spent first, and what it cost stays known.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, gt, isNull, lt, ne, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, gt, isNull, lt, notInArray, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import { cents, Decimal } from '../platform/money'
@@ -17,7 +17,7 @@ export interface Purse {
 
 export type Taken = { id: Id; qty: string }
 
-const hasLots = new Set<Field>(['money', 'use_money', 'integral', 'number'])
+const hasLots = new Set<Field>(['money', 'use_money', 'money_reward', 'integral', 'number'])
 
 const of = ({ users_id, field, users_card_id, users_card_product_id }: Purse): SQL =>
   and(
@@ -49,7 +49,11 @@ export async function openLot(
   ])
 }
 
-export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal): Promise<Taken[]> {
+/** The reward money that a member got for those whom he brought: nothing else is paid out. */
+export const forReferrals = sql`exists (
+  select from ${member_log} as credit where credit.id = ${lots.member_log_id} and credit.from_id is not null)`
+
+export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal, which = sql`true`): Promise<Taken[]> {
   if (!hasLots.has(purse.field) || !qty.gt(0)) return []
   // What ends a count without limit ends all others with it.
   const wanted = sql`${(endless(purse, qty) ? new Decimal(Infinity) : qty).toFixed(2)}::numeric`
@@ -57,7 +61,7 @@ export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal): Promise<
     update ${lots} set "left" = lots."left" - payer.qty
     from (
       select id, least("left", ${wanted} - before) as qty
-      from (select id, "left", sum("left") over (order by expire_time, id) - "left" as before from ${lots} where ${of(purse)} and "left" > 0) as open
+      from (select id, "left", sum("left") over (order by expire_time, id) - "left" as before from ${lots} where ${of(purse)} and "left" > 0 and ${which}) as open
       where before < ${wanted}
     ) as payer
     where lots.id = payer.id returning lots.id, payer.qty`)
@@ -89,14 +93,20 @@ const takenFrom = (changes: SQL) => sql`(
   from ${member_log} as change, jsonb_array_elements(change.lots) as taken
   where change.users_id = ${lots.users_id} and change.field = ${lots.field} and (taken ->> 'id')::bigint = ${lots.id} and ${changes})`
 
-/** Whether other bills live on what this one credited. What was corrected by hand is no use, nor are points. */
+/** Whether other bills live on what this one credited. What was corrected by hand is no use, nor are points and rewards. */
 export async function isUsed(tx: Tx, record_id: Id): Promise<boolean> {
   const byHand = takenFrom(sql`change.record_id is null`)
   const used = await tx
     .select({ id: lots.id })
     .from(lots)
     .innerJoin(member_log, eq(member_log.id, lots.member_log_id))
-    .where(and(eq(member_log.record_id, record_id), ne(lots.field, 'integral'), sql`${lots.qty} - ${lots.left} > ${byHand}`))
+    .where(
+      and(
+        eq(member_log.record_id, record_id),
+        notInArray(lots.field, ['integral', 'money_reward']),
+        sql`${lots.qty} - ${lots.left} > ${byHand}`,
+      ),
+    )
     .limit(1)
   return used.length > 0
 }

@@ -35,9 +35,8 @@ export const users = pgTable(
     /** Set once he has bound himself to the store's service account. */
     openid: text().notNull().default(''),
     secret: secret(),
+    /** The main one of his vehicles' plates. */
     car_number: text().notNull().default(''),
-    /** Further plates, joined by ",". */
-    car_numbers: text().notNull().default(''),
     insure_expire: time(),
     /** Days before that date on which to remind. */
     insure_remind: integer().notNull().default(30),
@@ -81,8 +80,14 @@ export const users = pgTable(
     index().on(t.store_id, t.dissipate_date),
     index().on(t.store_id, t.created_at),
     index()
+      .on(t.parent_id)
+      .where(sql`parent_id is not null`),
+    index()
       .on(t.store_id)
       .where(sql`arrears > 0`),
+    index()
+      .on(t.store_id, t.money)
+      .where(sql`deleted_at is null and money <> 0`),
     neverNegative(t.total, t.money_reward, t.total_reward, t.integral, t.total_integral, t.arrears, t.consume),
   ],
 )
@@ -159,7 +164,7 @@ export const users_card_product = pgTable(
   t => [uniqueIndex().on(t.users_card_id, t.product_id), neverNegative(t.number)],
 )
 
-/** What is left of each credit of counts, stored value or points, and what it cost the customer. */
+/** What is left of each credit of counts, stored value, points or reward money, and what it cost the customer. */
 export const lots = pgTable(
   'lots',
   {
@@ -215,6 +220,8 @@ export const member_log = pgTable(
     before: quantity(),
     value: quantity(),
     after: quantity(),
+    /** The member through whom he got it: he had brought him, or whoever brought him. */
+    from_id: ref().references(() => users.id),
     /** What a debit took from which lots. */
     lots: jsonb().$type<{ id: number; qty: string }[]>().notNull().default([]),
     expire_time: time(),
@@ -225,6 +232,9 @@ export const member_log = pgTable(
     index().on(t.users_id, t.field, t.id),
     index().on(t.store_id, t.field, t.created_at),
     index().on(t.record_id),
+    index()
+      .on(t.from_id)
+      .where(sql`from_id is not null`),
     check('member_log_adds_up', sql`${t.after} = ${t.before} + ${t.value} or ${t.after} = ${sql.raw(String(unlimited))}`),
   ],
 )

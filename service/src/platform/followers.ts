@@ -13,6 +13,8 @@ export interface FollowedBill {
   type: ConsumptionRecordType
   /** What was due, less arrears. */
   real_collect: Money
+  /** What came in: the same, unless the balance paid it. */
+  income: Money
   created_at: Date
 }
 

@@ -10,15 +10,15 @@ import type { Shop } from './shop'
 
 export interface Job {
   name: string
-  /** "day": soon after midnight. */
-  every: 'minute' | 'day'
+  /** "day": soon after midnight; "morning": once people are up, for what they are told. */
+  every: 'minute' | 'day' | 'morning'
   run(service: Service): Promise<void>
 }
 
 /** Does the same for every store. What fails in one leaves the others alone, and is done on the next day. */
-export const inEveryStore = (name: string, run: (shop: Shop) => Promise<unknown>): Job => ({
+export const inEveryStore = (name: string, run: (shop: Shop) => Promise<unknown>, every: Job['every'] = 'day'): Job => ({
   name,
-  every: 'day',
+  every,
   async run(service) {
     const stores = await service.db.select({ id: store.id }).from(store).where(isNull(store.deleted_at)).orderBy(store.id)
     for (const { id } of stores) await inStore(service, id, name, run).catch(error => logError(`${name} of store ${id}`, error))
@@ -30,10 +30,7 @@ export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> 
   const ran = []
   for (const job of jobs) {
     const now = service.now()
-    const due = new Date(now)
-    if (job.every === 'day') due.setHours(0, 0, 0, 0)
-    else due.setTime(now.getTime() - 59_000)
-    if (!(await take(service.db, job.name, now, due))) continue
+    if (!(await take(service.db, job.name, now, dueSince(job, now)))) continue
     ran.push(job.name)
     await job.run(service).catch(async error => {
       logError(job.name, error)
@@ -44,6 +41,15 @@ export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> 
     })
   }
   return ran
+}
+
+/** A job is due unless it has run since. */
+function dueSince({ every }: Job, now: Date): Date {
+  if (every === 'minute') return new Date(now.getTime() - 59_000)
+  const start = new Date(now)
+  start.setHours(every === 'morning' ? 9 : 0, 0, 0, 0)
+  if (start > now) start.setDate(start.getDate() - 1)
+  return start
 }
 
 /** Whether it is this service that runs the job now. */

@@ -30,6 +30,8 @@ export const store = pgTable(
     /** SMS to members, 1 on, 2 off: when chosen ones get coupons, and after each purchase. */
     sms_send2: integer().$type<1 | 2>().notNull().default(2),
     consume_sms_notify: integer().$type<1 | 2>().notNull().default(2),
+    /** What members show those whom they invite. */
+    share_image: text().notNull().default(''),
     /** The reseller who brought the store. */
     supplier_id: integer().notNull().default(0),
     /** What the store shares with the other stores of its chain. */

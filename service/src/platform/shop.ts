@@ -55,6 +55,8 @@ export type Books = Pick<Shop, 'tx' | 'store' | 'now' | 'admin'>
 export interface Together {
   afterSale: Follower[]
   afterRefund: Follower[]
+  /** A member has been given a referrer. */
+  afterReferral: ((shop: Shop, users_id: Id) => Promise<unknown>)[]
   /** What stays when a store is emptied, since others still have to settle it: whole tables, or the rows for which this holds. */
   keeps: (PgTable | { from: PgTable; where: SQL })[]
   /** What members own: it goes and stays with them, wherever they got it. */

@@ -102,7 +102,7 @@ export async function unspent(shop: Shop): Promise<{ total_money: Money; total_n
     shop.tx
       .select({ total_money: sumOf(users.money) })
       .from(users)
-      .where(member(shop)),
+      .where(and(member(shop), ne(users.money, '0'))),
     shop.tx.select({ total_num: sql<number>`coalesce(sum(${left.number}) filter (where ${left.number_type} = 1), 0)` }).from(left),
   ])
   return { ...value!, ...number! }

@@ -1,6 +1,7 @@
 import { asMoney, sum } from '@velmora/contract/money'
 import type { Money } from '@velmora/contract/wire'
 import { computed, reactive, ref, type Ref } from 'vue'
+import { remembered } from '@/common/remembered'
 import type { Variant } from './variants'
 
 export interface CartLine extends Variant {
@@ -30,7 +31,10 @@ export function useCart() {
     return same.find(line => (line.addon_id ?? '') === addon_id) ?? same.find(line => !line.addon_id)
   }
 
-  const units = (variant: Variant) => find(variant)?.number ?? 0
+  const units = remembered(
+    ({ id, addon_id = '' }: Variant) => `${id} ${addon_id}`,
+    variant => find(variant)?.number ?? 0,
+  )
 
   /** Nothing, or what is no number, takes the line out. */
   function set(variant: Variant, number: number | string) {
@@ -47,7 +51,10 @@ export function useCart() {
     total: computed(() => totalOf(lines.value)),
     /** How many of a variant, and of an item in all its variants. */
     units,
-    unitsOf: (uuid: string) => countOf(lines.value.filter(line => line.uuid === uuid)),
+    unitsOf: remembered(
+      (uuid: string) => uuid,
+      uuid => countOf(lines.value.filter(line => line.uuid === uuid)),
+    ),
     set,
     add: (variant: Variant) => set(variant, numberOf({ number: units(variant) }) + 1),
     clear: () => void (lines.value = []),

@@ -1,5 +1,6 @@
 import type { Id } from '@velmora/contract/wire'
 import { computed, reactive, ref, type Ref } from 'vue'
+import { remembered } from '@/common/remembered'
 
 /**
  * What the user has chosen from a list, and what he says of it: a count, a price.
@@ -11,7 +12,10 @@ export function useChoice<Row extends { id: Id }, Said extends object>(start: (R
   return reactive({
     /** In the order of choosing. */
     rows,
-    of: (row: Row): (Row & Said) | undefined => byId.value.get(row.id),
+    of: remembered(
+      ({ id }: Row) => id,
+      ({ id }) => byId.value.get(id),
+    ),
     /** Chooses a row. Of a chosen one only this changes. */
     set(row: Row, said: Said) {
       const chosen = byId.value.get(row.id)

@@ -4,19 +4,19 @@ import { savePicture } from './sharing'
 /** Larger pictures are made smaller before they travel. */
 const largest = 1600
 
-/** Lets the user take pictures or choose them; with `camera` a phone photographs at once. */
-export const choosePictures = async (most = 1, camera = false): Promise<Blob[]> =>
-  Promise.all((await chooseFiles(most, camera)).map(smaller))
+/** Lets the user take pictures or choose them; with `camera` a phone photographs at once, and keeps what is `kept`. */
+export const choosePictures = async (most = 1, camera = false, kept = camera): Promise<Blob[]> =>
+  Promise.all((await chooseFiles(most, camera, kept)).map(smaller))
 
 /** The same, as large as they are. */
-export function chooseFiles(most = 1, camera = false): Promise<File[]> {
+export function chooseFiles(most = 1, camera = false, kept = camera): Promise<File[]> {
   return new Promise(resolve => {
     const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', multiple: most > 1 })
     if (camera) input.capture = 'environment'
     input.onchange = () => {
       const pictures = [...(input.files ?? [])].slice(0, most)
       // What was photographed is found in the phone's album too; the user goes on all the same if it can't be kept there.
-      if (camera && Capacitor.isNativePlatform()) for (const picture of pictures) savePicture(picture).catch(() => {})
+      if (kept && Capacitor.isNativePlatform()) for (const picture of pictures) savePicture(picture).catch(() => {})
       resolve(pictures)
     }
     input.oncancel = () => resolve([])

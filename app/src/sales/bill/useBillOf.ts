@@ -2,9 +2,8 @@ import type { MemberRecord } from '@velmora/contract/members/profile'
 import { jsonText, type Money } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
 import { totalOf } from '@/items/choose/useCart'
-import type { PagePath } from '@/platform/pages'
 import { useAsk } from '@/platform/screen'
-import type { Params } from '@/platform/stack'
+import { openWhen, type Params } from '@/platform/stack'
 import { sentStaff, type LineStaff } from '@/staff/lineStaff'
 import { basis, servedLines, useCommission } from '@/staff/useCommission'
 import { quotedLines, type SaleLine } from './saleLine'
@@ -17,7 +16,7 @@ interface Sale {
   staff?: LineStaff[]
 }
 
-/** Prices a sale that no card pays. Answers the screen of its bill and what that is opened with, or nothing when the sale is refused. */
+/** Opens the bill of a sale that no card pays; answers whether it is there. `more` goes along with the price. */
 export function useBillOf() {
   const ask = useAsk()
   const commission = useCommission()
@@ -35,15 +34,15 @@ export function useBillOf() {
     return { proType: 2, PerformanceList: jsonText(earned) }
   }
 
-  async function walkIn(sale: Sale): Promise<[PagePath, Params] | undefined> {
+  async function walkIn(sale: Sale): Promise<Params | undefined> {
     const money = sale.lines.length ? totalOf(sale.lines) : sale.money
     const data = await ask.data(ApiCatalogue.recordconsumefastdiscount({ money }))
     if (!data) return
     const sold = sale.lines.length ? { products: jsonText(await withCommission(sale.lines)) } : await staffOf(sale)
-    return ['/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_file', { item: jsonText(data), money, ...sold }]
+    return { item: jsonText(data), money, ...sold }
   }
 
-  async function member(user: Partial<MemberRecord>, sale: Sale): Promise<[PagePath, Params] | undefined> {
+  async function member(user: Partial<MemberRecord>, sale: Sale): Promise<Params | undefined> {
     const users_id = user.id!
     const { lines } = sale
     const data = await ask.data(
@@ -60,11 +59,15 @@ export function useBillOf() {
     const sold = lines.length
       ? { products, productsaagweg: products }
       : await staffOf({ ...sale, money: basis({ price: item.level_price, old_price: item.old_total }) })
-    return [
-      '/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_fileto',
-      { orderOBj: jsonText(user), users_id, item: jsonText(item), money: item.old_total, ...sold },
-    ]
+    return { orderOBj: jsonText(user), users_id, item: jsonText(item), money: item.old_total, ...sold }
   }
 
-  return (sale: Sale) => (sale.user?.id ? member(sale.user, sale) : walkIn(sale))
+  return (sale: Sale, more: Params): Promise<boolean> => {
+    const { user } = sale
+    const asked = user?.id ? member(user, sale) : walkIn(sale)
+    return openWhen(
+      `/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_file${user?.id ? 'to' : ''}`,
+      asked.then(found => found && { ...found, ...more }),
+    )
+  }
 }

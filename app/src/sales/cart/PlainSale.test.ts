@@ -40,7 +40,7 @@ test('a member whose record did not come is asked for again; nobody else gets hi
     sale.tap('确定')
     expect(sale.opened()).toBe('indCommodityCheckoutew_fileto')
   })
-  expect(topScreen()!.query).toMatchObject({ orderOBj: JSON.stringify(user), users_id: 7, car_number: '粤B12345' })
+  await vi.waitFor(() => expect(topScreen()!.query).toMatchObject({ orderOBj: JSON.stringify(user), users_id: 7, car_number: '粤B12345' }))
 })
 
 test('a part of a unit is charged as that part, also where units are served one by one', async () => {
@@ -56,7 +56,8 @@ test('a part of a unit is charged as that part, also where units are served one 
   await nextTick()
   sale.add()
   sale.tap('确定')
-  await vi.waitFor(() => expect(sale.opened()).toBe('indCommodityCheckoutew_file'))
+  await vi.waitFor(() => expect(topScreen()!.query.products).toBeTruthy())
+  expect(sale.opened()).toBe('indCommodityCheckoutew_file')
   expect(toAnybody).toHaveBeenCalledWith({ money: '170.00' })
   expect(JSON.parse(topScreen()!.query.products as string)).toMatchObject([{ id: 1, number: 2.5 }])
 })

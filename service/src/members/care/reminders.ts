@@ -25,7 +25,7 @@ const late = 7
 
 /** Kinds that follow from dates kept of the member: they change with those. */
 const dated: ReminderKind[] = [3, 4, 8, 9, 10]
-/** Which date of a vehicle a kind is about. */
+/** Which date of a vehicle a kind is about; its next maintenance stands in its last order. */
 const endOf = { 8: 'jiaoqiangxian', 9: 'shangyexian', 10: 'nianjian' } as const
 
 /** Raises what has become due by dates, for some members. */
@@ -76,6 +76,15 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
       insert into ${users_warning} (store_id, users_id, type, source_id, product_id, users_card_id, warning_time, created_at)
       ${select} on conflict do nothing`)
   }
+}
+
+/** Raises what another area knows to be due. */
+export async function raise(
+  { tx, store, now }: Pick<Shop, 'tx' | 'store' | 'now'>,
+  due: { users_id: Id; type: ReminderKind; source_id: Id; warning_time: Date }[],
+) {
+  const rows = due.map(row => ({ ...row, store_id: store, created_at: now() }))
+  if (rows.length) await tx.insert(users_warning).values(rows).onConflictDoNothing()
 }
 
 export const remind = inEveryStore('reminders', ({ tx, store, now }) => raiseAll(tx, store, now()))
@@ -168,7 +177,7 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
     .from(users_warning)
     .leftJoin(product, eq(product.id, users_warning.product_id))
     .leftJoin(users_card, eq(users_card.id, users_warning.users_card_id))
-    .leftJoin(users_cars, and(eq(users_cars.id, users_warning.source_id), inArray(users_warning.type, [8, 9, 10])))
+    .leftJoin(users_cars, and(eq(users_cars.id, users_warning.source_id), inArray(users_warning.type, [6, 8, 9, 10])))
   const order = [asc(users_warning.warning_time), asc(users_warning.id)]
   const found = await pageOf(shop, users_warning, of, page, { order, rows })
   const insured = { license: member.car_number, end: dateText(member.insure_expire) }
@@ -180,7 +189,13 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
       type: warning.type,
       product,
       users: dates,
-      car: warning.type === 4 ? insured : car && { license: car.license, end: car[endOf[warning.type as 8 | 9 | 10]] ?? '' },
+      car:
+        warning.type === 4
+          ? insured
+          : car && {
+              license: car.license,
+              end: warning.type === 6 ? dateText(warning.warning_time) : (car[endOf[warning.type as 8 | 9 | 10]] ?? ''),
+            },
       card: card && { card_type: card.card_type },
       card_name: card?.card.name ?? '',
       warning_time: seconds(warning.warning_time),

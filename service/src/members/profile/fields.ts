@@ -14,7 +14,7 @@ type Kind = CustomField['type']
 
 const kindOf = (type?: number): Kind => (type === 2 || type === 3 ? type : 1)
 
-async function fieldsOf(shop: Shop, type?: number): Promise<CustomField[]> {
+export async function fieldsOf(shop: Shop, type?: number): Promise<CustomField[]> {
   const rows = await shop.tx
     .select({ id: users_field.id, name: users_field.name, type: users_field.type })
     .from(users_field)

@@ -5,21 +5,23 @@ import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, not, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
-import { contains } from '../../platform/database/search'
+import { contains, pieces } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
 import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
 import { readSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
 import { levels, users, users_card, users_search } from '../schema'
 import { bornWithin } from './birthdays'
-import { memberRecords } from './record'
+import { memberRecords, platesOf } from './record'
+import { withReferrals } from './referrers'
 
 export async function listMembers(shop: Shop, query: MemberQuery): Promise<MemberList> {
   const { page = 1, limit = 30 } = query
   const stores = await visible(shop, 'users')
   const beside = await besideList(shop, stores)
   const { ids, total = beside.all_number } = await findMembers(shop, stores, query)
-  return { list: await memberRecords(shop, ids), total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
+  const list = await withReferrals(shop, query, await memberRecords(shop, ids))
+  return { list, total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
 }
 
 export async function allMembers(shop: Shop, query: MemberQuery): Promise<{ ids: Id[] }> {
@@ -65,6 +67,19 @@ async function holdersFirst({ tx }: Shop, of: SQL | undefined, limit: number, of
   return rows[0]!.ids
 }
 
+/** Notes what a search finds the member by. Whatever changes his plates calls it too. */
+export async function makeFound({ tx }: Shop, users_id: Id) {
+  const [known] = await tx
+    .select({ words: sql<string>`concat_ws(' ', name, mobile, card_number, ${platesOf})` })
+    .from(users)
+    .where(eq(users.id, users_id))
+  const found = { words: known!.words, search: pieces(known!.words) }
+  await tx
+    .insert(users_search)
+    .values({ users_id, ...found })
+    .onConflictDoUpdate({ target: users_search.users_id, set: found })
+}
+
 /**
  * The ids of those who are known by something that contains this. Whoever may not read phone numbers must not find them out figure by
  * figure either: he needs a whole one, or the last four, which he sees.
@@ -87,6 +102,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
     or(lt(users.dissipate_date, ago(days)), and(isNull(users.dissipate_date), lt(users.created_at, ago(days))))
   const {
     name,
+    is_plate,
     is_sleep,
     is_arrears,
     consume_ten,
@@ -104,6 +120,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
   const kinds = (card_type ?? '').split(',').map(Number).filter(Boolean) as CardKind[]
   return [
     name ? inArray(users.id, knownBy(shop, name)) : undefined,
+    name && is_plate ? sql`${name.toUpperCase()} = any(string_to_array(${platesOf}, ','))` : undefined,
     is_sleep ? notSince((await readSetting(shop, 'losswarning', { days: 90 })).days) : undefined,
     is_arrears ? gt(users.arrears, '0') : undefined,
     is_zero ? eq(users.consume, '0') : undefined,
@@ -216,6 +233,7 @@ const choice = text(50)
 export const memberQuery = z.object({
   ...page,
   name: text(50).optional(),
+  is_plate: flag.optional(),
   is_sleep: flag.optional(),
   is_arrears: flag.optional(),
   consume_ten: flag.optional(),

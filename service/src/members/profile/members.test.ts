@@ -159,7 +159,8 @@ test('without the right phones are hidden, and each change needs its own', async
   expect((await clerk.call('/users/exist', { mobile: '13800005678' })).user!.mobile).toBe('138****5678')
   expect((await clerk.reply('/users/post', { id: ids.王芳, remark: '新' })).msg).toBe('您无此权限')
   expect((await clerk.reply('/users/post', { id: ids.王芳, level_id: '' })).msg).toBe('您无此权限')
-  expect((await clerk.reply('/users/post', { id: ids.王小芳, parent_id: ids.王芳 })).code).toBe(0)
+  expect((await clerk.reply('/users/post', { id: ids.王小芳, parent_id: ids.王芳 })).msg).toBe('您无此权限')
+  expect((await clerk.reply('/users/post', { id: ids.王小芳, parent_id: '' })).code).toBe(0)
   expect((await clerk.reply('/users/post', { id: '', name: '新客' })).code).toBe(0)
   expect((await clerk.reply('/users/del', { id: ids.王芳, password: '' })).msg).toBe('您无此权限')
 })
@@ -168,7 +169,7 @@ test('whoever sells a newcomer a card completes him, until there is something on
   const seller = await shop.operator('addCard')
   const { users_id: id } = await seller.call('/users/post', { id: '', name: '新客', mobile: '13900009999' })
   const complete = async (more: object) => (await seller.reply('/users/post', { id, ...more })).msg
-  expect(await complete({ mobile: '13900008888', cars: JSON.stringify([{ license: '浙C12345' }]) })).toBe('')
+  expect(await complete({ mobile: '13900008888', cars: JSON.stringify([{ license: '浙C12345' }]), parent_id: ids.王芳 })).toBe('')
   expect(await complete({ level_id: gold!.id })).toBe('您无此权限')
   await shop.call('/users/card/post1', { users_id: id, type: 3, money: 5, real_collect: 5 })
   expect(await complete({ mobile: '13900007777' })).toBe('您无此权限')

@@ -39,8 +39,8 @@ export function remaining(end: Date | null, now: Date): string {
   return `${Math.floor((end.getTime() - now.getTime()) / day) || '不足1'}天`
 }
 
-/** All plates of a member, joined by ",": his own ones and those of his vehicles. */
-export const platesOf = sql<string>`concat_ws(',', nullif(${users.car_number}, ''), nullif(${users.car_numbers}, ''),
+/** All plates of a member, joined by ",": the main one first. */
+export const platesOf = sql<string>`concat_ws(',', nullif(${users.car_number}, ''),
   (select string_agg(license, ',' order by id) from ${users_cars} where users_id = ${users.id} and deleted_at is null))`
 
 const referrer = alias(users, 'referrer')

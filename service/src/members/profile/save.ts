@@ -4,11 +4,10 @@ import type { ProfileCalls, MemberForm, MemberRecord, OnOff } from '@velmora/con
 import type { VehicleForm } from '@velmora/contract/members/vehicles'
 import type { Right } from '@velmora/contract/rights'
 import type { Flag, Id } from '@velmora/contract/wire'
-import { and, eq, isNotNull, isNull, ne, sql } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../../account/sign-in'
-import { databaseCode } from '../../platform/database/database'
-import { pieces } from '../../platform/database/search'
+import { aside, databaseCode } from '../../platform/database/database'
 import { isVisible } from '../../platform/database/visible'
 import { readTime } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
@@ -18,11 +17,12 @@ import { day, days, flag, id, json, lines, moment, onOff, optionalId, password, 
 import { codePicture } from '../../platform/qr'
 import { need, refuse, unknown, type Shop, type Steps } from '../../platform/shop'
 import { remindOf } from '../care/reminders'
-import { member_log, users, users_search } from '../schema'
+import { member_log, users } from '../schema'
 import { fieldValues, saveValues, valuesOf } from './fields'
-import { allMembers, countAnew, listMembers, memberQuery } from './list'
-import { findLevel, memberRecord, memberRecords, platesOf, readMember } from './record'
-import { saveVehicles, vehicle } from './vehicles'
+import { allMembers, countAnew, listMembers, makeFound, memberQuery } from './list'
+import { findLevel, memberRecord, memberRecords, readMember } from './record'
+import { checkReferrer } from './referrers'
+import { isBare, namedPlates, saveVehicles, vehicle } from './vehicles'
 
 type Member = typeof users.$inferSelect
 type Form = Omit<MemberForm, 'field' | 'cars'> & { field?: FieldValue[]; cars?: VehicleForm[] }
@@ -33,7 +33,8 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
   const before = form.id ? await readMember(shop, form.id) : undefined
   const changes = await changesOf(shop, form, before)
   const changed = before ? changedIn(before, changes) : []
-  if (before) await allow(shop, before, changed, form)
+  const cars = [...(await namedPlates(shop, form, before)), ...(form.cars ?? [])]
+  if (before) await allow(shop, before, changed, { ...form, cars })
   // A grade given by hand does not depend on what gave him others.
   if (changed.some(key => key.startsWith('level_'))) changes.grades = []
   const users_id = await write(shop, before?.id, changes).catch(error =>
@@ -41,10 +42,12 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
   )
 
   if (form.field) await saveValues(shop, 1, users_id, form.field)
-  if (form.cars) await saveVehicles(shop, users_id, form.cars)
+  await saveVehicles(shop, users_id, cars)
   await makeFound(shop, users_id)
   await remindOf(shop, users_id)
   if (!before) countAnew(shop)
+  if (form.parent_id && form.parent_id !== before?.parent_id)
+    for (const hear of shop.together.afterReferral) await aside(shop, `the referrer of ${users_id}`, shop => hear(shop, users_id))
   return { users_id }
 }
 
@@ -62,7 +65,7 @@ export async function noteAtCounter(shop: Shop, id: Id, { mobile = '', signs = f
 
 /** What the form says, checked, of whatever it names. */
 async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Partial<Member>> {
-  const { id: _, field: __, cars: ___, mobile, password, level_finishtime, insure_expire, ...plain } = form
+  const { id: _, field: __, cars: ___, car_numbers: ____, mobile, password, level_finishtime, insure_expire, ...plain } = form
   // At the counter he may begin with no more than his number.
   if (before ? form.name === '' : !form.name && !mobile) refuse('请输入姓名')
   if (form.car_number && form.car_number !== before?.car_number && ![7, 8].includes([...form.car_number].length)) refuse('请输入正确车牌号')
@@ -72,10 +75,7 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (password && !/^\d{6}$/.test(password)) refuse('密码格式不正确')
   if (form.password_open === 2 && !password && !before?.password_hash) refuse('请输入扣卡密码')
   if (form.level_id) await findLevel(shop, form.level_id)
-  if (form.parent_id) {
-    if (form.parent_id === before?.id) refuse('推荐人和会员不能为同一人')
-    await readMember(shop, form.parent_id)
-  }
+  if (form.parent_id && form.parent_id !== before?.parent_id) await checkReferrer(shop, form.parent_id, before?.id)
   return {
     ...plain,
     ...(number !== undefined && { mobile: number }),
@@ -91,27 +91,23 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
 const changedIn = (before: Member, changes: Partial<Member>) =>
   Object.entries(changes).flatMap(([key, value]) => (String(before[key as keyof Member] ?? '') === String(value ?? '') ? [] : key))
 
-/** A grade and a referrer are changed from the member's page, everything else in the form: each has its own right. */
+/**
+ * A grade and a referrer are changed from the member's page, everything else in the form: each has its own right. A referrer is paid for
+ * him from then on; that he has none takes no right.
+ */
 async function allow(shop: Shop, { id }: Member, changed: string[], form: Form) {
-  const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id: null }
+  const parent_id = form.parent_id ? 'recommendReturn' : null
+  const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id }
   const wanted = new Set(changed.map(key => (key in rights ? rights[key] : 'editMember')))
-  if (form.field || form.cars?.length) wanted.add('editMember')
+  if (form.field) wanted.add('editMember')
+  // Whoever scans a plate adds it to whom the car belongs to.
+  if (!form.cars?.every(isBare) || (form.cars.length && !shop.can('scanCarLicense'))) wanted.add('editMember')
   // Whoever sells a newcomer his first card completes him, too.
-  if (shop.can('addCard') && !(await shop.tx.$count(member_log, eq(member_log.users_id, id)))) wanted.delete('editMember')
+  if (shop.can('addCard') && !(await shop.tx.$count(member_log, eq(member_log.users_id, id)))) {
+    wanted.delete('editMember')
+    wanted.delete('recommendReturn')
+  }
   for (const right of wanted) if (right) need(shop, right)
-}
-
-/** Notes what a search finds the member by. Whatever changes his plates calls it too. */
-export async function makeFound({ tx }: Shop, users_id: Id) {
-  const [known] = await tx
-    .select({ words: sql<string>`concat_ws(' ', name, mobile, card_number, ${platesOf})` })
-    .from(users)
-    .where(eq(users.id, users_id))
-  const found = { words: known!.words, search: pieces(known!.words) }
-  await tx
-    .insert(users_search)
-    .values({ users_id, ...found })
-    .onConflictDoUpdate({ target: users_search.users_id, set: found })
 }
 
 async function write({ tx, store, now }: Shop, id: Id | undefined, changes: Partial<Member>): Promise<Id> {

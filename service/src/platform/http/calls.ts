@@ -75,6 +75,8 @@ export interface Area<C> {
   /** What it does about the bills of others, once one has been settled or taken back. */
   afterSale?: Together['afterSale']
   afterRefund?: Together['afterRefund']
+  /** What it does once a member has a referrer. */
+  afterReferral?: Together['afterReferral']
   /** What it keeps when a store is emptied. */
   keeps?: Together['keeps']
   /** What its members own. */

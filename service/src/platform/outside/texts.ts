@@ -9,6 +9,7 @@ const texts = {
   birthday: '尊贵的{store}会员{name}，今天是您的生日，{store}携全体员工祝您生日快乐，愿所有的欢乐和喜悦不断涌向您的窗前！',
   visit: '{store}回访：{content}',
   notice: '{title}\n{content}',
+  car_upkeep: '{store}提醒您：{car}该做保养了，欢迎预约到店。',
   car_issue: '{store}提醒您：检修{car}时发现{found}，请与门店联系。',
 } as const
 

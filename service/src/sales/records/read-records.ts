@@ -59,6 +59,8 @@ async function parts({ tx }: Shop, ids: Id[]) {
     tx
       .select({ record_id: member_log.record_id, log: member_log, item })
       .from(member_log)
+      // What others got for it, such as his referrer, is no part of his bill.
+      .innerJoin(records, and(eq(records.id, member_log.record_id), eq(records.users_id, member_log.users_id)))
       .leftJoin(users_card_product, eq(users_card_product.id, member_log.users_card_product_id))
       .leftJoin(product, eq(product.id, users_card_product.product_id))
       .where(and(inArray(member_log.record_id, ids), ne(member_log.type_name, usedUp)))

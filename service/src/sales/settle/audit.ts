@@ -52,6 +52,7 @@ const checks: Record<string, SQL> = {
     from (
       select id as users_id, 'money' as field, null::bigint as card, null::bigint as item, greatest(money, 0) as value from users
       union all select id, 'integral', null, null, integral from users
+      union all select id, 'money_reward', null, null, money_reward from users
       union all select users_id, 'use_money', id, null, use_money from users_card
       union all select users_id, 'number', id, null, surplus_number from users_card where card_type = 7
       union all select users_id, 'number', card.id, item.id, item.number

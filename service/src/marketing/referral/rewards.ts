@@ -1,0 +1,118 @@
+// What referrers get: once when somebody joins through them, and whenever he spends.
+import { CardSaleKind } from '@velmora/contract/codes'
+import type { Id } from '@velmora/contract/wire'
+import { and, asc, eq, isNull, or, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { giveCoupons } from '../../members/coupons'
+import { moveMember } from '../../members/ledger'
+import { users } from '../../members/schema'
+import { aside } from '../../platform/database/database'
+import { prepared } from '../../platform/database/prepared'
+import { follower } from '../../platform/followers'
+import { type Shop } from '../../platform/shop'
+import { record_product, records } from '../../sales/schema'
+import { referral_joined, referral_member, referral_reward, referral_set } from '../schema'
+import { shareOf, type Bought } from './shares'
+
+const value = sql.placeholder
+const referrer = alias(users, 'referrer')
+/** Whoever brought the referrer. */
+const above = alias(users, 'above')
+
+/** Who brought a member, and the set that holds for him: the one he was chosen for, or else the one for all. */
+const findReferrer = prepared(tx =>
+  tx
+    .select({
+      set: referral_set,
+      referrer: referrer.id,
+      above: above.id,
+      spent: sql<boolean>`exists (
+        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} < ${value('bill')})`,
+    })
+    .from(users)
+    .innerJoin(referrer, and(eq(referrer.id, users.parent_id), isNull(referrer.deleted_at)))
+    .leftJoin(above, and(eq(above.id, referrer.parent_id), isNull(above.deleted_at)))
+    .leftJoin(referral_member, and(eq(referral_member.users_id, referrer.id), eq(referral_member.store_id, value('store'))))
+    .innerJoin(
+      referral_set,
+      and(
+        eq(referral_set.store_id, value('store')),
+        eq(referral_set.status, 1),
+        isNull(referral_set.deleted_at),
+        or(eq(referral_set.is_default, 1), eq(referral_set.id, referral_member.set_id)),
+      ),
+    )
+    .where(eq(users.id, value('member')))
+    .orderBy(asc(referral_set.is_default))
+    .limit(1)
+    .prepare('referrer'),
+)
+
+const type_name = '推荐奖励'
+
+/** Once in a member's life, whoever brings him later. What cannot be given keeps nobody from the rest. */
+export async function rewardJoining(shop: Shop, users_id: Id) {
+  const { tx, store, now } = shop
+  const [fresh] = await tx.insert(referral_joined).values({ users_id, created_at: now() }).onConflictDoNothing().returning()
+  const [found] = fresh ? await findReferrer(tx, { store, member: users_id, bill: 0 }) : []
+  if (!found) return
+  const { set, referrer, above } = found
+  const give = async (to: Id, remark: string, gifts: { integral?: number; money_reward?: string; money?: string; coupon: Id | null }) => {
+    const { coupon, ...figures } = gifts
+    const through = to === users_id ? {} : { from_id: users_id }
+    for (const [field, value] of Object.entries(figures))
+      if (Number(value))
+        await aside(shop, `${field} for bringing ${users_id}`, shop =>
+          moveMember(shop, { ...through, users_id: to, field: field as keyof typeof figures, value, type_name, remark }),
+        )
+    if (coupon)
+      await aside(shop, `coupon for bringing ${users_id}`, shop => giveCoupons(shop, to, [{ id: coupon, number: 1 }], 'referral', users_id))
+  }
+  await give(users_id, '被推荐注册', { money: set.cover_balance, coupon: set.cover_coupon_id })
+  await give(referrer, '推荐注册', {
+    integral: set.referee_integral,
+    money_reward: set.referee_commission,
+    coupon: set.referee_coupon_id,
+  })
+  if (set.l2_open && above)
+    await give(above, '二级推荐注册', {
+      integral: set.l2_referee_integral,
+      money_reward: set.l2_referee_commission,
+      coupon: set.l2_referee_coupon_id,
+    })
+}
+
+/** Their rows in the ledger name the bill, so that a refund takes them back. */
+export const rewardSpending = follower({
+  name: 'rewards of referrers',
+  find: async ({ tx }, { id, store_id, users_id, income }) =>
+    users_id && Number(income) > 0 ? findReferrer(tx, { bill: id, store: store_id, member: users_id }) : undefined,
+  async run(shop, { id: record_id, users_id, income, created_at }, [found]) {
+    const { set, referrer, above, spent } = found!
+    const [entries, lines] = set.reward_config_type === 2 ? [await entriesOf(shop, set.id), await linesOf(shop, record_id)] : [[], []]
+    const remark = spent ? '推荐消费' : '推荐首次消费'
+    const reward = async (to: Id, level: 1 | 2) => {
+      const value = shareOf(set, entries, { income, first: !spent, lines }, level)
+      const about = { type_name, remark: level === 1 ? remark : `二级${remark}`, record_id, created_at, from_id: users_id! }
+      if (Number(value)) await moveMember(shop, { ...about, users_id: to, field: 'money_reward', value })
+    }
+    await reward(referrer, 1)
+    if (set.l2_open && above) await reward(above, 2)
+  },
+})
+
+const entriesOf = ({ tx }: Shop, set: Id) => tx.select().from(referral_reward).where(eq(referral_reward.set_id, set))
+
+async function linesOf({ tx }: Shop, record_id: Id): Promise<Bought['lines']> {
+  const { open_type, income, card } = records
+  const [record] = await tx.select({ open_type, income, card }).from(records).where(eq(records.id, record_id))
+  const sold = record!.card
+  if (sold && record!.open_type === CardSaleKind.card) return [{ card_id: sold.id, number: 1, price: record!.income }]
+  // Counts are services that are paid for in advance.
+  if (sold) return sold.items.map(({ id, number, price }) => ({ product_id: id, number, price }))
+  const { product_id, use_number, new_product_price, users_card_id } = record_product
+  return tx
+    .select({ product_id, number: use_number, price: new_product_price })
+    .from(record_product)
+    .where(and(eq(record_product.record_id, record_id), isNull(users_card_id)))
+}

@@ -1,0 +1,65 @@
+// Reward money that referrers ask to have paid out. The store pays by itself, and says here what became of it.
+import { RewardWithdrawalStatus, type RewardWithdrawal } from '@velmora/contract/marketing/referral'
+import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, eq, inArray } from 'drizzle-orm'
+import { moveMember, serveMember, undoMovement } from '../../members/ledger'
+import { knownBy } from '../../members/profile/list'
+import { shownMobile } from '../../members/profile/record'
+import { member_log, users } from '../../members/schema'
+import { pageOf } from '../../platform/database/lists'
+import { timeText } from '../../platform/dates'
+import { refuse, type Shop } from '../../platform/shop'
+import { reward_withdrawal } from '../schema'
+
+const { waiting, refused } = RewardWithdrawalStatus
+
+type Account = Pick<RewardWithdrawal, 'account_type' | 'account' | 'image'>
+
+/** Asks the store that the member belongs to. The money is set aside at once. */
+export async function askForPayout(here: Shop, users_id: Id, money: Money, to: Account) {
+  const { store_id } = await serveMember(here, users_id)
+  const shop = { ...here, store: store_id }
+  if (!(Number(money) > 0)) refuse('请输入提现金额')
+  const member_log_id = await moveMember(shop, {
+    ...{ users_id, field: 'money_reward', value: `-${money}`, paidOut: true },
+    type_name: '奖励金提现',
+  })
+  await shop.tx.insert(reward_withdrawal).values({ ...to, store_id, users_id, money, member_log_id, created_at: shop.now() })
+}
+
+export const openWithdrawals = ({ tx, store }: Shop) =>
+  tx.$count(reward_withdrawal, and(eq(reward_withdrawal.store_id, store), eq(reward_withdrawal.status, waiting)))
+
+export async function listWithdrawals(shop: Shop, { name, ...page }: PageQuery & { name?: string }): Promise<PagedList<RewardWithdrawal>> {
+  const which = and(eq(reward_withdrawal.store_id, shop.store), name ? inArray(reward_withdrawal.users_id, knownBy(shop, name)) : undefined)
+  const { id, money, status, account_type, account, image, created_at } = reward_withdrawal
+  const user = { name: users.name, avatar: users.avatar, mobile: users.mobile }
+  const rows = shop.tx
+    .select({ id, money, status, account_type, account, image, created_at, user })
+    .from(reward_withdrawal)
+    .innerJoin(users, eq(users.id, reward_withdrawal.users_id))
+  const { list, ...found } = await pageOf(shop, reward_withdrawal, which, page, { rows })
+  return {
+    ...found,
+    list: list.map(({ user, ...row }) => ({
+      ...row,
+      user: { ...user, mobile: shownMobile(shop, user.mobile) },
+      created_at: timeText(row.created_at),
+    })),
+  }
+}
+
+/** Once: of two phones that decide at the same time, the second is told. */
+export async function decideWithdrawal(shop: Shop, { id, status }: { id: Id; status: 1 | 2 }): Promise<null> {
+  const { tx, store, now } = shop
+  const [decided] = await tx
+    .update(reward_withdrawal)
+    .set({ status, decided_at: now() })
+    .where(and(eq(reward_withdrawal.id, id), eq(reward_withdrawal.store_id, store), eq(reward_withdrawal.status, waiting)))
+    .returning()
+  if (!decided) refuse('该申请已处理')
+  if (status !== refused) return null
+  const [taken] = await tx.select().from(member_log).where(eq(member_log.id, decided.member_log_id))
+  await undoMovement(shop, taken!, '提现被拒绝')
+  return null
+}
