@@ -2,8 +2,9 @@
 import type { Database } from '../../database/database'
 import { refuse } from '../../shop'
 import { desk } from '../desk'
-import type { Outside } from '../index'
+import type { Message, Outside } from '../index'
 import { payments } from './payments'
+import { reviews } from './sms-texts'
 
 export type Settings = Record<string, string | undefined>
 
@@ -32,20 +33,37 @@ export function provider<Name extends string, Made>(
   }
 }
 
+/** Tests name stand-ins as `SMS_SERVER`, `JPUSH_SERVER`, `WECHAT_SERVER`, `WECHAT_PAY_SERVER` and `ALIPAY_SERVER`. */
 export function providers(db: Database, settings: Settings): Outside {
-  const none = (what: string) => provider(what, settings, ['-'], async () => undefined as never)
+  const sms = provider('短信', settings, ['SMS_ACCESS_ID', 'SMS_ACCESS_SECRET', 'SMS_TEMPLATES'], async found =>
+    (await import('./sms')).sms(found, settings.SMS_SERVER),
+  )
+  const signIn = provider('微信授权', settings, ['WECHAT_APP', 'WECHAT_APP_SECRET'], async found =>
+    (await import('./wechat')).wechatSignIn(found, settings.WECHAT_SERVER),
+  )
+  const senders: Record<Message['kind'], () => Promise<(message: Message) => Promise<unknown>>> = {
+    sms: async () => (await sms()).send,
+    mail: provider('邮件', settings, ['MAIL_SERVER', 'MAIL_FROM'], async found => (await import('./mail')).mail(found)),
+    push: provider('推送', settings, ['JPUSH_APP', 'JPUSH_SECRET'], async found =>
+      (await import('./push')).push(found, settings.JPUSH_SERVER),
+    ),
+    wechat: provider('微信消息', settings, ['WECHAT_ACCOUNT', 'WECHAT_ACCOUNT_SECRET', 'WECHAT_TEMPLATES'], async found =>
+      (await import('./wechat')).wechatMessages(found, settings.WECHAT_SERVER),
+    ),
+  }
+  const { merchants } = desk(db)
   const { numbers, ...paying } = payments(db, settings)
-  const { merchants, ...deciding } = desk(db)
   return {
-    ...deciding,
-    ...paying,
+    played: false,
+    review: reviews(db, sms),
     merchants: {
       ...merchants,
       numbers,
       // Nobody here knows the banks' own numbers: whoever opens the account looks them up.
       branches: async name => [{ zfxt_cyzqc: name, zfxt_hh: '待核实' }],
     },
-    send: async () => none('消息')(),
-    wechat: async () => none('微信授权')(),
+    send: async message => void (await (await senders[message.kind]())(message)),
+    ...paying,
+    wechat: async code => (await signIn())(code),
   }
 }

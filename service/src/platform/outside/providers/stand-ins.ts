@@ -2,10 +2,10 @@
 import { createCipheriv, createSign, createVerify, generateKeyPairSync, randomBytes } from 'node:crypto'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { asMoney, Decimal } from '../../money'
+import { listening } from './testing'
 
 const keys = () =>
   generateKeyPairSync('rsa', {
@@ -70,9 +70,7 @@ async function listen(it: StandIn, answer: (asked: Asked) => { status?: number; 
     if (it.mood === 'silent') return request.socket.destroy()
     reply.writeHead(said.status ?? 200, { 'Content-Type': 'application/json', ...said.headers }).end(said.body)
   })
-  server.unref()
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return `http://127.0.0.1:${await listening(server)}`
 }
 
 export async function standInForWechat(): Promise<StandIn> {
