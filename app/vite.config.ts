@@ -133,6 +133,8 @@ export default defineConfig({
     },
   },
   server: {
-    proxy: Object.fromEntries(['/api', '/uploads', '/sandbox'].map(path => [path, process.env.SERVICE ?? 'http://127.0.0.1:8080'])),
+    proxy: Object.fromEntries(
+      ['/api', '/uploads', '/sandbox', '/desk'].map(path => [path, process.env.SERVICE ?? 'http://127.0.0.1:8080']),
+    ),
   },
 })

@@ -20,7 +20,7 @@ export function counter({ page, screen, ask }: Person) {
       if (request.method() !== 'POST') return route.continue()
       const response = await route.fetch()
       const path = new URL(request.url()).pathname
-      if (/consume\/(fast|all)$/.test(path)) booked.push((await response.json()).data.id)
+      if (/(consume\/(fast|all)|car\/payment)$/.test(path)) booked.push((await response.json()).data.id)
       if (!loses || lost.has(path)) return route.fulfill({ response })
       lost.add(path)
       await route.abort()

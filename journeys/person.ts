@@ -81,7 +81,7 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
       const place = list.findIndex((act: { what: string }) => act.what === what)
       const { code, data, msg } = await (await sandbox(`act/${place}`, { store: stores[0].id, sent })).json()
       if (code < 0) throw new Error(msg)
-      if (data?.['请在下方支付']) {
+      if (data?.['待支付']) {
         const asked = async () =>
           (await (await sandbox('charges')).json()).list.find(({ status }: { status: string }) => status === 'waiting')
         await expect.poll(asked).toBeTruthy()

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { Window } from 'happy-dom'
 import { expect, onTestFinished, test } from 'vitest'
@@ -50,7 +50,9 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
   expect(readFileSync(join(android, 'variables.gradle'), 'utf8')).toContain('minSdkVersion = 26\n')
   const own = rightsOf(join(main, 'AndroidManifest.xml'))
   const plugins = [...readFileSync(join(android, 'capacitor.settings.gradle'), 'utf8').matchAll(/File\('(.*)'\)/g)]
-  const asked = plugins.flatMap(([, folder]) => rightsOf(join(android, folder, 'src/main/AndroidManifest.xml')).asked).concat(own.asked)
+  // One that asks for nothing may have none.
+  const manifests = plugins.map(([, folder]) => join(android, folder, 'src/main/AndroidManifest.xml')).filter(file => existsSync(file))
+  const asked = manifests.flatMap(manifest => rightsOf(manifest).asked).concat(own.asked)
   // Whoever finds one more here, since a plug-in asks for it: does the app do what it is for?
   expect([...new Set(asked)].filter(right => !own.removed.includes(right)).sort()).toEqual([
     '${applicationId}.permission.JPUSH_MESSAGE',

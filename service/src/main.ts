@@ -23,6 +23,7 @@ try {
 
 console.log(`Velmora is ready: ${running.url}`)
 if (running.sandbox) console.log(`SMS codes and payments: ${running.sandbox}`)
+if (running.desk) console.log(`What stores ask for is decided at ${running.desk.url}, which opens with the key in ${running.desk.keyFile}`)
 if (running.demo) console.log(`Sign in as ${running.demo.account}, password ${running.demo.password}`)
 
 let stopping = false

@@ -10,6 +10,7 @@ import { database, makeDatabase, ownServer } from './platform/database/postgres'
 import { openHttp, type Service } from './platform/http/http'
 import { checkFolder } from './platform/http/uploads'
 import { connectOutside } from './platform/outside'
+import { deskKeyFile, deskPath, readDeskKey } from './platform/outside/desk-routes'
 import { setCustomers } from './platform/qr'
 import { startSchedule } from './platform/schedule'
 
@@ -17,6 +18,8 @@ export interface Running {
   url: string
   /** Where testers read messages, pay and approve, while nobody outside is connected. */
   sandbox: string | undefined
+  /** Else where whoever runs the service decides what stores ask for, and the file with the key to it. */
+  desk: { url: string; keyFile: string } | undefined
   /** How to sign in to the demo shop, where there is one. */
   demo: { account: string; password: string } | undefined
   stop(): Promise<void>
@@ -34,10 +37,12 @@ export async function startService(config: Config, lost: (error: unknown) => voi
     const { port } = shop.http.server.address() as { port: number }
     const url = config.address || `http://${nameOf(config.host)}:${port}`
     setCustomers(config.customers || url)
-    const { sandboxKey } = shop.service
+    const { deskKey, outside } = shop.service
+    const desk = url + deskPath(outside.played)
     return {
       url,
-      sandbox: sandboxKey && `${url}/sandbox?key=${sandboxKey}`,
+      sandbox: outside.played ? `${desk}?key=${deskKey}` : undefined,
+      desk: outside.played ? undefined : { url: desk, keyFile: deskKeyFile(config.dataDir) },
       demo: shop.demo,
       async stop() {
         stopSchedule()
@@ -55,13 +60,14 @@ export async function startService(config: Config, lost: (error: unknown) => voi
 async function openShop(config: Config, url: string) {
   await migrateDatabase(url)
   const db = connect(url)
+  const outside = connectOutside(config.outside, db)
   const service: Service = {
     db,
-    outside: connectOutside(config.outside, db),
+    outside,
     dataDir: config.dataDir,
     proxies: config.proxies,
     appDir: config.appDir,
-    sandboxKey: config.outside === 'sandbox' ? randomBytes(8).toString('hex') : undefined,
+    deskKey: outside.played ? randomBytes(8).toString('hex') : readDeskKey(config.dataDir),
     now: () => new Date(),
     together,
   }

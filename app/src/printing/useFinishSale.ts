@@ -1,4 +1,7 @@
+import type { CarOrder } from '@velmora/contract/cars/orders'
 import type { Booked } from '@velmora/contract/sales/checkouts'
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import type { Id } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
 import { showLoading, toast } from '@/platform/feedback'
 import { thisScreen, useAsk, useTimers } from '@/platform/screen'
@@ -13,8 +16,10 @@ import { PrintKind, type PrintMember, type RoomBill } from './receipt/data'
  *
  *   const finish = useFinishSale(PrintKind.walkIn)
  *   const collect = useCollect({ booked: finish, print: finish.print, … })
+ *
+ * `order`: that of a car, which says on its receipt what the record does not.
  */
-export function useFinishSale(kind: Exclude<PrintKind, 1 | 7>, done = '消费成功') {
+export function useFinishSale(kind: Exclude<PrintKind, 7>, done = '消费成功', order?: Id) {
   const screen = thisScreen()
   const ask = useAsk()
   const { after } = useTimers()
@@ -38,7 +43,9 @@ export function useFinishSale(kind: Exclude<PrintKind, 1 | 7>, done = '消费成
     if (kind === PrintKind.roomBill && more) return print.showPrint(more as RoomBill, kind, member)
     showLoading('正在配置打印机')
     for (;;) {
-      const { code, msg, data } = await ask(ApiCatalogue.loginfoPc({ id }))
+      const { code, msg, data } = await ask<CarOrder | ConsumptionRecord>(
+        order ? ApiCatalogue.carcdetail({ id: order }) : ApiCatalogue.loginfoPc({ id }),
+      )
       const own = kind !== PrintKind.roomBill ? kind : data?.user?.id ? PrintKind.member : PrintKind.walkIn
       if (code >= 0) return print.showPrint({ ...data, ...more }, own)
       toast(msg)

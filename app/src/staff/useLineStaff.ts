@@ -14,7 +14,7 @@ type Bill = Parameters<ReturnType<typeof useCommission>>[0]
  */
 export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => Bill, count?: () => number | string) {
   const commission = useCommission()
-  return useEarners(start, async staff => (await commission(bill(staff)))?.[0], count)
+  return useEarners(start, async staff => (staff.length ? (await commission(bill(staff)))?.[0] : undefined), count)
 }
 
 /** The same where something else reckons what they earn: `earn` answers nothing when that fails, or was overtaken. */
@@ -41,8 +41,7 @@ export function useEarners(
 
   async function reckon() {
     const asked = staff.value
-    reckoning.value = !!asked.length
-    if (!asked.length) return
+    reckoning.value = true
     const earned = await earn(asked)
     reckoning.value = false
     // Somebody may have been added or taken off meanwhile.

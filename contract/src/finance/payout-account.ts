@@ -1,5 +1,5 @@
 // Where a store's money is paid out to.
-import type { Call } from '../wire'
+import type { Call, Flag } from '../wire'
 
 export interface Bank {
   code: string
@@ -20,6 +20,8 @@ export interface PayoutAccount extends WithdrawalBankCard {
   wx_openid: string
   wx_avatar: string
   wx_nickname: string
+  /** 1: a typed name stands for signing in with WeChat, as with the sandbox. */
+  wx_typed: Flag
 }
 
 export interface PayoutAccountCalls {

@@ -4,12 +4,20 @@ import type { Call, Id, PageQuery, PagedList } from '../wire'
 /** 1 all members, 2 those who were chosen. */
 export type MassSendType = 1 | 2
 
+/** What a store writes itself goes out once it has been approved; else its SMS come back. */
+export const MassSmsStatus = { reviewing: 0, approved: 1, refused: 2 } as const
+export type MassSmsStatus = (typeof MassSmsStatus)[keyof typeof MassSmsStatus]
+
 export interface MassSmsBatch {
   id: Id
   content: string
   /** How many phones it went to, and for how many SMS that counted. */
   number: number
   total_fee_count: number
+  status: MassSmsStatus
+  /** Why it was refused. */
+  reason: string
+  /** Since when it has been going out; until then, when it was handed in. */
   created_at: string
 }
 

@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { calls } from '../platform/http/calls'
 import { tellBrowsers } from '../platform/http/events'
 import { text } from '../platform/input'
-import type { Shop } from '../platform/shop'
+import { isUndeliverable, type Shop } from '../platform/shop'
 import { push_phone } from './schema'
 
 /** Sends a message once the transaction has been committed; `text` is what the phone shows. */
@@ -22,7 +22,16 @@ export async function push(
       .set({ badge: sql`${push_phone.badge} + 1` })
       .where(eq(push_phone.store_id, store))
       .returning()
-    await Promise.all(phones.map(({ jpush_id, badge }) => outside.send({ kind: 'push', to: jpush_id, text, badge, extras: message })))
+    const send = async ({ jpush_id, badge }: (typeof phones)[number]) => {
+      try {
+        await outside.send({ kind: 'push', to: jpush_id, text, badge, extras: message })
+      } catch (error) {
+        if (!isUndeliverable(error)) throw error
+        // The app has been removed from it, or given another name.
+        await db.delete(push_phone).where(eq(push_phone.jpush_id, jpush_id))
+      }
+    }
+    await Promise.all(phones.map(send))
   })
 }
 

@@ -62,7 +62,7 @@ export const selfBooking = act({
     const id = await book(outsider, booking, deposit)
     if (!Number(deposit)) return announce(outsider, id)
     await payDeposit(outsider, { id, money: deposit, title: '预约定金' })
-    return { 请在下方支付定金: deposit }
+    return { 待付定金: deposit }
   },
 })
 

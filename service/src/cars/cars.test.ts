@@ -1,13 +1,18 @@
 import type { CarCheckoutQuote } from '@velmora/contract/cars/checkout'
+import { CouponType } from '@velmora/contract/codes'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { product } from '../items/schema'
+import { coupon, coupon_product } from '../marketing/schema'
+import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
 import { users } from '../members/schema'
 import { sendMessages } from '../messaging/outgoing'
 import { audit } from '../sales/settle/audit'
+import { returnCharges } from '../sales/settle/charge'
 import { exampleShop } from '../sales/testing'
+import { saveCommissionSettings } from '../staff/settings'
 
 const { shop, db, S, G, X, A, B, member } = await exampleShop()
 afterEach(async () => expect(await db.transaction(audit)).toEqual([]))
@@ -83,7 +88,14 @@ test('what is charged is the stored order, with what was changed at the till; a 
     products: [{ pay_price: '80.00', staffs: [{ staff: { name: 'A' }, money: '10.00' }] }, { pay_price: '150.00' }],
     money_staffs: [{ staff: { name: 'B' }, price: '5.00' }],
   })
-  expect((await shop.reply('/car/payment', pay)).msg).toBe('该订单已结账')
+  // Who has paid it once more from his phone gets that back.
+  const { id: charge_id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: 350 })
+  await shop.sandbox(`charge/${charge_id}`, { status: 'paid' })
+  await shop.call('/payment/status', { id: charge_id })
+  const twice = jsonText([{ id: 10 as const, money: '350.00', charge_id }])
+  expect((await shop.reply('/car/payment', { ...pay, payment_method: twice })).msg).toBe('该订单已结账')
+  await returnCharges.run(shop.service)
+  expect(await shop.service.outside.payment.status(0, String(charge_id))).toBe('returned')
   expect((await shop.reply('/car/create', { id, remark: 'x' })).msg).toBe('该订单已结账')
   const record = () => shop.call('/log/infoPc', { id: bill.id })
   expect(await record()).toMatchObject({ car_order_id: id, car_number: '浙A12345', car_order: { mileage: '8000' } })
@@ -119,6 +131,56 @@ test('a card pays what the phone showed that it pays, the part that was written 
   const without = await shop.call('/car/commission', { id: next, use_card: 0 })
   await shop.call('/car/payment', { id: next, ...settled(without), payment_method: cash('350'), due: '350' })
   expect((await db.select().from(users).where(eq(users.id, rich)))[0]!.money).toBe('650.00')
+})
+
+test('a price that was typed is final: no coupon lowers it, and it goes with its item alone', async () => {
+  const [template] = await db
+    .insert(coupon)
+    .values({ store_id: shop.store, type: CouponType.gift, name: '礼品券', validity: 9 })
+    .returning()
+  await db.insert(coupon_product).values({ coupon_id: template!.id, product_id: S })
+  const guest = await member('C')
+  await shop.inside(shop => giveCoupons(shop, guest, [{ id: template!.id, number: 1 }], 'test', 1))
+  const { id } = await receive({ user_id: guest, products: jsonText([unit(S)]), custom: '[]' })
+  const free = await shop.call('/car/commission', { id })
+  expect(free).toMatchObject({ real_collect: '0.00', products: [{ use_coupon_name: '礼品券' }] })
+  const typed = await shop.call('/car/commission', {
+    ...{ id, secend: 2 },
+    products: jsonText([{ id: 1, product_id: S, price: '80.00', typed: 1 }]),
+  })
+  expect(typed).toMatchObject({ real_collect: '80.00', products: [{ price: '80.00', use_coupon_id: '' }] })
+  await shop.call('/car/create', { id, products: jsonText([unit(G)]) })
+  const again = await shop.call('/car/commission', {
+    id,
+    secend: 2,
+    products: jsonText([{ id: 1, product_id: S, price: '80.00', typed: 1 }]),
+  })
+  expect(again.real_collect).toBe('150.00')
+})
+
+test('who earns by it: items and what was written by hand need somebody each, and what was typed counts where it may be', async () => {
+  const { id } = await receive()
+  await shop.call('/car/complete', { id })
+  await shop.inside(shop => saveCommissionSettings(shop, { staff_switch: 1 }))
+  const quote = await shop.call('/car/commission', { id })
+  const pay = { ...settled(quote), id, payment_method: cash('350'), due: '350' }
+  expect((await shop.reply('/car/payment', pay)).msg).toBe('请选择员工')
+  const money = jsonText({ staffs: [{ staff_id: B, money: '70' }] })
+  await (await shop.operator('Billing')).call('/car/payment', { ...pay, money })
+  await shop.inside(shop => saveCommissionSettings(shop, { staff_switch: 0 }))
+  expect((await details(id)).money_staffs).toMatchObject([{ price: '5.00' }])
+})
+
+test('whoever was deleted meanwhile still pays, without his cards', async () => {
+  const gone = await member('D')
+  await shop.inside(shop => moveMember(shop, { users_id: gone, field: 'money', value: 1000, type_name: '充值' }))
+  const { id } = await receive({ user_id: gone })
+  await shop.call('/car/complete', { id })
+  await db.update(users).set({ deleted_at: new Date() }).where(eq(users.id, gone))
+  const quote = await shop.call('/car/commission', { id })
+  expect(quote).toMatchObject({ real_collect: '350.00', user: { name: 'D', type: 0 } })
+  await shop.call('/car/payment', { id, ...settled(quote), payment_method: cash('350'), due: '350' })
+  expect((await shop.reply('/car/commission', { id })).msg).toBe('该订单已结账')
 })
 
 test('an order with an item that is not sold any more cannot be finished', async () => {

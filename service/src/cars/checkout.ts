@@ -1,27 +1,29 @@
 // Prices the orders of cars, and settles them. Phones say what was changed on each unit; what was done is on record.
 import type { CarCheckoutCalls, CarCheckoutQuote, CarCustomPart } from '@velmora/contract/cars/checkout'
 import { CarOrderStatus } from '@velmora/contract/cars/orders'
-import { CouponType, PaymentMethodId } from '@velmora/contract/codes'
-import type { PricedUnit, QuotedUnit, SettledStaff } from '@velmora/contract/sales/orders'
-import { methodNames } from '@velmora/contract/sales/payment'
+import { CouponType } from '@velmora/contract/codes'
+import type { PricedUnit, QuotedStaff, QuotedUnit } from '@velmora/contract/sales/orders'
+import { methodNames, type PaymentLine } from '@velmora/contract/sales/payment'
 import { jsonText, type Id } from '@velmora/contract/wire'
-import { eq, inArray } from 'drizzle-orm'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { memberRecords } from '../members/profile/record'
+import { users } from '../members/schema'
 import { timeText } from '../platform/dates'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
-import { asMoney, Decimal, sum } from '../platform/money'
+import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
-import { amountLine, chosen, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
-import { anew, paidUnit, quotedStaff, quotedUnit, settledStaff, settledUnit, withTurns } from '../sales/checkouts/units'
+import { amountLine, chosen, paidBill, payOf, refuseOutdated, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { anew, paidUnit, quotedStaff, quotedUnit, settledStaff, settledUnit, unearned, withTurns } from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
-import { priceUnits, quoteOrder } from '../sales/price/orders'
-import { settle } from '../sales/settle/settle'
+import { quoteOrder, unitsOf } from '../sales/price/orders'
+import { settleBill, type Settled } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
-import type { Bill, Line } from '../sales/types'
+import type { Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'
+import { commissionSettings } from '../staff/settings'
 import { lockOrder, readOrder } from './orders'
 import { car_order, type Mechanic, type PaidOrder } from './schema'
 
@@ -33,9 +35,10 @@ type Said = QuotedUnit & { id: Id }
 const staffOf = (people: Mechanic[]): Staff[] => people.map(({ staff_id, is_zd }) => ({ staff_id, is_zd, self: 0 }))
 
 /** Each unit is a line, as it was changed on the phone; the last one is what was written by hand. */
-function linesOf({ units, custom, staffs }: Order, said: Said[], byHand?: SettledStaff[]): Line[] {
+function linesOf({ units, custom, staffs }: Order, said: Said[], byHand?: QuotedStaff[]): Line[] {
   const lines = units.map(({ product_id, staffs }, place): Line => {
-    const one = said.find(({ id }) => id === place + 1)
+    // Another item may have taken its place since then.
+    const one = said.find(unit => unit.id === place + 1 && unit.product_id === product_id)
     const own = staffOf(staffs)
     return {
       ...{ product_id, number: '1', addons: [], price: one?.price, typed: one?.typed === 1 },
@@ -51,16 +54,23 @@ function linesOf({ units, custom, staffs }: Order, said: Said[], byHand?: Settle
 const nothing: CarCustomPart = { price: '', old_price: '', staffs: [], use_card: null }
 const withIds = (units: PricedUnit[]) => units.map((unit, place) => ({ ...unit, id: place + 1 }))
 
+/** Whoever has been deleted since pays as anybody does. */
+const buyerOf = async ({ tx }: Shop, { users_id }: Order): Promise<Id | undefined> =>
+  (await tx.$count(users, and(eq(users.id, users_id), isNull(users.deleted_at)))) ? users_id : undefined
+
 async function quoteCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/commission']['sent']>): Promise<CarCheckoutQuote> {
-  const { id, products = [], money: part = {}, secend, ...choices } = sent
+  const { id, products = [], money: { staffs } = {}, secend, ...choices } = sent
   const order = await readOrder(shop, id)
-  const lines = linesOf(order, secend === 2 ? products : anew(products), part.staffs)
-  const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from: 'car', users_id: order.users_id, lines })
+  if (order.status === CarOrderStatus.done) refuse('该订单已结账')
+  const lines = secend === 2 ? linesOf(order, products, staffs) : linesOf(order, anew(products), staffs && unearned(staffs))
+  const users_id = await buyerOf(shop, order)
+  const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from: 'car', users_id, lines })
   const [user] = await memberRecords(shop, [order.users_id])
   const written = units[order.units.length]
   return {
     ...quote,
-    ...{ revision: order.revision, car_number: order.car_number, user: user!, custom: jsonText(order.custom) },
+    ...{ revision: order.revision, car_number: order.car_number, custom: jsonText(order.custom) },
+    user: users_id ? user! : { ...user!, type: 0 },
     products: withIds(units.slice(0, order.units.length)),
     money: written ? { price: written.price, old_price: written.old_price, staffs: written.staffs, use_card: written.use_card } : nothing,
   }
@@ -68,26 +78,25 @@ async function quoteCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/commission
 
 async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['sent']>) {
   const order = await lockOrder(shop, sent.id)
-  if (order.status === CarOrderStatus.done) refuse('该订单已结账')
+  if (order.status === CarOrderStatus.done) refuseOutdated(shop, sent.payment_method, '该订单已结账')
   if (order.status !== CarOrderStatus.toPay) refuse('请先完工，再结账')
   const said = sent.products.map(({ id, ...unit }) => ({ id, ...paidUnit(unit) }))
   // Somebody has added to it, or taken off: the customer must see that first.
   const same = said.length === order.units.length && said.every(({ id, product_id }) => order.units[id - 1]?.product_id === product_id)
-  if (!same) refuse('账单已变动，请重新结算', { reason: 'changed', data: { prices: [] } })
+  if (!same) refuseOutdated(shop, sent.payment_method)
+  const lines = linesOf(order, said, sent.money?.staffs)
+  const items = order.units.length
+  const unserved = [lines.slice(0, items), lines.slice(items)].some(part => part.length && part.every(({ staffs }) => !staffs.length))
+  if (unserved && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const coupons = want([said.flatMap(({ coupon }) => coupon ?? [])], 'none')
-  const bill: Bill = {
-    ...{ ...chosen(sent), from: 'car', users_id: order.users_id, discount: sent.discount ?? '0' },
+  const pay = payOf(shop, sent)
+  const settled = await settleBill(shop, {
+    ...{ ...chosen(sent), from: 'car', users_id: await buyerOf(shop, order), discount: sent.discount ?? '0' },
     ...{ gift: coupons, special: coupons },
     card: sent.money?.use_card_id || said.some(({ card }) => card) ? 'auto' : 'none',
-    lines: linesOf(order, said, sent.money?.staffs),
-  }
-  const priced = await priceUnits(shop, bill)
-  const pay = payOf(shop, sent)
-  const settled = await settle(shop, {
-    ...{ ...bill, ...pay, sources: [{ source, id: order.id }] },
+    ...{ ...pay, lines, sources: [{ source, id: order.id }] },
     info: { ...pay.info, car_order_id: order.id, car_number: order.car_number },
   })
-  const served = priced.units.slice(0, order.units.length)
   await shop.tx
     .update(car_order)
     .set({
@@ -95,59 +104,50 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
       revision: order.revision + 1,
       units: order.units.map(({ product_id }, place) => ({
         product_id,
-        staffs: served[place]!.staffs.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
+        staffs: settled.earned[place]!.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
       })),
-      paid: howPaid(priced, settled, served.length, pay),
+      paid: howPaid(settled, await unitsOf(shop, settled.quoted, settled.earned), items, pay.pay),
     })
     .where(eq(car_order.id, order.id))
-  return settled
+  return { id: settled.record.id }
 }
 
 /** What the receipt says, and whoever looks at the order later. */
-function howPaid(
-  { quoted, units }: Awaited<ReturnType<typeof priceUnits>>,
-  { use_card, used_card }: Awaited<ReturnType<typeof settle>>,
-  items: number,
-  { pay, info, created_at }: ReturnType<typeof payOf>,
-): PaidOrder {
+function howPaid({ record, quoted, used }: Settled, units: PricedUnit[], items: number, pay: PaymentLine[]): PaidOrder {
   // Each entry is for one unit that a card has paid, in their order.
-  const cards = [...use_card]
+  const cards = [...used.use_card]
   const written = units[items]
   const card = written?.use_card
-  const owed = sum(pay.flatMap(({ id, money }) => (id === PaymentMethodId.arrears ? money : [])))
+  const methods = pay.filter(({ money }) => Number(money) > 0).map(({ id }) => methodNames[id])
   const coupon = (kind: CouponType) => {
     const spent = quoted.coupons.flatMap(({ id }) => quoted.usable.find(one => one.id === id && one.type === kind) ?? [])[0]
     return spent ? { coupon: { name: spent.name } } : null
   }
   return {
     lines: units.slice(0, items).map(unit => {
-      const used = unit.use_card && cards.shift()
+      const left = unit.use_card && cards.shift()?.card_surplus_number
       const own = quoted.usable.find(({ id }) => id === unit.use_coupon_id)
       return {
         price: unit.old_price,
         pay_price: unit.price,
         use_card_type: unit.use_card?.card_type ?? 0,
-        card_surplus_number: used?.card_surplus_number ?? 0,
+        card_surplus_number: left || 0,
         use_coupon_type: unit.use_coupon_type || 0,
         coupon: own ? { store_coupon: { name: own.name, bargain_price: own.bargain_price } } : null,
       }
     }),
     total: quoted.list,
-    discount: asMoney(new Decimal(quoted.before).minus(quoted.due)),
-    real_collect: asMoney(new Decimal(quoted.due).minus(owed)),
-    money_reward: quoted.reward,
+    ...{ discount: record.discount, real_collect: record.real_collect, money_reward: record.money_reward },
     money_use_card_type: card?.card_type ?? 0,
     money_use_card: card ? { card: card.card, use_money: quoted.stored.find(one => one.card === card.id)?.left ?? '0.00' } : null,
     use_card_money: card ? written.price : '0.00',
-    zk_card_res: used_card.zhekou,
+    zk_card_res: used.used_card.zhekou,
     coupon_discount: coupon(CouponType.discount),
     coupon_full_minus: coupon(CouponType.fullMinus),
     full_minius_info: quoted.offer ? { full: quoted.offer.full, minus: quoted.offer.minus } : null,
-    pay_method: pay.length ? { payment_method: pay.map(({ id }) => methodNames[id]).join('、') } : null,
+    pay_method: methods.length ? { payment_method: methods.join('、') } : null,
     money_staffs: (written?.staffs ?? []).map(({ staff_id, name, money }) => ({ id: staff_id, staff: { name }, price: money })),
-    consume_remark: info.remark ?? '',
-    autograph: info.autograph ?? '',
-    created_at: timeText(created_at),
+    ...{ consume_remark: record.remark, autograph: record.autograph, created_at: timeText(record.created_at) },
   }
 }
 

@@ -12,14 +12,15 @@ import {
   type MerchantAuditStatus,
   type MerchantReview,
 } from '@velmora/contract/finance/merchant-account'
-import { jsonText } from '@velmora/contract/wire'
+import { jsonText, type Id } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, isNull, notInArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { lockStore } from '../platform/chain'
 import { calls, type Read } from '../platform/http/calls'
 import { id, json, text } from '../platform/input'
+import type { Verdict } from '../platform/outside'
 import { decidedOutside } from '../platform/outside/reviews'
-import { refuse, type Shop, type Steps } from '../platform/shop'
+import { refuse, unknown, type Shop, type Steps } from '../platform/shop'
 import { checkOpen, deleteCertificate, signedAddress } from './certificates'
 import { certificate, merchant_account } from './schema'
 
@@ -31,13 +32,37 @@ async function accountOf({ tx, store }: Shop): Promise<Account | undefined> {
   return (await tx.select().from(merchant_account).where(eq(merchant_account.store_id, store)))[0]
 }
 
-const reviewApplication = decidedOutside('支付开户', async ({ tx }, store_id, { status, reason, link }) => {
+async function decide({ tx }: Shop, store_id: Id, { status, reason, link }: Verdict) {
   const known = { waiting: '3', unsigned: '5', approved: '0', refused: 'X' } as const
   await tx
     .update(merchant_account)
     .set({ audit_status: known[status], audit_msg: reason, contract_url: link })
     .where(eq(merchant_account.store_id, store_id))
-})
+}
+
+// oxfmt-ignore
+const labels: [keyof MerchantApplicationForm, string][] = [
+  ['businName', '经营名称'], ['merName', '营业执照名称'], ['merLic', '统一社会信用代码'], ['licValidity', '执照有效期'],
+  ['licAddr', '注册地址'], ['licArea', '注册地区代码'], ['capital', '注册资本（万元）'], ['merType', '行业代码'], ['businScope', '经营范围'],
+  ['merArea', '经营地区代码'], ['merAddr', '经营地址'], ['businBegtime', '营业开始'], ['businEndtime', '营业结束'],
+  ['merLegal', '负责人'], ['legalCode', '证件号'], ['legalValidity', '证件有效期'], ['legalPhone', '手机号'],
+  ['bankName', '开户行'], ['bankCode', '开户行行号'], ['account', '银行卡号'], ['accName', '开户名'], ['accPhone', '银行预留手机号'],
+]
+
+/** Whoever opens the account with the provider copies them there. */
+async function papers(shop: Shop) {
+  const { pre_content: form, images } = (await application(shop)) ?? refuse(unknown)
+  const kinds = isPerson(form) ? personPictures : businessPictures(form.accType!, true)
+  const nameOf = (picMode: string) => kinds.find(kind => kind.picMode === picMode)?.picName ?? '其他'
+  return {
+    商户类型: { [enterprise]: '企业', [MerchantKind.business]: '个体工商户', [person]: '个人' }[form.merMode],
+    结算账户: form.accType === SettlementType.company ? '对公' : '对私',
+    ...Object.fromEntries(labels.flatMap(([name, label]) => (form[name] ? [[label, String(form[name])]] : []))),
+    ...Object.fromEntries(images.map(({ picMode, image }, place) => [`${place + 1}. ${nameOf(picMode)}`, image])),
+  }
+}
+
+const reviewApplication = decidedOutside('支付开户', decide, papers)
 
 /** Pictures that were not deleted, in the order in which they came. */
 const picturesOf = ({ tx, store }: Shop) =>

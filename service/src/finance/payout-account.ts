@@ -10,7 +10,7 @@ import { payout_account } from './schema'
 const card = { bank_name: '', bank_code: '', bank: '', bank_number: '' }
 const wechat = { wx_openid: '', wx_avatar: '', wx_nickname: '' }
 
-export async function payoutAccount({ tx, store }: Pick<Shop, 'tx' | 'store'>): Promise<PayoutAccount> {
+export async function payoutAccount({ tx, store }: Pick<Shop, 'tx' | 'store'>): Promise<Omit<PayoutAccount, 'wx_typed'>> {
   const [bound] = await tx.select().from(payout_account).where(eq(payout_account.store_id, store))
   const { store_id: _, ...account } = bound ?? { store_id: 0, ...card, ...wechat }
   return account
@@ -18,7 +18,12 @@ export async function payoutAccount({ tx, store }: Pick<Shop, 'tx' | 'store'>): 
 
 /** What of it this person may know: nobody learns more than he may change. */
 export async function knownPayoutAccount(shop: SignedIn): Promise<PayoutAccount> {
-  return { ...(await payoutAccount(shop)), ...(shop.can('account') ? {} : card), ...(shop.admin.is_admin === 1 ? {} : wechat) }
+  return {
+    ...(await payoutAccount(shop)),
+    ...(shop.can('account') ? {} : card),
+    ...(shop.admin.is_admin === 1 ? {} : wechat),
+    wx_typed: shop.outside.played ? 1 : 0,
+  }
 }
 
 async function bind({ tx, store }: Shop, account: Partial<PayoutAccount>) {

@@ -30,7 +30,10 @@ export const mailMembers: Job = {
       }
       const failed = await send().then(
         () => false,
-        () => true,
+        error => {
+          logError('member lists', error)
+          return true
+        },
       )
       await transact(db, tx => saveSetting({ tx, store: id }, 'member_mail', { failed })).catch(error =>
         logError(`member list of store ${id}`, error),

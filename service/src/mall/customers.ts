@@ -26,7 +26,7 @@ async function memberWith({ tx, store }: Shop, mobile: string) {
   return member ?? refuse('请先注册会员')
 }
 
-export const told = ({ id, due }: { id: Id; due: string }) => (Number(due) ? { 订单: id, 请在下方支付: due } : { 订单: id })
+export const told = ({ id, due }: { id: Id; due: string }) => (Number(due) ? { 订单: id, 待支付: due } : { 订单: id })
 
 const ways = ['微信', '余额', '积分'] as const
 

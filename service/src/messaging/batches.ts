@@ -1,4 +1,4 @@
-import type { MassSendType, MassSmsCalls } from '@velmora/contract/messaging/batches'
+import { MassSmsStatus, type MassSendType, type MassSmsCalls } from '@velmora/contract/messaging/batches'
 import { z } from 'zod'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
@@ -14,7 +14,7 @@ async function sendBatch(
   const signature = (await approvedSignature(shop)) ?? refuse('请先申请短信签名，审核通过后再发送')
   const users_ids = type === 2 ? chosenMembers(user_ids) : []
   if (type === 2 && !users_ids.length) refuse('请选择会员')
-  const number = await mail(shop, { kind: 'sms', type, users_ids, content, signature }, '短信群发')
+  const number = await mail(shop, { kind: 'sms', type, users_ids, content, signature, status: MassSmsStatus.reviewing }, '短信群发')
   if (number === 'short') refuse('您的短信包剩余不足，请购买后重试')
   if (!number) refuse('没有可以接收短信的会员，请先完善手机号')
   return null
@@ -39,8 +39,8 @@ export default calls<MassSmsCalls>({
       const { list, ...paging } = await mailingsOf(shop, 'sms', page)
       return {
         ...paging,
-        list: list.map(({ id, content, number, pieces, created_at }) => ({
-          ...{ id, content, number, total_fee_count: pieces },
+        list: list.map(({ id, content, number, pieces, status, reason, created_at }) => ({
+          ...{ id, content, number, total_fee_count: pieces, status, reason },
           created_at: timeText(created_at),
         })),
       }

@@ -1,5 +1,5 @@
 // What a store writes to all members at once, or to those whom it chose: SMS, or notices to their WeChat.
-import type { MassSendType } from '@velmora/contract/messaging/batches'
+import { MassSmsStatus, type MassSendType } from '@velmora/contract/messaging/batches'
 import { piecesOf, serviceSignature, type Announced } from '@velmora/contract/messaging/credit'
 import type { Flag, Id, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm'
@@ -8,9 +8,10 @@ import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { visible } from '../platform/database/visible'
 import { chosenIds } from '../platform/input'
+import { decidedOutside } from '../platform/outside/reviews'
 import type { Template, Written } from '../platform/outside/texts'
 import { refuse, unknown, type Shop } from '../platform/shop'
-import { spendCredit } from './credit'
+import { addCredit, spendCredit } from './credit'
 import { isMobile } from './outgoing'
 import { mailing, outgoing } from './schema'
 
@@ -25,7 +26,26 @@ interface Mail {
   content: string
   signature?: string
   template?: Template
+  /** "reviewing": an SMS that the store wrote itself. */
+  status?: MassSmsStatus
 }
+
+const reviewText = decidedOutside('短信群发', async (shop, id, { status, reason, granted }) => {
+  const { tx, now } = shop
+  const [found] = await tx.select({ pieces: mailing.pieces }).from(mailing).where(eq(mailing.id, id))
+  const decide = (decided: Partial<typeof mailing.$inferInsert>) => tx.update(mailing).set(decided).where(eq(mailing.id, id))
+  if (!found) return
+  if (status === 'approved') {
+    await decide({ status: MassSmsStatus.approved, approved: granted, created_at: now() })
+    // However long that took, each has its day to go out.
+    await tx.update(outgoing).set({ created_at: now() }).where(eq(outgoing.mailing_id, id))
+  }
+  if (status === 'refused') {
+    await decide({ status: MassSmsStatus.refused, reason, number: 0, pieces: 0 })
+    await tx.delete(outgoing).where(eq(outgoing.mailing_id, id))
+    await addCredit(shop, found.pieces, '短信群发未通过审核退回')
+  }
+})
 
 /** Sends it once to each phone number, or to each WeChat, that is known of them. SMS are paid at once, all or none. Answers how many get it. */
 export async function mail(shop: Shop, sent: Mail, about = '', which = sql`true`): Promise<number | 'short'> {
@@ -58,6 +78,8 @@ export async function mail(shop: Shop, sent: Mail, about = '', which = sql`true`
       .update(mailing)
       .set({ number, pieces: number * each })
       .where(eq(mailing.id, id))
+    if (number && sent.status === MassSmsStatus.reviewing)
+      await reviewText(shop, id, sent.content, { signature: sent.signature!, promotes: true, remark: '发送给本店会员' })
     return number
   }
   await tx.delete(outgoing).where(eq(outgoing.mailing_id, id))

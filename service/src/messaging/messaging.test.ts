@@ -77,6 +77,9 @@ test('a batch reaches each number once, is paid at once, and goes out once', asy
   const content = ' 新年快乐 '.repeat(12)
   await shop.call('/sms/batch/send', { type: 1, content, autograph: '别家', user_ids: '' })
   expect(await credit()).toBe(before - 6)
+  await deliver()
+  expect(await sent()).toEqual([])
+  await decide('短信群发', 'approved')
   await Promise.all([deliver(), deliver()])
   await deliver()
   expect(await sent()).toEqual(['13900000001', '13900000002', '13900000009'].map(to => `${to} 【测试店】${content}拒收请回复R`))
@@ -113,6 +116,7 @@ test('a store has its SMS back when no provider takes them for a day', async () 
   const letter = { to: '13900000001', ...written('visit', { store: '测试店', content: '效果还满意吗？' }) }
   await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter]))
   await shop.call('/sms/batch/send', { type: 2, content: '新年快乐', user_ids: String(ann) })
+  await decide('短信群发', 'approved')
   const left = []
   for (const time of ['2027-01-10 08:00', '2027-01-10 08:20', '2027-01-11 08:20', '2027-01-11 08:40']) {
     shop.setTime(time)

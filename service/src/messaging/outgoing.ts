@@ -1,4 +1,5 @@
 // Whatever goes to a member's phone waits here and is sent in the background: no till waits for a provider, or for another till.
+import { MassSmsStatus } from '@velmora/contract/messaging/batches'
 import { optOut, piecesOf, serviceSignature } from '@velmora/contract/messaging/credit'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
@@ -9,7 +10,7 @@ import type { Service } from '../platform/http/http'
 import { logError } from '../platform/log'
 import type { Written } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
-import type { Shop } from '../platform/shop'
+import { isUndeliverable, type Shop } from '../platform/shop'
 import { addCredit, lockCredit, spendCredit } from './credit'
 import { mailing, outgoing } from './schema'
 
@@ -53,7 +54,7 @@ const cutOff = 10 * minute
 
 type Waiting = typeof outgoing.$inferSelect
 
-type Next = Waiting & { mailing: Pick<typeof mailing.$inferSelect, 'title' | 'content' | 'signature' | 'template'> | null }
+type Next = Waiting & { mailing: Pick<typeof mailing.$inferSelect, 'title' | 'content' | 'signature' | 'template' | 'approved'> | null }
 
 /** One that no provider takes is tried again until then, a mass message for a day. */
 const isOver = ({ until, taken_at, created_at }: Waiting, now: Date) =>
@@ -62,12 +63,13 @@ const isOver = ({ until, taken_at, created_at }: Waiting, now: Date) =>
 /** Takes the next ones, and pays for them. Those that cannot be paid, or come too late, are never sent. */
 async function takeNext(tx: Tx, now: Date) {
   const free = or(isNull(outgoing.taken_at), lt(outgoing.taken_at, new Date(now.getTime() - cutOff)))
-  const { title, content, signature, template } = mailing
+  const ready = or(isNull(outgoing.mailing_id), eq(mailing.status, MassSmsStatus.approved))
+  const { title, content, signature, template, approved } = mailing
   const found = await tx
-    .select({ ...getTableColumns(outgoing), mailing: { title, content, signature, template } })
+    .select({ ...getTableColumns(outgoing), mailing: { title, content, signature, template, approved } })
     .from(outgoing)
     .leftJoin(mailing, eq(mailing.id, outgoing.mailing_id))
-    .where(and(isNull(outgoing.done_at), free))
+    .where(and(isNull(outgoing.done_at), free, ready))
     .orderBy(asc(outgoing.place), asc(outgoing.id))
     .limit(together)
     .for('update', { of: outgoing, skipLocked: true })
@@ -130,16 +132,26 @@ async function finish(tx: Pick<Tx, 'update' | 'delete'>, now: Date, rows: Waitin
 }
 
 /** Answers it once it has been sent. */
-async function send({ outside }: Service, row: Next) {
-  const { id, kind, to, mailing } = row
+async function send({ db, outside, now }: Service, row: Next) {
+  const { id, kind, to, mailing, taken_at } = row
   const template = (mailing ?? row).template ?? undefined
   const written = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
   const text = kind === 'sms' && !template ? written + optOut : written
   try {
-    await outside.send({ kind, to, text, template, signature: mailing?.signature || undefined, reference: `message-${id}` })
+    const { signature, approved } = mailing ?? {}
+    await outside.send({
+      ...{ kind, to, text, template, signature: signature || undefined, approved: approved || undefined },
+      ...{ reference: `message-${id}`, tried: taken_at ?? undefined },
+    })
     return row
   } catch (error) {
-    logError(`message ${id}`, error)
+    // Without its number: a thousand that fail for one reason are one fault.
+    logError(`${kind} messages`, error)
+    if (!isUndeliverable(error)) return
+    await transact(db, async tx => {
+      await payBack(tx, now(), [{ ...row, paid: 1 }])
+      await finish(tx, now(), [row])
+    })
   }
 }
 

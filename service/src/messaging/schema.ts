@@ -1,4 +1,4 @@
-import type { MassSendType } from '@velmora/contract/messaging/batches'
+import { MassSmsStatus, type MassSendType } from '@velmora/contract/messaging/batches'
 import type { NoticeTemplateStatus } from '@velmora/contract/messaging/notices'
 import type { SmsSignatureStatus } from '@velmora/contract/messaging/signatures'
 import type { SmsTemplateStatus, SmsTemplateType } from '@velmora/contract/messaging/templates'
@@ -113,6 +113,11 @@ export const mailing = pgTable(
     /** How many it goes to, and for how many SMS that counts. */
     number: count(),
     pieces: count(),
+    /** What a store writes itself waits until it has been approved. */
+    status: integer().$type<MassSmsStatus>().notNull().default(MassSmsStatus.approved),
+    reason: text().notNull().default(''),
+    /** The number under which it was. */
+    approved: text().notNull().default(''),
     created_at: createdAt(),
   },
   t => [index().on(t.store_id, t.kind, t.id)],

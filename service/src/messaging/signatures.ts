@@ -14,6 +14,7 @@ import { lockStore } from '../platform/chain'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, maybe, text } from '../platform/input'
+import type { Verdict } from '../platform/outside'
 import { plain } from '../platform/outside/page'
 import { decidedOutside } from '../platform/outside/reviews'
 import { store } from '../platform/schema'
@@ -22,8 +23,20 @@ import { sms_signature } from './schema'
 
 const { reviewing, approved, failed } = SmsSignatureStatus
 
+async function papers({ tx }: Shop, id: Id) {
+  const [found] = await tx.select().from(sms_signature).where(eq(sms_signature.id, id))
+  const { company_name, no, name, id_number, mobile, content, report_phone, image, ...cards } = found ?? refuse(unknown)
+  return {
+    ...{ 公司: company_name, 统一社会信用代码: no, 法人: name, 法人身份证号: id_number, 法人手机号: mobile },
+    ...{ 短信样例: content, 短信中的号码: report_phone, 营业执照: image },
+    ...{ 身份证人像面: cards.id_card_front, 身份证国徽面: cards.id_card_back, 手持身份证: cards.id_card_hold },
+  }
+}
+
 /** Who reviews it says how it reads; else it is the store's name. */
-const reviewSignature = decidedOutside('短信签名', async ({ tx }, id, { status, reason, granted }) => {
+const reviewSignature = decidedOutside('短信签名', decide, papers)
+
+async function decide({ tx }: Shop, id: Id, { status, reason, granted }: Verdict) {
   const [{ nickname } = refuse(unknown)] = await tx
     .select({ nickname: store.nickname })
     .from(sms_signature)
@@ -36,7 +49,7 @@ const reviewSignature = decidedOutside('短信签名', async ({ tx }, id, { stat
     unsigned: { status: reviewing },
   }
   await tx.update(sms_signature).set(decided[status]).where(eq(sms_signature.id, id))
-})
+}
 
 export async function approvedSignature({ tx, store }: Shop): Promise<string | undefined> {
   const [found] = await tx

@@ -1,4 +1,5 @@
 // Texts that a store has approved before it sends them.
+import { serviceSignature } from '@velmora/contract/messaging/credit'
 import {
   SmsTemplateStatus,
   SmsTemplateType,
@@ -17,12 +18,13 @@ import { code, id, maybe, page, text, typed } from '../platform/input'
 import { decidedOutside } from '../platform/outside/reviews'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { sms_template } from './schema'
+import { approvedSignature } from './signatures'
 
 const { waiting, reviewing, approved, failed } = SmsTemplateStatus
 
-const reviewTemplate = decidedOutside('短信模板', async ({ tx }, id, { status, reason }) => {
+const reviewTemplate = decidedOutside('短信模板', async ({ tx }, id, { status, reason, granted }) => {
   const decided = {
-    approved: { status: approved, reason, temp_code: `SMS_${id}` },
+    approved: { status: approved, reason, temp_code: granted || `SMS_${id}` },
     refused: { status: failed, reason },
     waiting: { status: reviewing },
     unsigned: { status: reviewing },
@@ -62,7 +64,8 @@ async function readTemplate(shop: Shop, id: Id) {
 async function handIn(shop: Shop, { id, ...form }: SmsTemplateForm): Promise<{ id: Id }> {
   if (id && (await readTemplate(shop, id)).status !== failed) refuse('只有审核失败的模板可以重新提交')
   const saved = await saveRow(shop, sms_template, id || undefined, { ...form, status: waiting, reason: '', created_at: shop.now() })
-  await reviewTemplate(shop, saved, `${form.name}：${form.content}（${form.remark}）`)
+  const signature = (await approvedSignature(shop)) ?? serviceSignature
+  await reviewTemplate(shop, saved, form.content, { signature, promotes: form.type === SmsTemplateType.promotion, remark: form.remark })
   return { id: saved }
 }
 

@@ -67,13 +67,16 @@ function take(db: Database, name: string, now: Date, due: Date): Promise<boolean
   })
 }
 
+/** Those of every minute wait for nobody: a provider that gives no answer holds up what he is asked about, and no more. */
 export function startSchedule(service: Service, jobs: Job[]): () => void {
-  let running = false
-  const timer = setInterval(async () => {
-    if (running) return
-    running = true
-    await runJobs(service, jobs).catch(error => logError('schedule', error))
-    running = false
-  }, 15_000)
+  const queues = [jobs.filter(({ every }) => every !== 'minute'), ...jobs.filter(({ every }) => every === 'minute').map(job => [job])]
+  const running = new Set<Job[]>()
+  const start = async (queue: Job[]) => {
+    if (running.has(queue)) return
+    running.add(queue)
+    await runJobs(service, queue).catch(error => logError('schedule', error))
+    running.delete(queue)
+  }
+  const timer = setInterval(() => queues.forEach(start), 15_000)
   return () => clearInterval(timer)
 }

@@ -75,7 +75,7 @@ export interface Steps<S extends Desk = SignedIn> {
 }
 
 /** Why something was refused, for code that goes on by it. */
-export type Reason = RefusalReason | 'too few counts'
+export type Reason = RefusalReason | 'too few counts' | 'undeliverable'
 
 interface About {
   code?: number
@@ -100,6 +100,9 @@ export class Refusal extends Error {
     this.keep = keep
   }
 }
+
+/** Of a message that will never get there, however often it is sent. */
+export const isUndeliverable = (error: unknown) => error instanceof Refusal && error.reason === 'undeliverable'
 
 /** Ends the call, undoes what it did, and shows the user this text. */
 export function refuse(message: string, about?: About): never {

@@ -74,7 +74,7 @@ export async function testShop(): Promise<TestShop> {
   const service: Service = {
     ...{ db, dataDir, together: { ...together } },
     outside: connectOutside('sandbox', db),
-    sandboxKey: 'test',
+    deskKey: 'test',
     now: () => time ?? new Date(),
   }
   const http = openHttp(service, handlers, acts, routes)
@@ -146,7 +146,7 @@ export async function testShop(): Promise<TestShop> {
       return result
     },
     async sandbox(path, sent) {
-      const headers = { 'sandbox-key': service.sandboxKey }
+      const headers = { 'sandbox-key': service.deskKey }
       return (await http.inject({ method: sent ? 'POST' : 'GET', url: `/sandbox/${path}`, payload: sent, headers })).json()
     },
     setTime: text => void (time = new Date(text)),

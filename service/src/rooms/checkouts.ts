@@ -22,7 +22,7 @@ import { readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
-import { chosen, paidBill, payOf, plain, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { chosen, paidBill, payOf, plain, refuseOutdated, sentChoices, sentPayment } from '../sales/checkouts/input'
 import { anew, paidUnit, quotedStaff, quotedUnit, settledStaff, settledUnit, withTurns, type PaidUnit } from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
 import { quoteOrder } from '../sales/price/orders'
@@ -195,7 +195,7 @@ async function settleParts(
   const until = chargedUntil(shop, said)
   const lines = parts.map(({ order, said }) => changed(unitsOf(order, until), said))
   // Somebody has added to it, or taken off: the customer must see that first.
-  if (lines.some(({ same }) => !same)) refuse('账单已变动，请重新结算', { reason: 'changed', data: { prices: [] } })
+  if (lines.some(({ same }) => !same)) refuseOutdated(shop, bill.pay)
   const coupons = want([said.flatMap(({ coupon }) => coupon ?? [])], 'none')
   const orders = parts.map(({ order }) => order.row.id)
   const settled = await settle(shop, {

@@ -65,7 +65,7 @@ export const orderByCode = act({
     const paid = lines.map((line, place) => ({ ...line, paid: chosen[place]!.price, guest: guest!.id }))
     await tx.update(guest_order).set({ lines: paid }).where(eq(guest_order.id, guest!.id))
     await payOrder(outsider, { id: guest!.id, money, title: `${name}点单` })
-    return { 请在下方支付: money }
+    return { 待支付: money }
   },
 })
 

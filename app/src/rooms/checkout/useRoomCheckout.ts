@@ -1,16 +1,18 @@
 import type { MemberCard } from '@velmora/contract/members/cards'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { BoxCardSlot, PricedHandCard, QuotedHandCard, RoomQuote, RoomQuoteRequest, RoomUnit } from '@velmora/contract/rooms/checkouts'
-import type { BillCoupon, FullMinusOffer, OfferChoice } from '@velmora/contract/sales/bill'
-import type { SettledStaff, SettledUnit, UnitStaff } from '@velmora/contract/sales/orders'
-import { jsonText, type Flag, type Id } from '@velmora/contract/wire'
+import type { SettledUnit, UnitStaff } from '@velmora/contract/sales/orders'
+import { jsonText, type Id } from '@velmora/contract/wire'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { ApiCatalogue, RoomReportApi } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useScreen } from '@/platform/screen'
 import { usePricing } from '@/sales/bill/usePricing'
 import { none } from '@/sales/offers/choice'
-import { mergesUnits, receiptUnits, unitsOf, useSettlement } from './useSettlement'
+import { openOffers, takeOffers } from '@/sales/orders/offers'
+import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
+import { useSettlement } from '@/sales/orders/useSettlement'
+import { mergesUnits, receiptUnits, unitsOf } from './units'
 
 /** A service that a box set pays, with the card that was chosen for it. `isActive`: the card is used up by that. */
 export type Slot = BoxCardSlot & { product?: MemberCard & { isActive?: boolean } }
@@ -24,18 +26,7 @@ export type RoomToPay = Partial<Pick<MemberRecord, 'name' | 'avatar' | 'integral
   roomName: string
 }
 
-const servedBy = ({ staff_id, is_zd, money }: UnitStaff): SettledStaff => ({ staff_id, is_zd, money })
-
-const settled = (unit: RoomUnit): SettledUnit => ({
-  product_id: unit.product_id!,
-  addons: unit.addons,
-  users_product: { product_price: unit.price },
-  typed: unit.typed,
-  use_card_id: unit.use_card?.id ?? '',
-  use_coupon_id: unit.use_coupon_id,
-  real_consume: unit.real_consume,
-  staff_arr: unit.staffs.map(servedBy),
-})
+const settled = (unit: RoomUnit): SettledUnit => ({ ...settledUnit(unit), real_consume: unit.real_consume })
 
 /** The bill of a room: what it costs with the offers and cards that are chosen, and its payment. */
 export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomName = '', ...member }: Partial<RoomToPay>) {
@@ -50,14 +41,10 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     orderOBj: (users_id ? { ...member, id: users_id } : {}) as Partial<MemberRecord>,
     region,
     roomName,
-    postInfo: { consume_id } as { consume_id: Id } & OfferChoice,
+    ...openOffers(),
     list: [] as RoomUnit[],
     taohe: [] as Slot[],
     payHandCardList: [] as PricedHandCard[],
-    couponInfo: {} as Partial<BillCoupon>,
-    fullDecrementInfo: {} as Partial<FullMinusOffer>,
-    use_card: 1 as Flag,
-    sel_money_reward: true,
     getInfo,
     getOrder: () => getInfo(),
     getResTaohe: (place: number, staffs: UnitStaff[]) => void (page.taohe[place] && (page.taohe[place].staffs = staffs)),
@@ -66,11 +53,9 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
   function request(): RoomQuoteRequest {
     const { orderOBj, postInfo, list, taohe, payHandCardList, use_card, sel_money_reward } = page
     return {
-      ...{ ...postInfo, use_card, users_id: orderOBj.id ?? '', money_reward_switch: sel_money_reward ? 1 : 0 },
+      ...{ ...postInfo, consume_id, use_card, users_id: orderOBj.id ?? '', money_reward_switch: sel_money_reward ? 1 : 0 },
       secend: dealOrder.value ? 2 : 1,
-      products: jsonText(
-        list.map(({ product_id, price, typed, addons, staffs }) => ({ product_id: product_id!, price, typed, addons, staffs })),
-      ),
+      products: jsonText(list.map(quotedUnit)),
       hand_card: jsonText(payHandCardList as QuotedHandCard[]),
       taohe: jsonText(
         taohe.map(({ card_id, product, staffs }) => ({ card_id: product?.card_id ?? card_id, is_used: product?.isActive ? 1 : 0, staffs })),
@@ -90,16 +75,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
   function take(quote: RoomQuote, keeps: boolean) {
     dealOrder.value = quote
     counted.value = !keeps
-    const { coupon_discount_money_use_id, coupon_full_minus_use_id, full_minus_info } = quote
-    const used = (id: unknown) => (Number(id) > 0 ? (id as Id) : '')
-    Object.assign(page.postInfo, {
-      coupon_discount_id: used(coupon_discount_money_use_id),
-      coupon_full_minus_id: used(coupon_full_minus_use_id),
-      full_minus_id: full_minus_info?.id ?? none,
-    })
-    const shown = page.postInfo.coupon_full_minus_id || page.postInfo.coupon_discount_id
-    page.couponInfo = coupons.value.find(({ id }) => id === shown) ?? {}
-    page.fullDecrementInfo = full_minus_info ?? {}
+    takeOffers(page, quote, none)
     page.payHandCardList = quote.hand_card
     const before = keeps ? page.list : []
     page.list = quote.products.map((unit, place) => {
@@ -112,10 +88,6 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     })
   }
 
-  const coupons = computed(() => {
-    const { coupon_discount_canuse = [], coupon_full_minus_canuse = [] } = dealOrder.value ?? {}
-    return [...coupon_discount_canuse, ...coupon_full_minus_canuse]
-  })
   const cardLines = computed(() => unitsOf(page.payHandCardList))
 
   const bill = useSettlement({
@@ -132,7 +104,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     book: (payment, options) =>
       RoomReportApi.consumeOrder(
         {
-          ...{ ...page.postInfo, ...payment, users_id: page.orderOBj.id ?? '' },
+          ...{ ...page.postInfo, ...payment, consume_id, users_id: page.orderOBj.id ?? '' },
           full_minus_id: page.postInfo.full_minus_id === none ? '' : page.postInfo.full_minus_id,
           money_reward_switch: page.sel_money_reward ? 1 : 0,
           products: jsonText(page.list.map(settled)),
@@ -150,8 +122,8 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
         },
         options,
       ),
-    receipt: () => ({
-      ...dealOrder.value,
+    receipt: ({ use_card, used_card }) => ({
+      ...{ ...dealOrder.value, use_card, used_card },
       products: receiptUnits([...page.list, ...cardLines.value]),
       taohe: page.taohe.map(({ card_id }) => ({ use_card_id: card_id })),
     }),
@@ -173,7 +145,6 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     bill,
     request,
     dealOrder,
-    coupons,
     /** In some trades the first of several units of an item says how many there are. */
     countOf(unit: RoomUnit): number {
       const same = mergesUnits() && counted.value ? page.list.filter(({ product_id }) => product_id === unit.product_id) : []

@@ -77,6 +77,8 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
     ...(some(discount) ? [{ label: '自定义优惠:', off: discount }] : []),
     ...(member && some(money_reward) ? [{ label: '奖励金抵扣:', off: money_reward }] : []),
     ...(member ? coupons : []),
+    // Beside money, on the bills of rooms and cars.
+    ...(some(use_money) ? [{ label: '扣卡金额:', amount: use_money }] : []),
     ...methods(record, '支付:'),
   ]
 }

@@ -1,12 +1,13 @@
 // What the demo shop has written to its members.
 import type { CouponRecord } from '@velmora/contract/marketing/coupons'
+import { MassSmsStatus } from '@velmora/contract/messaging/batches'
 import type { Id, PagedList } from '@velmora/contract/wire'
 import { eq, isNotNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
 import { mail } from '../../messaging/mailings'
-import { notice_template, outgoing, sms_signature, sms_template } from '../../messaging/schema'
+import { mailing, notice_template, outgoing, sms_signature, sms_template } from '../../messaging/schema'
 import { at, daysAgo } from '../calendar'
 
 const papers = '/static/goods/lotus.svg'
@@ -59,6 +60,14 @@ export async function fillMessages(call: DemoCall, inside: DemoInside) {
     await tx.insert(notice_template).values({ store_id: store, ...holiday, status: 1 })
     await mail(day(12), { kind: 'wechat', type: 1, users_ids: [], title: holiday.title, content: holiday.remark })
     await tx.update(outgoing).set({ done_at: now() })
+    const refused = { content: '全城最低价，错过再等一年！', status: MassSmsStatus.refused, reason: '含有夸大用语' }
+    await tx.insert(mailing).values({ ...sms, ...refused, store_id: store, type: 1, created_at: day(2).now() })
+    const waiting = '春日焕肤季开始预约，会员享九折。'
+    await mail(
+      shop,
+      { ...sms, type: 2, users_ids: best.map(({ id }) => id), content: waiting, status: MassSmsStatus.reviewing },
+      '短信群发',
+    )
   })
   await call('/store/tpl_msg/add', { title: '新店开业', remark: '滨江店已开业，欢迎到店体验。' })
 

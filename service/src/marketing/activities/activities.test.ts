@@ -252,6 +252,6 @@ test('a poster’s code opens the page on which a tester takes part', async () =
   const acts = await shop.sandbox<{ list: { what: string; fields: object }[] }>('acts')
   const act = acts.list.findIndex(({ what }) => what === place.get('act'))
   const sent = { seckill: place.get('seckill'), mobile: '13700000009', name: '小李', number: '', address: '' }
-  expect(await shop.sandbox(`act/${act}`, { store: Number(place.get('store')), sent })).toMatchObject({ data: { 请在下方支付: '90.00' } })
+  expect(await shop.sandbox(`act/${act}`, { store: Number(place.get('store')), sent })).toMatchObject({ data: { 待支付: '90.00' } })
   expect(await db.$count(users, eq(users.mobile, '13700000009'))).toBe(1)
 })

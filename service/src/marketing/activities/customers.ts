@@ -130,8 +130,8 @@ export const customerActs = [buy, buyTogether, start, help, buyBargain]
 const entrances: Record<string, [Act, string]> = { 11: [start, 'bargain'], 12: [buy, 'seckill'], 13: [buyTogether, 'collage'] }
 
 /** Where posters lead. Customers have pages of their own; testers begin there as one of them. */
-export function entrance(http: FastifyInstance, { sandboxKey }: Service) {
-  if (!sandboxKey) return
+export function entrance(http: FastifyInstance, { outside }: Service) {
+  if (!outside.played) return
   http.get<{ Querystring: Partial<Record<'type' | 'id' | 'storeId', string>> }>('/activity/activity_entrance', async ({ query }, reply) => {
     const { type = '', id = '', storeId = '' } = query
     const [act, field] = entrances[type] ?? []

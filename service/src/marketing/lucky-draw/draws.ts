@@ -116,7 +116,7 @@ export const drawPrize = act({
   input: z.object({ mobile, way: z.preprocess(way => way || '免费', z.enum(['免费', '积分', '付款'], '方式为免费、积分或付款')) }),
   async run(shop, { mobile, way }) {
     const drawn = await draw(shop, (await findByMobile(shop, mobile)) ?? refuse('没有该会员'), ways[way])
-    return 'due' in drawn ? { 请在下方支付: drawn.due } : { 抽中: drawn.prize.name }
+    return 'due' in drawn ? { 待支付: drawn.due } : { 抽中: drawn.prize.name }
   },
 })
 

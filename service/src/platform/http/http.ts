@@ -10,7 +10,7 @@ import { cleanJson } from '../input'
 import { logError } from '../log'
 import type { Outside } from '../outside'
 import type { Act } from '../outside/acts'
-import { sandboxRoutes } from '../outside/routes'
+import { deskRoutes } from '../outside/desk-routes'
 import { refuse, type Together } from '../shop'
 import { admit, answer, explain, success } from './answer'
 import type { AnyHandler } from './calls'
@@ -28,8 +28,8 @@ export interface Service {
   proxies?: string
   /** The built app, where this service serves it. */
   appDir?: string
-  /** Opens the page on which testers play the outside world. */
-  sandboxKey?: string
+  /** Opens the page on which stores' requests are decided, or testers play the outside world. */
+  deskKey?: string
   now(): Date
   /** What the areas do about each other's work. */
   together: Together
@@ -120,7 +120,7 @@ export function openHttp(
   )
   http.all('/api/*', async () => refuse('暂不支持该操作'))
 
-  if (service.sandboxKey) sandboxRoutes(http, service, acts)
+  deskRoutes(http, service, acts)
   http.register(files, {
     root: uploadDir(service.dataDir),
     prefix: '/uploads/',

@@ -1,7 +1,9 @@
 // What whoever runs the service decides, on its own page: what stores ask for, and where they open an account of their own.
-import { eq } from 'drizzle-orm'
+import { and, eq, inArray, type SQL } from 'drizzle-orm'
 import type { Database } from '../database/database'
+import type { Service } from '../http/http'
 import type { Outside } from './index'
+import { noticeReview } from './reviews'
 import { merchants } from './sandbox-merchants'
 import { sandbox_review } from './schema'
 
@@ -12,8 +14,8 @@ export const desk = (db: Database): Pick<Outside, 'review' | 'merchants'> => ({
     },
     async verdict(id) {
       const [found] = await db.select().from(sandbox_review).where(eq(sandbox_review.id, id))
-      const { status = 'refused', reason = '', granted = '', token } = found ?? {}
-      return { status, reason, granted, link: token ? `/sandbox/contract/${token}` : '' }
+      const { status = 'refused', reason = '', granted = '', link = '' } = found ?? {}
+      return { status, reason, granted, link }
     },
     async withdraw(id) {
       await db.delete(sandbox_review).where(eq(sandbox_review.id, id))
@@ -21,3 +23,13 @@ export const desk = (db: Database): Pick<Outside, 'review' | 'merchants'> => ({
   },
   merchants,
 })
+
+export const undecided = inArray(sandbox_review.status, ['waiting', 'unsigned'])
+
+/** Decides on something, unless the number of a provider stands beside it: then it is for him to say. */
+export async function judge(service: Service, which: SQL, verdict: Partial<typeof sandbox_review.$inferInsert>) {
+  const ours = and(which, undecided, eq(sandbox_review.granted, ''))
+  const [changed] = await service.db.update(sandbox_review).set(verdict).where(ours).returning()
+  if (changed) await noticeReview(service, changed.id)
+  return changed
+}

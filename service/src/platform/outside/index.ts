@@ -16,8 +16,12 @@ export interface Message {
   template?: Template
   /** Under whose name an SMS goes out; without it under the service's own. */
   signature?: string
+  /** The number under which the SMS provider has approved what a store wrote. */
+  approved?: string
   /** Ours: a message that is sent again arrives once. */
   reference?: string
+  /** When it was tried before: it may have gone out all the same. */
+  tried?: Date
   /** The code that an SMS carries. */
   code?: string
   /** What a push message hands to the app. */
@@ -45,8 +49,19 @@ export type Provider = 'wechat' | 'alipay'
 /** A store; 0: whoever runs the service. */
 export type Payee = Id
 
+/** What an SMS provider wants to know of a text that it is to approve. */
+export interface SmsTerms {
+  signature: string
+  promotes: boolean
+  /** What it is for. */
+  remark: string
+}
+
 /** Every `reference` is ours: the same one never charges twice. */
 export interface Outside {
+  /** Nobody real is there: a tester plays them all. */
+  played: boolean
+  /** Refuses as "undeliverable" what is not worth another try. */
   send(message: Message): Promise<void>
   payment: {
     /** Collects from the code on a customer's phone. */
@@ -62,7 +77,8 @@ export interface Outside {
   /** Where a printer answers that stands in for one at the store's counter. */
   printer?(store: Id): Promise<string>
   review: {
-    submit(reference: string, kind: string, text: string): Promise<void>
+    /** With `sms` it is a text that stores want to send: their provider decides on it, and grants the number that it is sent by. */
+    submit(reference: string, kind: string, text: string, sms?: SmsTerms): Promise<void>
     /** It is asked anew: nobody need decide on what it said before. */
     withdraw(reference: string): Promise<void>
     verdict(reference: string): Promise<Verdict>

@@ -5,10 +5,10 @@ import { and, asc, eq, isNull } from 'drizzle-orm'
 import { transactThen } from '../database/database'
 import type { Service } from '../http/http'
 import { logError } from '../log'
-import { openShop } from '../open-shop'
+import { inStore, openShop } from '../open-shop'
 import type { Job } from '../schedule'
 import type { Shop } from '../shop'
-import type { Verdict } from './index'
+import type { SmsTerms, Verdict } from './index'
 import { review } from './schema'
 
 /** Hears of every change: that it has been taken up ("waiting"), too. */
@@ -16,9 +16,13 @@ type Decide = (shop: Shop, source_id: Id, verdict: Verdict) => Promise<unknown>
 
 type Asking = Pick<Shop, 'tx' | 'store' | 'now' | 'after' | 'outside'>
 
-const deciders = new Map<string, Decide>()
+/** What is to be read before: each line under its name, a picture as its address. */
+type Papers = (shop: Shop, source_id: Id) => Promise<Record<string, string>>
+
+const deciders = new Map<string, { decide: Decide; papers?: Papers }>()
 
 const referenceOf = (id: Id) => `review-${id}`
+const idOf = (reference: string) => Number(reference.replace('review-', '')) || 0
 
 /**
  * Lets others decide on something.
@@ -26,9 +30,9 @@ const referenceOf = (id: Id) => `review-${id}`
  *   const reviewPayout = decidedOutside('提现', (books, id, { status, reason }) => endWithdrawal(…))
  *   await reviewPayout(shop, id, '￥300.00 到工商银行 …')   // in the transaction that asks for it
  */
-export function decidedOutside(kind: string, decide: Decide) {
-  deciders.set(kind, decide)
-  return async ({ tx, store, now, after, outside }: Asking, source_id: Id, text: string) => {
+export function decidedOutside(kind: string, decide: Decide, papers?: Papers) {
+  deciders.set(kind, { decide, papers })
+  return async ({ tx, store, now, after, outside }: Asking, source_id: Id, text: string, sms?: SmsTerms) => {
     // A verdict on what it said before is none on this.
     const former = await tx
       .update(review)
@@ -36,13 +40,24 @@ export function decidedOutside(kind: string, decide: Decide) {
       .where(and(eq(review.kind, kind), eq(review.source_id, source_id), isNull(review.done_at)))
       .returning({ id: review.id })
     for (const { id } of former) after(() => outside.review.withdraw(referenceOf(id)))
-    await tx.insert(review).values({ store_id: store, kind, source_id, text, created_at: now() })
+    await tx.insert(review).values({ store_id: store, kind, source_id, text, sms, created_at: now() })
   }
+}
+
+export const hasPapers = (kind: string) => !!deciders.get(kind)?.papers
+
+export async function papersOf(service: Service, reference: string): Promise<Record<string, string>> {
+  const [found] = await service.db
+    .select()
+    .from(review)
+    .where(eq(review.id, idOf(reference)))
+  const papers = found && deciders.get(found.kind)?.papers
+  return papers ? inStore(service, found.store_id, 'papers', shop => papers(shop, found.source_id)) : {}
 }
 
 /** Somebody outside says that something has happened: what, he is asked. */
 export async function noticeReview(service: Service, reference: string) {
-  const id = Number(reference.replace('review-', ''))
+  const id = idOf(reference)
   if (id) await learn(service, id)
 }
 
@@ -58,7 +73,7 @@ async function learn(service: Service, id: Id) {
       .update(review)
       .set({ status: verdict.status, done_at: over ? now() : null })
       .where(eq(review.id, id))
-    await deciders.get(kind)!(openShop(service, store_id, tx, after), source_id, verdict)
+    await deciders.get(kind)!.decide(openShop(service, store_id, tx, after), source_id, verdict)
   })
 }
 
@@ -68,9 +83,9 @@ export const followReviews: Job = {
   every: 'minute',
   async run(service) {
     const open = await service.db.select().from(review).where(isNull(review.done_at)).orderBy(asc(review.id))
-    for (const { id, status, kind, text } of open) {
+    for (const { id, status, kind, text, sms } of open) {
       try {
-        if (status === 'new') await service.outside.review.submit(referenceOf(id), kind, text)
+        if (status === 'new') await service.outside.review.submit(referenceOf(id), kind, text, sms ?? undefined)
         await learn(service, id)
       } catch (error) {
         logError(`review ${id}`, error)

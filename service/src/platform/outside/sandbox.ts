@@ -13,6 +13,7 @@ export function sandbox(db: Database): Outside {
     return found?.status ?? 'refused'
   }
   return {
+    played: true,
     async send({ kind, to, text, signature = serviceSignature, reference, code = '', extras, attachment }) {
       const file = attachment && { name: attachment.name, content: attachment.content.toString('base64') }
       const shown = kind === 'sms' ? `【${signature}】${text}` : text

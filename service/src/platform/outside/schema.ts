@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import { createdAt, id, money, ref, storeId, time } from '../database/columns'
-import type { ChargeStatus, Provider, Verdict } from './index'
+import type { ChargeStatus, Provider, SmsTerms, Verdict } from './index'
 import type { PrinterState } from './printer'
 
 /** What a store pays for in a provider's app. */
@@ -41,6 +41,8 @@ export const review = pgTable(
     kind: text().notNull(),
     source_id: ref().notNull(),
     text: text().notNull(),
+    /** Of a text for SMS. */
+    sms: jsonb().$type<SmsTerms>(),
     /** "new" until it has been handed over. */
     status: text().$type<'new' | Verdict['status']>().notNull().default('new'),
     created_at: createdAt(),
@@ -81,9 +83,12 @@ export const sandbox_review = pgTable('sandbox_review', {
   text: text().notNull(),
   status: text().$type<Verdict['status']>().notNull(),
   reason: text().notNull().default(''),
+  /** Beside "waiting": the number by which a provider is asked for his verdict. */
   granted: text().notNull().default(''),
-  /** Opens its contract. */
+  /** Opens the sandbox's contract. */
   token: text().unique(),
+  /** Where the contract is signed. */
+  link: text().notNull().default(''),
   created_at: createdAt(),
 })
 

@@ -16,6 +16,8 @@ export interface Rules {
   freelyDated: boolean
   /** A line shows in its price what its coupon took off. */
   showsCoupons: boolean
+  /** No coupon lowers a price that was typed: the phone sends back what is left of it, which would be lowered once more. */
+  finalPrices: boolean
   /** No card pays, so that grades which want one do not count. */
   withoutCard: boolean
   /** The store's offers are for members, and a choice that the bill no longer reaches is dropped, not replaced. */
@@ -32,11 +34,12 @@ const usual: Rules = {
   freePrices: false,
   freelyDated: false,
   showsCoupons: false,
+  finalPrices: false,
   withoutCard: false,
   strictOffers: false,
   online: false,
 }
-const floor: Rules = { ...usual, staff: false, freelyDated: true, showsCoupons: true }
+const floor: Rules = { ...usual, staff: false, freelyDated: true, showsCoupons: true, finalPrices: true }
 
 export const checkouts = {
   count: { ...usual, leaves: ConsumptionRecordType.counts, cards: 'counts', freePrices: true },
@@ -45,7 +48,7 @@ export const checkouts = {
   walkin: { ...usual, withoutCard: true },
   room: floor,
   hand: floor,
-  car: { ...floor, staff: true, freePrices: true },
+  car: { ...floor, freePrices: true },
   laundry: { ...usual, password: false, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
   draw: { ...usual, password: false, staff: false },
   mall: { ...usual, password: false, staff: false, freePrices: true, online: true },

@@ -1,5 +1,5 @@
 // The units of a stored order as phones send them back, with what was changed on them.
-import type { QuotedUnit, SettledStaff, SettledUnit } from '@velmora/contract/sales/orders'
+import type { QuotedStaff, QuotedUnit, SettledStaff, SettledUnit } from '@velmora/contract/sales/orders'
 import type { Id } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { flag, id, json, lines, maybe, money, text } from '../../platform/input'
@@ -29,7 +29,8 @@ export const quotedUnit = z.object({
 })
 /** A first quote has neither typed prices nor typed amounts. */
 export const anew = <Unit extends QuotedUnit>(said: Unit[]): Unit[] =>
-  said.map(one => ({ ...one, typed: one.typed ?? 0, staffs: one.staffs?.map(who => ({ ...who, money: undefined })) }))
+  said.map(one => ({ ...one, typed: one.typed ?? 0, staffs: one.staffs && unearned(one.staffs) }))
+export const unearned = (staffs: QuotedStaff[]): QuotedStaff[] => staffs.map(who => ({ ...who, money: undefined }))
 
 export const settledStaff = z
   .object({ staff_id: id, is_zd: maybe(flag), money: maybe(money), typed: flag.optional() })

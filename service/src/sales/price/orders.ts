@@ -58,8 +58,21 @@ export function billOf(order: Order): Bill {
 export async function priceUnits(shop: Shop, bill: Bill): Promise<{ quoted: Quote; units: PricedUnit[] }> {
   const quoted = await quote(shop, bill)
   const earned = await reckonCommissions(shop, quoted.lines.map(workOf))
-  return { quoted, units: await unitsOf(shop, quoted, earned) }
+  return {
+    quoted,
+    units: await unitsOf(
+      shop,
+      quoted,
+      earned.map((staffs, place) => keepTyped(quoted.lines[place]!.staffs, staffs)),
+    ),
+  }
 }
+
+const keepTyped = (typed: Staff[], earned: Staff[]): Staff[] =>
+  earned.map(ours => {
+    const own = typed.find(({ staff_id }) => staff_id === ours.staff_id)?.money
+    return Number(own) ? { ...ours, money: own } : ours
+  })
 
 export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> {
   const { quoted, units } = await priceUnits(shop, billOf(order))
@@ -81,7 +94,8 @@ function chosen({ secend }: Order, ...choices: (Choice | undefined)[]) {
   return want(choices, open ? 'best' : 'none')
 }
 
-async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): Promise<PricedUnit[]> {
+/** `earned`: who earns what by each line. */
+export async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): Promise<PricedUnit[]> {
   const cardIds = quoted.lines.flatMap(line => line.use_card?.id ?? [])
   const cards = cardIds.length
     ? await tx
@@ -108,14 +122,10 @@ async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): Promise<
     products.sort((a, b) => Number(b.product_id === item?.id) - Number(a.product_id === item?.id))
     return { id, card_type, card: { name }, products }
   }
-  const staffOf =
-    (typed: Staff[]) =>
-    ({ staff_id, is_zd, self, money = '0.00', achievement = '0.00' }: Staff): UnitStaff => {
-      const name = names.find(person => person.id === staff_id)?.name ?? ''
-      const own = typed.find(person => person.staff_id === staff_id)?.money
-      const kept = Number(own) ? own! : money
-      return { id: staff_id, staff_id, name, is_zd, self, money: kept, commission: { name, money: kept, achievement } }
-    }
+  const staffOf = ({ staff_id, is_zd, self, money = '0.00', achievement = '0.00' }: Staff): UnitStaff => {
+    const name = names.find(person => person.id === staff_id)?.name ?? ''
+    return { id: staff_id, staff_id, name, is_zd, self, money, commission: { name, money, achievement } }
+  }
   return quoted.lines.map((line, place) => {
     const { item, labels, number, price, old_price, typed } = line
     const coupon = quoted.usable.find(({ id }) => id === line.coupon)
@@ -130,7 +140,7 @@ async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): Promise<
       use_coupon_id: coupon?.id ?? '',
       use_coupon_type: coupon?.type ?? '',
       use_coupon_name: coupon?.name ?? '',
-      staffs: earned[place]!.map(staffOf(line.staffs)),
+      staffs: earned[place]!.map(staffOf),
     }
   })
 }

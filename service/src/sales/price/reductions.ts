@@ -1,7 +1,7 @@
 // What coupons and offers take off a bill.
 import { CouponType } from '@velmora/contract/codes'
 import { cents, Decimal, sum } from '../../platform/money'
-import { rulesOf } from '../checkouts/rules'
+import { rulesOf, type Rules } from '../checkouts/rules'
 import type { Bill, MemberCoupon, Want } from '../types'
 import { amount, couponPrice, isFor, onLine, type Reduction, type Row } from './lines'
 
@@ -34,23 +34,24 @@ export function reduction(coupon: MemberCoupon, rest: Decimal, unpaid: Row[], op
 /** Spends gift or special-price coupons, each on the dearest unit that no other coupon has lowered. */
 export function lowerLines(rows: Row[], coupons: MemberCoupon[], want: Want, bill: Bill): Row[] {
   const all = [...coupons].sort((a, b) => couponPrice(a).cmp(couponPrice(b)) || a.id - b.id)
-  const spend = (some: MemberCoupon[]) => some.reduce((rows, coupon) => lowerUnit(rows, coupon, rulesOf(bill).showsCoupons), rows)
+  const spend = (some: MemberCoupon[]) => some.reduce((rows, coupon) => lowerUnit(rows, coupon, rulesOf(bill)), rows)
   if (want === 'none') return rows
   if (want === 'best') return spend(all)
   const lowered = spend(all.filter(coupon => want.includes(coupon.id)))
   return lowered === rows && bill.instead ? spend(all) : lowered
 }
 
-function lowerUnit(rows: Row[], coupon: MemberCoupon, alone: boolean): Row[] {
+function lowerUnit(rows: Row[], coupon: MemberCoupon, { showsCoupons, finalPrices }: Rules): Row[] {
   const units = (row: Row) => row.number.minus(row.coupons.length)
-  const [dearest] = rows.filter(row => !row.settled && units(row).gte(1) && isFor(coupon, row)).sort((a, b) => b.price.cmp(a.price))
+  const mayLower = (row: Row) => !row.settled && !(finalPrices && row.typed) && units(row).gte(1) && isFor(coupon, row)
+  const [dearest] = rows.filter(mayLower).sort((a, b) => b.price.cmp(a.price))
   const off = dearest?.price.minus(couponPrice(coupon))
   if (!dearest || !off?.gt(0)) return rows
   const lowered = { ...dearest, coupons: [...dearest.coupons, { id: coupon.id, off }] }
   const others = dearest.number.minus(1)
   // Where its price is shown, the unit gets a row of its own.
   const instead =
-    alone && others.gt(0)
+    showsCoupons && others.gt(0)
       ? [
           { ...lowered, number: new Decimal(1) },
           { ...dearest, number: others },

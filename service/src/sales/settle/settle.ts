@@ -8,6 +8,7 @@ import { addRows } from '../../platform/database/prepared'
 import { follow } from '../../platform/followers'
 import { asMoney, Decimal } from '../../platform/money'
 import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import type { Staff } from '../../staff/earnings'
 import { commissionSettings } from '../../staff/settings'
 import { moveStock } from '../../stock/ledger'
 import { rulesOf } from '../checkouts/rules'
@@ -19,7 +20,22 @@ import { paidByCounts, cardsUsed, type CardsUsed } from './cards-used'
 import { bookCommissions, commissionsOf, workOf, type Served } from './commissions'
 import { checkTime, claimSources, entries, writeRecord, type RecordRow } from './write-record'
 
+export interface Settled {
+  record: RecordRow
+  quoted: Quote
+  /** Who earned what by each line. */
+  earned: Staff[][]
+  /** For the receipt. */
+  used: CardsUsed
+}
+
+/** For phones. */
 export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } & CardsUsed> {
+  const { record, used } = await settleBill(shop, bill)
+  return { id: record.id, ...used }
+}
+
+export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled> {
   const rules = rulesOf(bill)
   checkTime(shop, bill.created_at, rules.freelyDated)
   await claimSources(shop.tx, bill.sources)
@@ -63,7 +79,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
   await follow(shop, shop.together.afterSale, record)
   const used = await cardsUsed(shop, lines, quoted)
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
-  return { id: record.id, ...used }
+  return { record, quoted, earned: served.map(({ staffs }) => staffs), used }
 }
 
 /** Last, since all bills for the same goods wait for each other from here on. */

@@ -2,7 +2,8 @@
 import type { Database } from '../../database/database'
 import { refuse } from '../../shop'
 import { desk } from '../desk'
-import type { Outside } from '../index'
+import type { Message, Outside } from '../index'
+import { reviews } from './sms-texts'
 
 type Settings = Record<string, string | undefined>
 
@@ -26,12 +27,33 @@ export function provider<Name extends string, Made>(
   }
 }
 
+/** Tests name stand-ins as `SMS_SERVER`, `JPUSH_SERVER` and `WECHAT_SERVER`. */
 export function providers(db: Database, settings: Settings): Outside {
   const none = (what: string) => provider(what, settings, ['-'], async () => undefined as never)
   const payment = none('在线支付')
+  const sms = provider('短信', settings, ['SMS_ACCESS_ID', 'SMS_ACCESS_SECRET', 'SMS_TEMPLATES'], async found =>
+    (await import('./sms')).sms(found, settings.SMS_SERVER),
+  )
+  const signIn = provider('微信授权', settings, ['WECHAT_APP', 'WECHAT_APP_SECRET'], async found =>
+    (await import('./wechat')).wechatSignIn(found, settings.WECHAT_SERVER),
+  )
+  const senders: Record<Message['kind'], () => Promise<(message: Message) => Promise<unknown>>> = {
+    sms: async () => (await sms()).send,
+    mail: provider('邮件', settings, ['MAIL_SERVER', 'MAIL_FROM'], async found => (await import('./mail')).mail(found)),
+    push: provider('推送', settings, ['JPUSH_APP', 'JPUSH_SECRET'], async found =>
+      (await import('./push')).push(found, settings.JPUSH_SERVER),
+    ),
+    wechat: provider('微信消息', settings, ['WECHAT_ACCOUNT', 'WECHAT_ACCOUNT_SECRET', 'WECHAT_TEMPLATES'], async found =>
+      (await import('./wechat')).wechatMessages(found, settings.WECHAT_SERVER),
+    ),
+  }
+  const { merchants } = desk(db)
   return {
-    ...desk(db),
-    send: async () => none('消息')(),
+    played: false,
+    review: reviews(db, sms),
+    // Nobody gives us the numbers that a store has with the wallets.
+    merchants: { ...merchants, numbers: async () => ({ numbers: [], codes: [] }) },
+    send: async message => void (await (await senders[message.kind]())(message)),
     payment: {
       charge: async () => payment(),
       order: async () => payment(),
@@ -39,6 +61,6 @@ export function providers(db: Database, settings: Settings): Outside {
       status: async () => payment(),
       giveBack: async () => payment(),
     },
-    wechat: async () => none('微信授权')(),
+    wechat: async code => (await signIn())(code),
   }
 }

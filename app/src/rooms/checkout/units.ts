@@ -1,0 +1,22 @@
+import { IndustryId } from '@velmora/contract/codes'
+import { asMoney, sum } from '@velmora/contract/money'
+import type { PricedHandCard, RoomUnit } from '@velmora/contract/rooms/checkouts'
+import { storage } from '@/platform/storage'
+import type { RoomBill } from '@/printing/receipt/data'
+
+export const unitsOf = (cards: PricedHandCard[]): RoomUnit[] => cards.flatMap(({ order }) => order.product)
+
+/** These trades count units that are alike. */
+export const mergesUnits = () => [IndustryId.bathing, IndustryId.drinks].some(trade => trade === storage.get('industry_id'))
+
+/** There, a receipt has them in one line, but for those that a card or a coupon pays. */
+export function receiptUnits(units: RoomUnit[]): RoomBill['products'] {
+  const rows: NonNullable<RoomBill['products']> = []
+  for (const { product, use_coupon_type, ...unit } of units) {
+    const plain = mergesUnits() && !unit.use_card && !use_coupon_type
+    const same = plain && rows.find(one => one.product_id === unit.product_id && !one.use_card && !one.use_coupon_type)
+    if (same) Object.assign(same, { number: same.number! + unit.number, price: asMoney(sum([same.price!, unit.price])) })
+    else rows.push({ ...unit, product_id: unit.product_id!, product: product ?? {}, use_coupon_type: use_coupon_type || undefined })
+  }
+  return rows
+}

@@ -1,0 +1,94 @@
+import type { MemberRecord } from '@velmora/contract/members/profile'
+import type { BillPayment, Booked } from '@velmora/contract/sales/checkouts'
+import type { PaymentLine } from '@velmora/contract/sales/payment'
+import type { Flag, Id, Money } from '@velmora/contract/wire'
+import { reactive, toRefs } from 'vue'
+import type { CallOptions, Reply } from '@/api/http'
+import { now, timestampToTime } from '@/common/time'
+import { toast } from '@/platform/feedback'
+import { PrintKind, type RoomBill } from '@/printing/receipt/data'
+import { paymentName } from '@/printing/receipt/kinds'
+import { useFinishSale } from '@/printing/useFinishSale'
+import { useDiscount } from '@/sales/bill/useDiscount'
+import { useConsent } from '@/sales/deduct/useConsent'
+import { useCollect } from '@/sales/pay/useCollect'
+
+interface Checkout<Data extends Booked> {
+  member: () => Partial<MemberRecord>
+  /** Whether his cards may pay, and whether they pay for anything. */
+  use_card: () => Flag
+  byCard: () => boolean
+  /** What is to be paid before the discount. */
+  left: () => Money
+  remark?: string
+  prepare: () => Promise<boolean>
+  book: (
+    payment: Required<BillPayment> & { remark: string; created_at: string; discount: Money; autograph: string },
+    options: CallOptions,
+  ) => Promise<Reply<Data>>
+  /** What only a room's bill knows of its receipt. */
+  receipt?: (settled: Data) => RoomBill
+  /** The order of a car: its receipt is printed from that. */
+  order?: Id
+  changed: () => void
+}
+
+/** What the checkouts of rooms, hand cards and cars do alike: the discount, what the member gives, the money, the receipt. Goes with `SettleBill`. */
+export function useSettlement<Data extends Booked>({
+  member,
+  use_card,
+  byCard,
+  left,
+  remark = '',
+  prepare,
+  book,
+  receipt,
+  order,
+  changed,
+}: Checkout<Data>) {
+  const { discount, due } = useDiscount(left, '已超过优惠最大金额', '')
+  const consent = useConsent(
+    () => member().id ?? 0,
+    () => ({
+      password_open: use_card() ? member().password_open : undefined,
+      is_autograph: byCard() ? member().is_autograph : undefined,
+    }),
+  )
+  const finish = useFinishSale(order ? PrintKind.carOrder : PrintKind.roomBill, '操作成功！', order)
+  let paid: PaymentLine[] = []
+
+  const info = reactive({
+    remark,
+    /** Empty: when it is paid. */
+    created_at: '',
+  })
+
+  const collect = useCollect<Data>({
+    due: () => due.value,
+    async prepare() {
+      const shown = due.value
+      if (!(await prepare())) return false
+      // Whoever tapped before the price had come has not seen it.
+      if (due.value !== shown) return (toast('请核对应收金额'), false)
+      return consent.given()
+    },
+    ready: () => true,
+    print: finish.print,
+    changed,
+    book(payment, options) {
+      paid = JSON.parse(payment.payment_method) as PaymentLine[]
+      return consent.heard(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
+    },
+    booked: settled => void finish(settled, receipt && !collect.earlier ? { ...receipt(settled), ...howPaid() } : undefined, member()),
+  })
+
+  const howPaid = (): RoomBill => ({
+    ...{ discount: discount.value, real_collect: due.value },
+    created_at: info.created_at || timestampToTime(now(), 'str'),
+    payment_method: paid.length ? [{ name: paid.map(({ id }) => paymentName(id)).join('、') }] : [],
+  })
+
+  return reactive({ discount, due, consent, ...toRefs(info), collect })
+}
+
+export type Settlement = ReturnType<typeof useSettlement>

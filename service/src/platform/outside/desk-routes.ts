@@ -1,0 +1,126 @@
+// The page on which others decide what stores ask for, and do what customers and the platform do. Whoever runs the service works there;
+// with the sandbox it is a tester, who sees what has reached everybody outside, too.
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { desc, eq, isNull, sql } from 'drizzle-orm'
+import type { FastifyInstance, FastifyReply } from 'fastify'
+import { explain, success } from '../http/answer'
+import type { Service } from '../http/http'
+import { pagePolicy } from '../http/page-policy'
+import { inStore } from '../open-shop'
+import { store } from '../schema'
+import type { Act } from './acts'
+import { judge, undecided } from './desk'
+import { deskPage, keyPage } from './page'
+import { followReviews, hasPapers, papersOf } from './reviews'
+import { sandboxDesk, sandboxRoutes } from './routes'
+import { review, sandbox_review } from './schema'
+
+export const deskPath = (played: boolean) => (played ? '/sandbox' : '/desk')
+
+export const deskKeyFile = (dataDir: string) => join(dataDir, 'desk-key')
+
+/** The same after each start, for all services that share the folder. Nobody else may read it. */
+export function readDeskKey(dataDir: string): string {
+  const file = deskKeyFile(dataDir)
+  mkdirSync(dataDir, { recursive: true })
+  try {
+    writeFileSync(file, randomBytes(16).toString('hex'), { flag: 'wx', mode: 0o600 })
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+  }
+  return readFileSync(file, 'utf8').trim()
+}
+
+interface Decision {
+  Params: { id: string }
+  Body: { status?: string; reason?: string; granted?: string; link?: string } | null
+}
+
+export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[]) {
+  const { db, deskKey, outside } = service
+  if (!deskKey) return
+  const { played } = outside
+  const at = deskPath(played)
+  const cookie = new RegExp(`(?:^|; )${at.slice(1)}=(\\w+)`)
+
+  const letIn = (reply: FastifyReply) => {
+    const secure = reply.request.protocol === 'https' ? '; Secure' : ''
+    return reply.header('Set-Cookie', `${at.slice(1)}=${deskKey}; Path=${at}; HttpOnly; SameSite=Strict${secure}`)
+  }
+  const show = (reply: FastifyReply, page: string) => {
+    const script = createHash('sha256')
+      .update(/<script>(.*)<\/script>/s.exec(page)![1]!)
+      .digest('base64')
+    return reply
+      .type('text/html; charset=utf-8')
+      .header('Content-Security-Policy', pagePolicy(`'sha256-${script}'`))
+      .send(page)
+  }
+
+  if (played) sandboxRoutes(http, service)
+  else
+    http.post<{ Body: { key?: string } | null }>(at, async ({ body }, reply) =>
+      body?.key === deskKey ? letIn(reply).send({}) : reply.code(403).send({}),
+    )
+
+  http.register(async routes => {
+    routes.addHook('onRequest', async (request, reply) => {
+      const { key } = request.query as { key?: string }
+      const page = request.method === 'GET' && request.url.split('?')[0] === at
+      // The key of the sandbox is new at each start, and may stand in an address.
+      if (played && page && key === deskKey) return letIn(reply).redirect(at)
+      if (deskKey === (cookie.exec(request.headers.cookie ?? '')?.[1] ?? request.headers['sandbox-key'])) return
+      return played || !page ? reply.code(404).send() : show(reply, keyPage)
+    })
+    const page = deskPage(played)
+    routes.get(at, async (_, reply) => show(reply, page))
+
+    routes.get(`${at}/reviews`, async () => {
+      // What has just been asked for would be handed over within a minute.
+      if (played) await followReviews.run(service)
+      const list = await db
+        .select({ review: sandbox_review, store: store.nickname })
+        .from(sandbox_review)
+        .leftJoin(review, eq(sandbox_review.id, sql`'review-' || ${review.id}`))
+        .leftJoin(store, eq(store.id, review.store_id))
+        .orderBy(desc(undecided), desc(sandbox_review.created_at))
+        .limit(100)
+      return { list: list.map(({ review, store }) => ({ ...review, store, papers: hasPapers(review.kind) })) }
+    })
+    routes.get<Decision>(`${at}/review/:id`, ({ params }) => papersOf(service, params.id))
+    routes.post<Decision>(`${at}/review/:id`, async ({ params, body }, reply) => {
+      const { status, reason = '', granted = '', link = '' } = body ?? {}
+      if (status !== 'approved' && status !== 'refused' && status !== 'unsigned')
+        return reply.code(400).send({ status: 'approved, refused or unsigned' })
+      if (!played && status === 'unsigned' && !/^https?:/.test(link)) return reply.code(400).send({ link: 'an address' })
+      const token = played && status === 'unsigned' ? randomBytes(16).toString('hex') : null
+      const signedAt = token ? `${at}/contract/${token}` : link
+      const changed = await judge(service, eq(sandbox_review.id, params.id), { status, reason, granted, token, link: signedAt })
+      return changed ?? reply.code(404).send({})
+    })
+
+    if (played) sandboxDesk(routes, service)
+
+    routes.get(`${at}/acts`, async () => ({
+      list: acts.map(({ who, what, fields }) => ({ who, what, fields })),
+      stores: await db
+        .select({ id: store.id, name: store.nickname })
+        .from(store)
+        .where(isNull(store.deleted_at))
+        .orderBy(store.id)
+        .limit(5000),
+    }))
+    routes.post<{ Params: { place: string }; Body: { store: number; sent: object } }>(`${at}/act/:place`, async ({ params, body }) => {
+      try {
+        const { what, input, run } = acts[Number(params.place)]!
+        const sent = input.parse(body.sent)
+        const data = await inStore(service, body.store, what, shop => run(shop, sent as never))
+        return success(data, '')
+      } catch (error) {
+        return explain(error)
+      }
+    })
+  })
+}

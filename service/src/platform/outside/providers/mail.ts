@@ -1,0 +1,24 @@
+// Mail, through any SMTP server.
+import { createTransport } from 'nodemailer'
+import { refuse } from '../../shop'
+import type { Message } from '../index'
+
+export function mail({ MAIL_SERVER, MAIL_FROM }: Record<'MAIL_SERVER' | 'MAIL_FROM', string>) {
+  const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 60_000 }
+  const server = createTransport({ url: MAIL_SERVER, ...patience }, { from: MAIL_FROM })
+  return async ({ to, text, reference, attachment }: Message) => {
+    const letter = {
+      ...{ to: { name: '', address: to }, text, subject: text.split(/[，\n]/)[0] },
+      attachments: attachment && [{ filename: attachment.name, content: attachment.content }],
+      // Many servers drop what they have had before.
+      messageId: reference && `<${reference}@velmora>`,
+    }
+    await server
+      .sendMail(letter)
+      .catch(({ responseCode = 0, code, command }: { responseCode?: number; code?: string; command?: string }) => {
+        if (responseCode >= 500 && command === 'RCPT TO') refuse('邮箱地址不存在或拒收邮件', { reason: 'undeliverable' })
+        // Its own words may hold the sign-in.
+        throw new Error(`mail server: ${responseCode || code}`)
+      })
+  }
+}

@@ -1,0 +1,87 @@
+// SMS by way of Alibaba Cloud, which sends approved texts only.
+import { createRequire } from 'node:module'
+import { serviceSignature } from '@velmora/contract/messaging/credit'
+import { hour } from '@velmora/contract/time'
+import { z } from 'zod'
+import { refuse } from '../../shop'
+import type { Message, SmsTerms, Verdict } from '../index'
+
+// What an import makes of it depends on who loads it.
+const api = createRequire(import.meta.url)('@alicloud/dysmsapi20170525') as typeof import('@alicloud/dysmsapi20170525')
+
+/** Refusals of the message itself: it will never get there. */
+const undeliverable = /MOBILE_NUMBER_ILLEGAL|NUMBER_NOT_SUPPORTED|PARAMS_ILLEGAL|PARAM_LENGTH|PARAM_NOT_SUPPORT|BLACK_KEY|CONTENT_ILLEGAL/
+/** Refusals of the moment. */
+const busy = /Throttling|LIMIT_CONTROL|SYSTEM_ERROR|ServiceUnavailable|InternalError/
+
+/** By its own calendar. */
+const dateOf = (time: Date) => new Date(time.getTime() + 8 * hour).toISOString().slice(0, 10).replaceAll('-', '')
+
+interface Answer {
+  code?: string
+  message?: string
+}
+
+export function sms(
+  found: Record<'SMS_ACCESS_ID' | 'SMS_ACCESS_SECRET' | 'SMS_TEMPLATES', string>,
+  server = 'https://dysmsapi.aliyuncs.com',
+) {
+  const templates = z.record(z.string(), z.string()).parse(JSON.parse(found.SMS_TEMPLATES))
+  const { protocol, host } = new URL(server)
+  const client = new api.default({
+    ...{ accessKeyId: found.SMS_ACCESS_ID, accessKeySecret: found.SMS_ACCESS_SECRET, endpoint: host, protocol: protocol.slice(0, -1) },
+    ...{ connectTimeout: 5000, readTimeout: 10_000 },
+  } as ConstructorParameters<typeof api.default>[0])
+
+  /** Answers refusals, too. Other errors may hold the message, so that only their names go on. */
+  async function ask<Body extends Answer>(call: Promise<{ body?: Body }>): Promise<Body> {
+    try {
+      return (await call).body!
+    } catch (error) {
+      const { code, data, name } = error as Error & { code?: string; data?: { Message?: string } }
+      if (!data) throw new Error(`Alibaba Cloud: ${code ?? name}`)
+      return { code, message: data.Message } as Body
+    }
+  }
+  const fault = ({ code }: Answer) => new Error(`Alibaba Cloud: ${code}`)
+
+  /** Whether a message whose answer was lost is on its way after all. */
+  async function wentOut(to: string, reference: string, tried: Date): Promise<boolean> {
+    const asked = { phoneNumber: to, sendDate: dateOf(tried), currentPage: 1, pageSize: 50 }
+    const said = await ask(client.querySendDetails(new api.QuerySendDetailsRequest(asked)))
+    if (said.code !== 'OK') throw fault(said)
+    return !!said.smsSendDetailDTOs?.smsSendDetailDTO?.some(({ outId }) => outId === reference)
+  }
+
+  return {
+    async send({ to, signature = serviceSignature, template, approved, reference, tried }: Message) {
+      if (tried && reference && (await wentOut(to, reference, tried))) return
+      const name = template?.name ?? ''
+      const request = new api.SendSmsRequest({
+        ...{ phoneNumbers: to, signName: signature, outId: reference },
+        templateCode: approved ?? templates[name] ?? refuse(`短信未开通，服务缺少设置：SMS_TEMPLATES 中的 ${name}`),
+        templateParam: template && JSON.stringify(template.values),
+      })
+      const said = await ask(client.sendSms(request))
+      if (undeliverable.test(said.code!)) refuse('短信无法送达，请检查手机号', { reason: 'undeliverable' })
+      if (said.code !== 'OK') throw fault(said)
+    },
+
+    /** Hands in a text that stores want to send; answers the number that it has from then on. How to refuse more is added there. */
+    async handIn(reference: string, text: string, { signature, promotes, remark }: SmsTerms): Promise<string> {
+      const request = new api.CreateSmsTemplateRequest({
+        ...{ templateName: reference, templateContent: text, templateType: promotes ? 2 : 1, relatedSignName: signature, remark },
+      })
+      const said = await ask(client.createSmsTemplate(request))
+      if (busy.test(said.code!)) throw fault(said)
+      return said.code === 'OK' ? said.templateCode! : refuse(said.message || said.code!)
+    },
+
+    async verdict(number: string): Promise<Pick<Verdict, 'status' | 'reason'>> {
+      const said = await ask(client.getSmsTemplate(new api.GetSmsTemplateRequest({ templateCode: number })))
+      if (said.code !== 'OK') throw fault(said)
+      const status = ({ 0: 'waiting', 1: 'approved' } as const)[Number(said.templateStatus)] ?? 'refused'
+      return { status, reason: said.auditInfo?.rejectInfo ?? '' }
+    },
+  }
+}
