@@ -2,6 +2,7 @@
 import type { CarOrder, CarOrderForm, CarOrderLine, CarStaff, HandWritten } from '@velmora/contract/cars/orders'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import { jsonText, type Flag, type Id, type Money } from '@velmora/contract/wire'
+import { handWritten } from '@/common/handWritten'
 import { changed } from '@/components/forms/changed'
 import { sentStaff, type LineStaff } from '@/staff/lineStaff'
 
@@ -59,8 +60,7 @@ function linesOf(units: CarOrderLine[]): CarItemLine[] {
 export const unnamed = '未填写项目名称'
 
 function rowsOf(custom: string): HandWritten[] {
-  const rows = JSON.parse(custom || '[]') as HandWritten[]
-  const typed = rows.map(({ name, price }) => ({ name: name === unnamed ? '' : name, price: Number(price) ? price : '' }))
+  const typed = handWritten(custom).map(({ name, price }) => ({ name: name === unnamed ? '' : name, price: Number(price) ? price : '' }))
   return typed.length ? typed : [{ name: '', price: '' }]
 }
 
