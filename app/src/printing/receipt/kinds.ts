@@ -1,7 +1,7 @@
 // What each kind of receipt says of its own.
+import { readHandWritten } from '@velmora/contract/cars/orders'
 import { CardKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import { handWritten } from '@/common/handWritten'
 import type { CardSaleSummary, CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
 import type { ItemRow, Line, Lists, Own, Value } from './fields'
 
@@ -25,7 +25,8 @@ export const paymentName = (id = 0) => paymentNames[id] ?? '欠款'
 const paidBy = ({ use_balance, pay_method }: ConsumptionRecord) =>
   use_balance === 1 ? '余额' : pay_method.map(({ payment_id }) => `${paymentName(payment_id)}、`).join('')
 
-const byHand = (custom?: string): ItemRow[] => handWritten(custom).map(({ name, price }) => ({ name, num: 1, price: Number(price) || '0' }))
+const byHand = (custom?: string): ItemRow[] =>
+  readHandWritten(custom).map(({ name, price }) => ({ name, num: 1, price: Number(price) || '0' }))
 
 const itemsOf = ({ product, car_order }: ConsumptionRecord): ItemRow[] => [
   ...product.map(line => ({ name: nameOf(line.product), num: line.use_number, price: line.new_product_price })),

@@ -1,8 +1,8 @@
 // How the history of a member writes his records.
+import { readHandWritten } from '@velmora/contract/cars/orders'
 import { CardKind, CardSaleKind, ConsumptionRecordType, cardKindNames } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
-import { handWritten } from '@/common/handWritten'
 import { isDeduction, isSale } from '@/components/lists/openRecord'
 import { unlimited, whole } from './shown'
 
@@ -65,7 +65,7 @@ export function usedItems(
       tab === all && attr_name ? `${name} ${attr_name}` : name,
       `x${use_number}`,
     ]),
-    ...handWritten(car_order?.custom).map(({ name }): Used => [name, 'x1']),
+    ...readHandWritten(car_order?.custom).map(({ name }): Used => [name, 'x1']),
   ]
   return { items, between: '、', rest: items.length ? '' : '未记录消费项' }
 }
