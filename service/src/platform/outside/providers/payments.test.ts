@@ -12,7 +12,7 @@ import { testShop } from '../../testing'
 import { followPayments } from '../in-app'
 import { provider_payment } from '../schema'
 import { providers } from './index'
-import { standInForAlipay, standInForWechat } from './stand-ins'
+import { isMerchants, standInForAlipay, standInForWechat } from './stand-ins'
 
 const failed = '支付失败，请重新尝试'
 
@@ -135,6 +135,16 @@ describe.each([
     expect(await tell()).toEqual([200, number])
     await followPayments.run(shop.service)
     expect(await credit()).toBe(number)
+  })
+
+  test.runIf(provider === 'wechat')('our app hands over to WeChat what we have signed for it', async () => {
+    const { list } = await shop.call('/sms/setmeal/all')
+    const { id, total, number } = list[0]!
+    const sent = { sms_setmeal_id: id, sms_setmeal_price: total, sms_setmeal_number: number, type: provider }
+    const { wechat } = (await shop.call('/createSmsOrder', sent, { origin: 'https://localhost' })) as { wechat: Record<string, string> }
+    const { timeStamp, nonceStr, prepayId, sign } = wechat
+    expect(isMerchants(`${account.WECHAT_PAY_APP}\n${timeStamp}\n${nonceStr}\n${prepayId}\n`, sign!)).toBe(true)
+    expect(wechat).toMatchObject({ partnerId: account.WECHAT_PAY_MERCHANT, package: 'Sign=WXPay' })
   })
 
   test('a store with an account of its own is paid there, once its keys have been put in place', async () => {

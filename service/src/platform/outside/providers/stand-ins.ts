@@ -14,7 +14,8 @@ const keys = () =>
     privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
   })
 const [merchant, provider, stranger] = [keys(), keys(), keys()]
-const isMerchants = (text: string, signature: string) =>
+/** Whether our key has signed that. */
+export const isMerchants = (text: string, signature: string) =>
   createVerify('RSA-SHA256').update(text).verify(merchant.publicKey, signature, 'base64')
 
 const keyFolder = mkdtempSync(join(tmpdir(), 'velmora-keys-'))
@@ -199,6 +200,7 @@ export async function standInForAlipay(): Promise<StandIn> {
       return state === 'waiting' ? { code: '10003', msg: 'order success pay inprocess' } : { ...success, ...trade(number) }
     }
     if (method === 'wap.pay') {
+      if (!sent.quit_url || !sent.time_expire) return failure('ACQ.INVALID_PARAMETER')
       it.payments.set(number, { money: sent.total_amount!, state: 'waiting', refunds: new Set() })
       return success
     }
