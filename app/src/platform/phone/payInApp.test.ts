@@ -8,7 +8,7 @@ vi.mock('@capgo/capacitor-wechat', () => ({ CapacitorWechat: { sendPaymentReques
 
 test('our app hands over to WeChat, which says how it went', async () => {
   const wechat = { partnerId: '1', prepayId: '2', nonceStr: '3', timeStamp: '4', package: 'Sign=WXPay', sign: '5' }
-  send.mockResolvedValueOnce().mockRejectedValueOnce(new Error('cancelled'))
+  send.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('cancelled'))
   expect([await payInApp('wxpay', { wechat }), await payInApp('wxpay', { wechat })]).toEqual([true, false])
   expect(send).toHaveBeenCalledWith(wechat)
 })
