@@ -1,5 +1,4 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
@@ -12,7 +11,7 @@ import { testShop } from '../../testing'
 import { followPayments } from '../in-app'
 import { provider_payment } from '../schema'
 import { providers } from './index'
-import { isMerchants, standInForAlipay, standInForWechat } from './stand-ins'
+import { folder, isMerchants, standInForAlipay, standInForWechat } from './stand-ins'
 
 const failed = '支付失败，请重新尝试'
 
@@ -24,7 +23,7 @@ describe.each([
   ['alipay', await standInForAlipay(), '28462026071824500'],
 ] as const)('%s', async (provider, standIn, code) => {
   const { WECHAT_PAY_SERVER, ALIPAY_SERVER, ...account } = standIn.settings
-  const storeAccounts = mkdtempSync(join(tmpdir(), 'velmora-accounts-'))
+  const storeAccounts = folder()
   const settings = { ...standIn.settings, ADDRESS: 'https://shop.example', STORE_ACCOUNTS: storeAccounts }
   const shop = await testShop(db => providers(db, settings))
   const { db } = shop.service
