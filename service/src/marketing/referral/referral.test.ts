@@ -73,7 +73,7 @@ test('an existing member has his first referrer by hand, from those who may rewa
   expect((await clerk.reply('/users/post', { id: cat, parent_id: ann })).msg).toBe('您无此权限')
   expect((await clerk.reply('/recommend/reward', { users_id: cat, parent_id: ann })).msg).toBe('您无此权限')
   const replies = await Promise.all([ann, ben].map(parent_id => shop.reply('/recommend/reward', { users_id: cat, parent_id })))
-  expect(replies.map(({ msg, code }) => (code ? msg : 'ok')).sort()).toEqual(['ok', '该会员已有推荐人'])
+  expect(replies.map(({ msg, code }) => (code ? msg : 'ok')).sort()).toEqual(['ok', '该被推荐人已有推荐人'])
   expect((await rewards(ann, ben)).sort()).toEqual(['0.00', '5.00'])
   expect(await db.$count(referral_joined, eq(referral_joined.users_id, cat))).toBe(1)
 })
