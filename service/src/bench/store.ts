@@ -22,6 +22,15 @@ export type Bench = Awaited<ReturnType<typeof openStore>>
 export async function openStore(url: string) {
   await migrateDatabase(url)
   const db = connect(url)
+  let asked = 0
+  for (const pool of [db.$client, db.reading.$client])
+    pool.on('connect', client => {
+      const query = client.query.bind(client) as (...question: unknown[]) => unknown
+      client.query = ((...question: unknown[]) => {
+        asked++
+        return query(...question)
+      }) as typeof client.query
+    })
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
   const http = openHttp({ db, outside: connectOutside('sandbox', db), dataDir, now: () => now, together }, handlers)
   const bare = new pg.Client({ connectionString: url, pipeline: true })
@@ -34,13 +43,7 @@ export async function openStore(url: string) {
   const admins = await db.insert(admin).values(people).returning()
   const tokens = await Promise.all(admins.map(one => transact(db, tx => startSession(tx, one.id, now))))
 
-  const names = new Map<string, string>()
-  /** A bare statement, prepared. Those that are asked at once travel together. */
-  async function ask<Row extends object>(text: string, values: unknown[] = []): Promise<Row[]> {
-    const name = names.get(text) ?? `bare ${names.size}`
-    names.set(text, name)
-    return (await bare.query<Row>({ name, text, values })).rows
-  }
+  const ask = async <Row extends object>(text: string, values: unknown[] = []): Promise<Row[]> => (await bare.query<Row>(text, values)).rows
 
   let posts = 0
   return {
@@ -48,9 +51,8 @@ export async function openStore(url: string) {
     http,
     store: id,
     ask,
-    /** How every call finds out who makes it, and where. */
-    enter: () =>
-      ask('select * from session join admin on admin.id = admin_id join store on store.id = $1 where token_hash = $2', [id, String(posts)]),
+    /** How many statements the service has sent so far. */
+    asked: () => asked,
     async call<T>(path: string, body: object = {}, cashier = 0): Promise<T> {
       const headers = { apitoken: tokens[cashier]!, storeid: String(id), 'request-key': `${id}-${posts++}` }
       const reply = await http.inject({ method: 'POST', url: `/api${path}`, payload: body, headers })
@@ -65,14 +67,6 @@ export async function openStore(url: string) {
       rmSync(dataDir, { recursive: true })
     },
   }
-}
-
-/** A call beside the best SQL that does the same, and how many times as long it may take. */
-export interface Figure {
-  name: string
-  ours(): Promise<unknown>
-  bare(): Promise<unknown>
-  times: number
 }
 
 export const idsOf = async ({ ask, store }: Bench, table: 'users' | 'product', limit: number): Promise<Id[]> =>
