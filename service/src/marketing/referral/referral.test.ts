@@ -239,7 +239,8 @@ test('a refund takes back what a referrer has asked for, unless he has enough be
   const ann = await join()
   const cat = await join(ann)
   await save(share)
-  const buy = () => shop.call('/users/record/consume/all', { users_id: cat, products: list({ id: S, number: 1 }), payment_method: cash(100) })
+  const buy = () =>
+    shop.call('/users/record/consume/all', { users_id: cat, products: list({ id: S, number: 1 }), payment_method: cash(100) })
   const [first, second] = [await buy(), await buy()]
   const ask = (money: string) => shop.inside(shop => askForPayout(shop, ann, money, { account_type: 'WECHAT', account: 'a', image: '' }))
   const asked = async () => (await shop.call('/reword/list', { limit: 2 })).list.map(({ money, status }) => [money, status])
