@@ -48,11 +48,28 @@ const rights = {
   'com.heytap.mcs.permission.RECIEVE_MCS_MESSAGE': unused,
 }
 
-function finishAndroid(project) {
+/** Through these two WeChat answers, from this place. */
+function hearWechat(main, { appId }) {
+  const folder = join(main, 'java', ...appId.split('.'), 'wxapi')
+  mkdirSync(folder, { recursive: true })
+  const activities = ['WXEntryActivity', 'WXPayEntryActivity'].map(name => {
+    const base = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
+    writeFileSync(join(folder, `${name}.java`), `package ${appId}.wxapi;\n\npublic class ${name} extends ${base} {}\n`)
+    const terms = `android:exported="true" android:launchMode="singleTask" android:taskAffinity="${appId}"`
+    return `        <activity android:name=".wxapi.${name}" ${terms} android:theme="@android:style/Theme.Translucent.NoTitleBar"/>\n`
+  })
+  const seen = '    <queries><package android:name="com.tencent.mm"/></queries>\n'
+  edit(join(main, 'AndroidManifest.xml'), text =>
+    text.includes('.wxapi.') ? text : text.replace(/ *<\/application>/, `${activities.join('')}$&`).replace('</manifest>', `${seen}$&`),
+  )
+}
+
+function finishAndroid(project, config) {
   // The scanner needs Android 8.
   edit(join(project, 'variables.gradle'), text => text.replace(/minSdkVersion = 2[0-5]\b/, 'minSdkVersion = 26'))
 
   const main = join(project, 'app/src/main')
+  hearWechat(main, config)
   const lines = Object.entries(rights).map(([name, terms]) => `    <uses-permission android:name="${name}" ${terms}/>\n`)
   edit(join(main, 'AndroidManifest.xml'), text =>
     text
@@ -104,7 +121,7 @@ const registered = `
     }
 `
 
-function finishIos(project) {
+function finishIos(project, config) {
   const main = join(project, 'App')
   const info = join(main, 'Info.plist')
   // The system's own words, such as those of the camera, are in the app's language.
@@ -119,10 +136,20 @@ function finishIos(project) {
     NSBluetoothAlwaysUsageDescription: '<string>用于连接小票打印机</string>',
   })
 
+  // WeChat comes back by the app's id there, and by a link that iOS knows to be this app's.
+  const { appId, universalLink } = config.plugins.CapacitorWechat
+  const list = (...texts) => `<array>${texts.map(text => `<string>${text}</string>`).join('')}</array>`
+  if (appId)
+    addTo(info, {
+      LSApplicationQueriesSchemes: list('weixin', 'weixinULAPI', 'weixinURLParamsAPI'),
+      CFBundleURLTypes: `<array><dict><key>CFBundleURLSchemes</key>${list(appId)}</dict></array>`,
+    })
+
   const entitlements = join(main, 'App.entitlements')
   if (!existsSync(entitlements)) writeFileSync(entitlements, noRights)
   // Xcode makes it "production" in what it sends to the App Store.
   addTo(entitlements, { 'aps-environment': '<string>development</string>' })
+  if (universalLink) addTo(entitlements, { 'com.apple.developer.associated-domains': list(`applinks:${new URL(universalLink).host}`) })
   edit(join(project, 'App.xcodeproj/project.pbxproj'), text =>
     text.includes('CODE_SIGN_ENTITLEMENTS')
       ? text
@@ -140,6 +167,7 @@ function finishIos(project) {
 export function writeProjects(app) {
   for (const platform of ['android', 'ios'])
     run('@capacitor/cli@8.6.3', ['cap', existsSync(join(app, platform)) ? 'sync' : 'add', platform], { cwd: app })
-  finishAndroid(join(app, 'android'))
-  finishIos(join(app, 'ios/App'))
+  const config = JSON.parse(readFileSync(join(app, 'capacitor.config.json'), 'utf8'))
+  finishAndroid(join(app, 'android'), config)
+  finishIos(join(app, 'ios/App'), config)
 }

@@ -40,7 +40,10 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
   mkdirSync('app/dist', { recursive: true })
   const app = mkdtempSync('app/dist/projects-')
   onTestFinished(() => rmSync(app, { recursive: true }))
-  for (const name of ['package.json', 'capacitor.config.json']) cpSync(join('app', name), join(app, name))
+  cpSync('app/package.json', join(app, 'package.json'))
+  const config = JSON.parse(readFileSync('app/capacitor.config.json', 'utf8'))
+  config.plugins.CapacitorWechat = { appId: 'wx1', universalLink: 'https://shop.example/app/' }
+  writeFileSync(join(app, 'capacitor.config.json'), JSON.stringify(config))
   mkdirSync(join(app, 'dist/phone'), { recursive: true })
   writeFileSync(join(app, 'dist/phone/index.html'), '')
   writeProjects(app)
@@ -70,6 +73,10 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
     'com.huawei.android.launcher.permission.CHANGE_BADGE',
     'com.vivo.notification.permission.BADGE_ICON',
   ])
+  const activities = [...parse(join(main, 'AndroidManifest.xml')).querySelectorAll('application > activity')]
+  for (const activity of activities)
+    readFileSync(join(main, 'java/app/velmora/shop', ...`${activity.getAttribute('android:name')}.java`.slice(1).split(/\.(?!java)/)))
+  expect(activities).toHaveLength(3)
   const [icon] = parse(join(main, 'res/values/styles.xml')).querySelectorAll('[name=windowSplashScreenAnimatedIcon]')
   expect(icon.textContent).toBe('@drawable/splash')
 
@@ -78,8 +85,12 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
     CFBundleDevelopmentRegion: 'zh-Hans',
     CFBundleLocalizations: 'zh-Hans',
     NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片',
+    CFBundleURLTypes: 'CFBundleURLSchemeswx1',
   })
-  expect(valuesOf(join(ios, 'App/App.entitlements'))).toEqual({ 'aps-environment': 'development' })
+  expect(valuesOf(join(ios, 'App/App.entitlements'))).toEqual({
+    'aps-environment': 'development',
+    'com.apple.developer.associated-domains': 'applinks:shop.example',
+  })
   const project = readFileSync(join(ios, 'App.xcodeproj/project.pbxproj'), 'utf8')
   const settings = project.match(/buildSettings = {[^}]*PRODUCT_BUNDLE_IDENTIFIER[^}]*}/g)
   expect(settings).toHaveLength(2)

@@ -1,6 +1,7 @@
 // Customers book for themselves, outside this app.
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { users, users_card } from '../members/schema'
@@ -61,7 +62,7 @@ export const selfBooking = act({
     }
     const id = await book(outsider, booking, deposit)
     if (!Number(deposit)) return announce(outsider, id)
-    await payDeposit(outsider, { id, money: deposit, title: '预约定金' })
+    await payDeposit(outsider, { id, money: deposit, title: '预约定金', payee: await payeeOf(outsider) })
     return { 待付定金: deposit }
   },
 })

@@ -9,7 +9,7 @@ import { customerPayment, returnPayment } from '../platform/outside/in-app'
 import { refuse, type Shop } from '../platform/shop'
 import { bookings, unpaid } from './schema'
 
-export const payDeposit = customerPayment('booking', async (shop, id) => {
+export const payDeposit = customerPayment('booking', async (shop, id, payee) => {
   const paid = await shop.tx
     .update(bookings)
     .set({ status: BookingStatus.waiting })
@@ -17,7 +17,7 @@ export const payDeposit = customerPayment('booking', async (shop, id) => {
     .returning()
   // It took too long: somebody else may have that time by now.
   if (!paid.length) refuse('预约已失效')
-  await bookOnline(shop, { source: 'booking', source_id: id, value: paid[0]!.deposit })
+  await bookOnline(shop, { source: 'booking', source_id: id, value: paid[0]!.deposit, payee })
   await announce(shop, id)
 })
 

@@ -49,6 +49,7 @@ async function payment(shop: SignedIn, due: Money, { methods, owes = 0 }: Purse)
       outside: shop.outside,
       now: shop.now,
       address: '',
+      phone: { address: '', app: false },
       key: '',
     }
     scan.charge_id = (await charge(steps, { authCode: '134620260718245001', tradeAmt: scan.money })).id

@@ -2,6 +2,7 @@
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { asMoney, Decimal } from '../platform/money'
+import type { Payee } from '../platform/outside'
 import type { Books } from '../platform/shop'
 import { merchant_account, online_ledger } from './schema'
 
@@ -21,6 +22,12 @@ export const OnlineStatus = {
 /** The provider keeps 0.35 %, and a cent at least. */
 const feeOf = (value: Money) => asMoney(Decimal.max(new Decimal(value).times('0.0035'), '0.01'))
 
+/** Whom customers pay: the store where it has an account of its own, else whoever runs the service. */
+export async function payeeOf({ tx, store }: Pick<Books, 'tx' | 'store'>): Promise<Payee> {
+  const { store_id, audit_status } = merchant_account
+  return (await tx.$count(merchant_account, and(eq(store_id, store), eq(audit_status, '0')))) ? store : 0
+}
+
 /** Writes down what a customer has paid, in the transaction that takes it. */
 export async function bookOnline(
   { tx, store, now }: Pick<Books, 'tx' | 'store' | 'now'>,
@@ -28,23 +35,21 @@ export async function bookOnline(
     source: OnlineSource
     source_id: Id
     value: Money
+    /** As it was when he paid: an account opened since then has not received it. */
+    payee: Payee
     status?: typeof OnlineStatus.open | typeof OnlineStatus.done
     /** Of the mall's order. */
     order_type?: number
     order_status?: number
   },
 ) {
-  const { status = OnlineStatus.done, source, value } = payment
-  const own = tx
-    .select({ store: merchant_account.store_id })
-    .from(merchant_account)
-    .where(and(eq(merchant_account.store_id, store), eq(merchant_account.audit_status, '0')))
+  const { payee, status = OnlineStatus.done, ...rest } = payment
   await tx.insert(online_ledger).values({
-    ...payment,
+    ...rest,
     store_id: store,
-    type: source === 'booking' ? 1 : 0,
-    status: sql`case when exists ${own} then ${OnlineStatus.ownAccount}::int else ${status}::int end`,
-    commission: feeOf(value),
+    type: rest.source === 'booking' ? 1 : 0,
+    status: payee ? OnlineStatus.ownAccount : status,
+    commission: feeOf(rest.value),
     created_at: now(),
   })
 }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { invite } from '../home/schema'
 import { followReviews } from '../platform/outside/reviews'
 import { testShop } from '../platform/testing'
-import { bookOnline, followOnline, OnlineStatus, voidOnline } from './online-ledger'
+import { bookOnline, followOnline, OnlineStatus, payeeOf, voidOnline } from './online-ledger'
 import { merchant_account, online_ledger } from './schema'
 import { outsiders } from './testing'
 
@@ -19,7 +19,7 @@ let orders = 0
 const paid = (value: string, more: Partial<Parameters<typeof bookOnline>[1]> = {}) =>
   shop.inside(async shop => {
     const source_id = ++orders
-    await bookOnline(shop, { source: 'booking', source_id, value, ...more })
+    await bookOnline(shop, { source: 'booking', source_id, value, payee: 0, ...more })
     return source_id
   })
 
@@ -131,7 +131,7 @@ test('a store with an account of its own does not get the money twice', async ()
   const before = await totals()
   const account = { store_id: shop.store, pre_content: {} as never, submitted_at: new Date() }
   await db.insert(merchant_account).values({ ...account, audit_status: '0' })
-  await paid('88.00')
+  await paid('88.00', { payee: await shop.inside(payeeOf) })
   expect((await shop.call('/store/money/log')).data[0]!.status).toBe(3)
   expect(await totals()).toEqual(before)
   expect(await db.$count(online_ledger, eq(online_ledger.status, 3))).toBe(1)

@@ -28,7 +28,18 @@ await db
 
 /** Tables in which no row is a single store's. */
 const common = [
-  ...['attempts', 'captcha', 'home_banner', 'migration', 'news', 'news_read', 'sandbox_charge', 'sandbox_message', 'sandbox_review'],
+  ...[
+    'attempts',
+    'captcha',
+    'home_banner',
+    'migration',
+    'news',
+    'news_read',
+    'provider_payment',
+    'sandbox_charge',
+    'sandbox_message',
+    'sandbox_review',
+  ],
   ...['schedule', 'session', 'sms_code', 'store', 'supply_category', 'supply_goods', 'supply_sku', 'tutorial'],
 ]
 
@@ -118,7 +129,7 @@ test('members of other stores keep what they own, and whoever booked has his dep
     .values({ store_id: branch.store, ...times, deposit: '20.00' })
     .returning()
   const deposit = { source: 'booking', source_id: booked!.id } as const
-  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '20.00' }))
+  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '20.00', payee: 0 }))
 
   const owns = async () => [
     await shop.call('/users/info', { id: users_id }),
@@ -148,7 +159,7 @@ test('a closed account takes its stores, its people and their sign-ins along', a
 
   // Nobody could withdraw it any more.
   const deposit = { source: 'booking', source_id: 1 } as const
-  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '100.00' }))
+  await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '100.00', payee: 0 }))
   expect((await shop.reply('/logoff', { password })).msg).toBe('测试店的账户余额还有￥99.65，请先提现，到账后再试')
   await shop.inside(shop => voidOnline(shop, deposit.source, deposit.source_id))
 

@@ -7,11 +7,12 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
 import { push } from '../account/push'
 import { cardToSell } from '../cards/sold-card'
-import { bookOnline, OnlineStatus } from '../finance/online-ledger'
+import { bookOnline, OnlineStatus, payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { serveMember } from '../members/ledger'
 import { asMoney, Decimal, sum } from '../platform/money'
+import type { Payee } from '../platform/outside'
 import { customerPayment } from '../platform/outside/in-app'
 import { refuse, type Shop } from '../platform/shop'
 import { sellCard } from '../sales/checkouts/card-sale'
@@ -184,7 +185,7 @@ async function collect(shop: Shop, { id, pay_price, use_card }: Order): Promise<
     await bookOrder(shop, id)
     return { id, due: '0.00' }
   }
-  await payInMall(shop, { id, money: pay_price, title: '商城订单' })
+  await payInMall(shop, { id, money: pay_price, title: '商城订单', payee: await payeeOf(shop) })
   return { id, due: pay_price }
 }
 
@@ -214,7 +215,7 @@ const announce = (shop: Shop, { id, order_status, ziti }: Order) =>
   push(shop, { event: 'wechat_order', data: { id, status: order_status, ziti } }, ziti ? '有新的到店核销订单' : '有新的待发货订单')
 
 /** The order is paid: unless it waits for others, its bill is written, and the shop hears of it. */
-export async function bookOrder(shop: Shop, id: Id) {
+export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
   const { tx } = shop
   const [order] = await tx
     .select()
@@ -235,7 +236,7 @@ export async function bookOrder(shop: Shop, id: Id) {
     .returning()
   if (online) {
     const status = isCard ? OnlineStatus.done : OnlineStatus.open
-    await bookOnline(shop, { source: 'order', source_id: id, value: pay_price, status, order_type: type, order_status })
+    await bookOnline(shop, { source: 'order', source_id: id, value: pay_price, payee, status, order_type: type, order_status })
   }
   if (isCard)
     await push(

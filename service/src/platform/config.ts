@@ -19,7 +19,7 @@ export interface Config {
   databaseUrl: string
   /** The built app. */
   appDir: string | undefined
-  /** Whether an empty database is filled with the demo shop. */
+  /** Whether an empty database is filled with the demo shop: never where its customers' numbers would ring real phones. */
   demo: boolean
   demoPassword: string
   /** Who sends messages and takes payments: "sandbox" keeps everything on this machine. */
@@ -30,6 +30,7 @@ export interface Config {
 
 export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
   const databaseUrl = env.DATABASE_URL ?? ''
+  const outside = env.OUTSIDE || 'sandbox'
   const port = Number(env.PORT || 8080)
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT must be a number up to 65535, not "${env.PORT}"`)
   return {
@@ -44,9 +45,9 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
     dataDir: env.DATA_DIR ? resolve(env.DATA_DIR) : defaultDataDir(),
     databaseUrl,
     appDir: env.APP_DIR && resolve(projectDir, env.APP_DIR),
-    demo: env.DEMO ? env.DEMO === '1' : !databaseUrl,
+    demo: outside === 'sandbox' && (env.DEMO ? env.DEMO === '1' : !databaseUrl),
     demoPassword: env.DEMO_PASSWORD ?? '',
-    outside: env.OUTSIDE || 'sandbox',
+    outside,
     timeZone: env.TIME_ZONE || 'Asia/Shanghai',
   }
 }

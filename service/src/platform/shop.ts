@@ -5,7 +5,7 @@ import type { SQL } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Database, Tx } from './database/database'
 import type { Follower } from './followers'
-import type { Outside } from './outside'
+import type { Outside, Phone } from './outside'
 
 /** Whoever signed in. */
 export interface Admin {
@@ -72,6 +72,7 @@ export interface Steps<S extends Desk = SignedIn> {
   now(): Date
   /** Where the request comes from. */
   address: string
+  phone: Phone
   /** Names the post, to outsiders too: when it is repeated, or runs again because it was cut off, it is the same. Empty without one. */
   key: string
 }

@@ -10,7 +10,7 @@ import { sql } from 'drizzle-orm'
 import { afterAll, inject } from 'vitest'
 import { acts, handlers, routes, together } from '../areas'
 import { forgetCounts } from '../members/profile/list'
-import { connect, transact } from './database/database'
+import { connect, transact, type Database } from './database/database'
 import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
 import { openShop } from './open-shop'
@@ -65,7 +65,7 @@ export interface TestShop extends TestUser {
   setTime(time: string): void
 }
 
-export async function testShop(): Promise<TestShop> {
+export async function testShop(connectOthers = (db: Database) => connectOutside('sandbox', db)): Promise<TestShop> {
   // Other test files have run in this process, each with a store of the same id.
   forgetCounts()
   const db = connect(await copyDatabase(), 8)
@@ -73,7 +73,7 @@ export async function testShop(): Promise<TestShop> {
   let time: Date | undefined
   const service: Service = {
     ...{ db, dataDir, together: { ...together } },
-    outside: connectOutside('sandbox', db),
+    outside: connectOthers(db),
     deskKey: 'test',
     now: () => time ?? new Date(),
   }

@@ -3,7 +3,7 @@ import { PaymentMethodId } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
-import { bookOnline, voidOnline } from '../finance/online-ledger'
+import { bookOnline, payeeOf, voidOnline } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { lockStore } from '../platform/chain'
@@ -23,7 +23,7 @@ import { ordersWhere, running } from './read'
 import { guest_order, room_order, type StoredLine } from './schema'
 
 /** A sale of its own, whose lines come to the room's order as paid. */
-const payOrder = customerPayment('room', async (shop, id) => {
+const payOrder = customerPayment('room', async (shop, id, payee) => {
   const { tx, now } = shop
   await lockStore(tx, shop.store)
   const [guest] = await tx.select().from(guest_order).where(eq(guest_order.id, id))
@@ -37,7 +37,7 @@ const payOrder = customerPayment('room', async (shop, id) => {
     sources: [{ source: 'guest_order', id }],
     info: { extra: order.name, remark: '点单码' },
   })
-  await bookOnline(shop, { source: 'room', source_id: id, value: money })
+  await bookOnline(shop, { source: 'room', source_id: id, value: money, payee })
   await addLines(shop, order.row, lines)
 })
 
@@ -64,7 +64,7 @@ export const orderByCode = act({
     const [guest] = await tx.insert(guest_order).values({ store_id: at, order_id: row.id, money, lines: [], created_at: now() }).returning()
     const paid = lines.map((line, place) => ({ ...line, paid: chosen[place]!.price, guest: guest!.id }))
     await tx.update(guest_order).set({ lines: paid }).where(eq(guest_order.id, guest!.id))
-    await payOrder(outsider, { id: guest!.id, money, title: `${name}点单` })
+    await payOrder(outsider, { id: guest!.id, money, title: `${name}点单`, payee: await payeeOf(outsider) })
     return { 待支付: money }
   },
 })

@@ -7,6 +7,7 @@ import { product } from '../items/schema'
 import { users, users_card, users_coupon } from '../members/schema'
 import type { BalanceEnd } from '../members/standing'
 import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
+import type { Payee } from '../platform/outside'
 import { admin } from '../platform/schema'
 
 /** One row for each settled bill. */
@@ -165,6 +166,8 @@ export const scan_payments = pgTable(
       .notNull()
       .references(() => admin.id),
     tradeAmt: money(),
+    /** Who gets it: the store, or whoever runs the service. */
+    payee: ref().$type<Payee>().notNull().default(0),
     /** Of the post that began it, so that one whose reply was lost charges nobody twice. */
     key: text(),
     /** 0 waiting, 1 paid, 2 failed, 3 returned. */

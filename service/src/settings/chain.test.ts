@@ -162,7 +162,7 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   expect((await shop.reply('/store/del', { id }, { storeid: String(id) })).msg).toBe('不能删除当前店铺，请先切换到其他店铺')
   expect((await shop.reply('/store/del', { id: shop.store }, { storeid: String(id) })).msg).toBe('数据不存在')
   const deposit = { source: 'booking', source_id: 1 } as const
-  await shop.inside(shop => bookOnline({ ...shop, store: id }, { ...deposit, value: '100.00' }))
+  await shop.inside(shop => bookOnline({ ...shop, store: id }, { ...deposit, value: '100.00', payee: 0 }))
   expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店的账户余额还有￥99.65，请先提现，到账后再试')
   await shop.inside(shop => voidOnline(shop, deposit.source, deposit.source_id))
   await shop.call('/store/del', { id })

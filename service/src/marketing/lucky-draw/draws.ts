@@ -6,7 +6,7 @@ import { LuckyDrawType, type LuckyDrawEntry, type LuckyDrawPrize } from '@velmor
 import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, inArray, isNotNull, isNull } from 'drizzle-orm'
 import { z } from 'zod'
-import { bookOnline, voidOnline } from '../../finance/online-ledger'
+import { bookOnline, payeeOf, voidOnline } from '../../finance/online-ledger'
 import { placeOrder } from '../../mall/place'
 import { returnOrder } from '../../mall/refunds'
 import { mall_hand_over } from '../../mall/schema'
@@ -49,7 +49,7 @@ export async function draw(
     .values({ store_id: shop.store, users_id, type, ...cost, created_at: shop.now() })
     .returning()
   if (type === money) {
-    await payForDraw(shop, { id: begun!.id, money: pay, title: '抽奖' })
+    await payForDraw(shop, { id: begun!.id, money: pay, title: '抽奖', payee: await payeeOf(shop) })
     return { due: pay }
   }
   if (type === points) await moveMember(shop, { users_id, field: 'integral', value: -integral, type_name: '积分抽奖' })
@@ -79,7 +79,7 @@ async function win(shop: Shop, { id, users_id }: Draw, prizes: LuckyDrawPrize[],
 }
 
 /** Where he may not draw any more, his money goes back. */
-const payForDraw = customerPayment('draw', async (shop, id) => {
+const payForDraw = customerPayment('draw', async (shop, id, payee) => {
   const [begun] = await shop.tx.select().from(lucky_draw).where(eq(lucky_draw.id, id))
   const { users_id, pay } = begun ?? refuse('该抽奖已失效')
   const { prizes } = await openFor(shop, users_id, money)
@@ -90,7 +90,7 @@ const payForDraw = customerPayment('draw', async (shop, id) => {
     sources: [{ source: 'draw', id }],
     info: { remark: '抽奖' },
   })
-  await bookOnline(shop, { source: 'draw', source_id: id, value: pay })
+  await bookOnline(shop, { source: 'draw', source_id: id, value: pay, payee })
   await win(shop, begun!, prizes, spin(), record.id)
 })
 

@@ -17,7 +17,7 @@ import { coupon, referral_member, referral_reward, referral_set } from '../schem
 const members = (shop: Shop) => and(isNull(users.deleted_at), isVisible(shop, 'users', users.store_id))!
 
 /** Those who were chosen for sets. */
-const chosen = (shop: Shop) =>
+const chosenMembers = (shop: Shop) =>
   shop.tx
     .select({ id: users.id, name: users.name })
     .from(referral_member)
@@ -26,11 +26,12 @@ const chosen = (shop: Shop) =>
 export async function listSets(shop: Shop, page: PageQuery): Promise<PagedList<ReferralTierRow>> {
   const { tx } = shop
   const { id, name, is_default, status } = referral_set
-  const rows = tx.select({ id, name, is_default, status }).from(referral_set)
+  const there = sql`exists (select from ${users} where id = ${referral_member.users_id} and deleted_at is null)`
+  const chosen = tx.$count(referral_member, and(eq(referral_member.set_id, id), there))
+  const rows = tx.select({ id, name, is_default, status, chosen }).from(referral_set)
   const { list, ...found } = await pageOf(shop, referral_set, ownRows(shop, referral_set), page, { rows })
-  const countOf = (set: ReferralTierRow) =>
-    set.is_default ? tx.$count(users, members(shop)) : tx.$count(chosen(shop).where(eq(referral_member.set_id, set.id)).as('chosen'))
-  return { ...found, list: await Promise.all(list.map(async set => ({ ...set, user_count: await countOf(set as ReferralTierRow) }))) }
+  const all = await tx.$count(users, members(shop))
+  return { ...found, list: list.map(({ chosen, ...set }) => ({ ...set, user_count: set.is_default ? all : chosen })) }
 }
 
 async function findSet(shop: Shop, id: Id) {
@@ -44,27 +45,23 @@ async function findSet(shop: Shop, id: Id) {
 export async function readSet(shop: Shop, { id }: { id: Id }): Promise<{ data: ReferralTierDetail }> {
   const { tx } = shop
   const { store_id: _, created_at: __, deleted_at: ___, ...set } = await findSet(shop, id)
+  const ids = [set.referee_coupon_id, set.cover_coupon_id, set.l2_referee_coupon_id].flatMap(id => id ?? [])
+  const coupons = await tx
+    .select({ id: coupon.id, name: coupon.name })
+    .from(coupon)
+    .where(and(inArray(coupon.id, ids), isNull(coupon.deleted_at)))
   // What was given up since is no longer chosen.
-  const couponOf = async (id: Id | null) =>
-    id
-      ? ((
-          await tx
-            .select({ id: coupon.id, name: coupon.name })
-            .from(coupon)
-            .where(and(eq(coupon.id, id), isNull(coupon.deleted_at)))
-        )[0] ?? null)
-      : null
-  const referee_coupon = await couponOf(set.referee_coupon_id)
-  const cover_coupon = await couponOf(set.cover_coupon_id)
-  const l2_referee_coupon = await couponOf(set.l2_referee_coupon_id)
+  const couponOf = (id: Id | null) => coupons.find(coupon => coupon.id === id) ?? null
   return {
     data: {
       ...set,
-      ...{ referee_coupon, cover_coupon, l2_referee_coupon },
-      referee_coupon_id: referee_coupon?.id ?? null,
-      cover_coupon_id: cover_coupon?.id ?? null,
-      l2_referee_coupon_id: l2_referee_coupon?.id ?? null,
-      users: await chosen(shop).where(eq(referral_member.set_id, id)).orderBy(users.id),
+      referee_coupon: couponOf(set.referee_coupon_id),
+      referee_coupon_id: couponOf(set.referee_coupon_id)?.id ?? null,
+      cover_coupon: couponOf(set.cover_coupon_id),
+      cover_coupon_id: couponOf(set.cover_coupon_id)?.id ?? null,
+      l2_referee_coupon: couponOf(set.l2_referee_coupon_id),
+      l2_referee_coupon_id: couponOf(set.l2_referee_coupon_id)?.id ?? null,
+      users: await chosenMembers(shop).where(eq(referral_member.set_id, id)).orderBy(users.id),
       product_sets: await rewardsOf(shop, id, 'product_id'),
       card_sets: await rewardsOf(shop, id, 'card_id'),
     },
@@ -96,7 +93,7 @@ export async function checkMembers(
   shop: Shop,
   { id, user_ids }: { id?: Id | null; user_ids: string },
 ): Promise<{ status: Flag; msg: string }> {
-  const found = await chosen(shop)
+  const found = await chosenMembers(shop)
     .where(elsewhere(shop, id ?? 0, idsIn(user_ids)))
     .orderBy(users.id)
   if (!found.length) return { status: 0, msg: '' }

@@ -19,6 +19,9 @@ declare module 'fastify' {
   }
 }
 
+/** Where the phone's web view says that it comes from. */
+export const phoneOrigins = ['https://localhost', 'http://localhost', 'capacitor://localhost', 'ionic://localhost']
+
 /** As the contract names the call. */
 const pathOf = ({ routeOptions }: FastifyRequest) => routeOptions.url!.replace(/^\/api/, '')
 const header = (request: FastifyRequest, name: string) => String(request.headers[name] ?? '')
@@ -115,6 +118,7 @@ function stepsOf(service: Service, request: FastifyRequest, handler: AnyHandler)
     outside: service.outside,
     now: service.now,
     address: lineOf(request.ip),
+    phone: { address: request.ip.replace(/^::ffff:/, ''), app: phoneOrigins.includes(header(request, 'origin')) },
     key: key && digest(key),
   }
 }

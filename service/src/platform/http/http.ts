@@ -12,7 +12,7 @@ import type { Outside } from '../outside'
 import type { Act } from '../outside/acts'
 import { deskRoutes } from '../outside/desk-routes'
 import { refuse, type Together } from '../shop'
-import { admit, answer, explain, success } from './answer'
+import { admit, answer, explain, phoneOrigins, success } from './answer'
 import type { AnyHandler } from './calls'
 import { eventStreams } from './events'
 import { healthRoute } from './health'
@@ -34,9 +34,6 @@ export interface Service {
   /** What the areas do about each other's work. */
   together: Together
 }
-
-/** Where the phone's web view says that it comes from. */
-const phoneOrigins = ['https://localhost', 'http://localhost', 'capacitor://localhost', 'ionic://localhost']
 
 /** The largest bodies: a signature beside a long list. Before sign-in there is nothing long to say. */
 const bodyLimit = 2 * 2 ** 20
@@ -108,6 +105,7 @@ export function openHttp(
     success({ src: await saveUpload(service, request.signIn!, await request.file()) }, ''),
   )
   for (const add of routes) add(http, service)
+  service.outside.routes?.(http, service)
   const streams = eventStreams(service.db)
   http.addHook('preClose', streams.close)
   http.get('/api/events', signedIn, async (request, reply) =>

@@ -51,7 +51,7 @@ test('what is paid in an app is delivered once, however often and late the provi
   // Given up on the phone, and paid from another one; then the first payment comes after all.
   const second = await order(1)
   await cashier(second.data.sandbox, 'paid')
-  await noticePayment(service, { reference: 'in-app-1002' })
+  await noticePayment(service, 'in-app-1002')
   expect(delivered).toEqual([1])
   expect((await order(1)).msg).toBe('该订单已支付')
   await cashier(first.data.sandbox, 'paid')

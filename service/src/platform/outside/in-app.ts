@@ -10,17 +10,15 @@ import { openShop } from '../open-shop'
 import type { Job } from '../schedule'
 import { store } from '../schema'
 import { Refusal, refuse, type Books, type Shop, type Steps } from '../shop'
-import type { Provider } from './index'
+import type { Payee, Provider } from './index'
 import { in_app_payment } from './schema'
 
 /** Hands over what was paid for, once. Refusing gives the money back. */
-type Deliver = (shop: Shop, source_id: Id) => Promise<unknown>
+type Deliver = (shop: Shop, source_id: Id, payee: Payee) => Promise<unknown>
 
 const deliveries = new Map<string, Deliver>()
 
 const referenceOf = (id: Id) => `in-app-${id}`
-/** Customers pay the store, and stores whoever runs the service. */
-const payeeOf = ({ admin_id, store_id }: Pick<typeof in_app_payment.$inferSelect, 'admin_id' | 'store_id'>) => (admin_id ? 0 : store_id)
 
 /**
  * Lets stores pay for something in a provider's app.
@@ -44,29 +42,29 @@ export function inAppPayment(kind: string, deliver: Deliver) {
       const [made] = await tx.insert(in_app_payment).values(row).onConflictDoNothing().returning()
       return made ?? (await tx.select().from(in_app_payment).where(eq(in_app_payment.key, steps.key)))[0]!
     })
-    return steps.outside.payment.order(payeeOf(payment), referenceOf(payment.id), provider, money, title)
+    return steps.outside.payment.order(payment.payee, referenceOf(payment.id), provider, money, title, steps.phone)
   }
 }
 
 /** Lets customers pay a store for something. Their own pages hand the order to the provider's app. */
 export function customerPayment(kind: string, deliver: Deliver) {
   deliveries.set(kind, deliver)
-  return async ({ tx, store, now, after, outside }: Shop, { id, money, title }: { id: Id; money: Money; title: string }) => {
+  return async ({ tx, store, now, after, outside }: Shop, order: { id: Id; money: Money; title: string; payee: Payee }) => {
+    const { id, money, title, payee } = order
     const provider = 'wechat'
     const [payment] = await tx
       .insert(in_app_payment)
-      .values({ store_id: store, admin_id: 0, kind, source_id: id, provider, money, created_at: now() })
+      .values({ store_id: store, admin_id: 0, payee, kind, source_id: id, provider, money, created_at: now() })
       .returning()
-    after(() => outside.payment.order(payeeOf(payment!), referenceOf(payment!.id), provider, money, title))
+    after(() => outside.payment.order(payee, referenceOf(payment!.id), provider, money, title))
   }
 }
 
 const of = (kind: string, source_id: Id) => and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id))
 
 /** A provider says that something has happened: what, it is asked. */
-export async function noticePayment(service: Service, notice: unknown) {
-  const reference = service.outside.payment.noticed(notice)
-  const id = Number(reference?.replace('in-app-', ''))
+export async function noticePayment(service: Service, reference: string) {
+  const id = Number(reference.replace('in-app-', ''))
   if (id) await learn(service, id)
 }
 
@@ -74,7 +72,7 @@ async function learn(service: Service, id: Id) {
   const { db, outside, now } = service
   const [payment] = await db.select().from(in_app_payment).where(eq(in_app_payment.id, id))
   if (!payment) return
-  const status = await outside.payment.status(payeeOf(payment), referenceOf(id))
+  const status = await outside.payment.status(payment.payee, referenceOf(id))
   if (status === 'waiting') return
   const settle = (payment: { status: typeof status; done_at: Date | null }) =>
     transactThen(db, 'a payment', async (tx, after) => {
@@ -82,12 +80,12 @@ async function learn(service: Service, id: Id) {
       if (!row || row.done_at || row.status === 'returned') return
       await tx.update(in_app_payment).set(payment).where(eq(in_app_payment.id, id))
       if (payment.status !== 'paid') return
-      const { store_id, kind, source_id } = row
+      const { store_id, kind, source_id, payee } = row
       const twice = await tx.$count(in_app_payment, and(of(kind, source_id), ne(in_app_payment.id, id), eq(in_app_payment.status, 'paid')))
       if (twice) refuse('该订单已支付')
       // Of a closed account nobody could use it.
       if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at))))) refuse('门店已注销')
-      await deliveries.get(kind)!(openShop(service, store_id, tx, after), source_id)
+      await deliveries.get(kind)!(openShop(service, store_id, tx, after), source_id, payee)
     })
   if (status !== 'paid') return settle({ status, done_at: now() })
   await settle({ status, done_at: now() }).catch(error => {
@@ -120,7 +118,7 @@ export const followPayments: Job = {
       if (status !== 'returned' && known) await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
       if (status === 'returned' || over) {
         const answer = await service.outside.payment
-          .giveBack(payeeOf(payment), referenceOf(id))
+          .giveBack(payment.payee, referenceOf(id))
           .catch(error => logError(`in-app payment ${id}`, error))
         if (answer === 'returned' || answer === 'refused') {
           await service.db

@@ -2,7 +2,9 @@
 import type { BankBranch, MerchantNumbers, Region, Trade, VerificationCodes } from '@velmora/contract/finance/merchant-account'
 import type { Bank } from '@velmora/contract/finance/payout-account'
 import type { Id } from '@velmora/contract/wire'
+import type { FastifyInstance } from 'fastify'
 import type { Database } from '../database/database'
+import type { Service } from '../http/http'
 import { providers } from './providers'
 import { sandbox } from './sandbox'
 import type { Template } from './texts'
@@ -46,8 +48,14 @@ export interface Verdict {
 /** The providers whose own apps take payments. */
 export type Provider = 'wechat' | 'alipay'
 
-/** A store; 0: whoever runs the service. */
+/** A store that has an account of its own with the providers; 0: whoever runs the service. */
 export type Payee = Id
+
+/** From where somebody pays: providers want his whole address, and open in another way from our app than from a browser. */
+export interface Phone {
+  address: string
+  app: boolean
+}
 
 /** What an SMS provider wants to know of a text that it is to approve. */
 export interface SmsTerms {
@@ -64,16 +72,23 @@ export interface Outside {
   /** Refuses as "undeliverable" what is not worth another try. */
   send(message: Message): Promise<void>
   payment: {
-    /** Collects from the code on a customer's phone. */
-    charge(payee: Payee, reference: string, authCode: string, amount: string): Promise<ChargeStatus>
+    /** Collects from the code on a customer's phone, which shows him the title beside the amount. */
+    charge(payee: Payee, reference: string, authCode: string, amount: string, title: string): Promise<ChargeStatus>
     /** Prepares a payment in the provider's app; the phone hands the answer over unread. */
-    order(payee: Payee, reference: string, provider: Provider, amount: string, title: string): Promise<Record<string, unknown>>
-    /** Which payment a provider's notice is about. */
-    noticed(notice: unknown): string | undefined
+    order(
+      payee: Payee,
+      reference: string,
+      provider: Provider,
+      amount: string,
+      title: string,
+      phone?: Phone,
+    ): Promise<Record<string, unknown>>
     status(payee: Payee, reference: string): Promise<ChargeStatus>
     /** Gives everything back, or ends a charge that waits. */
     giveBack(payee: Payee, reference: string): Promise<ChargeStatus>
   }
+  /** Where providers tell of their own accord what has happened. */
+  routes?(http: FastifyInstance, service: Service): void
   /** Where a printer answers that stands in for one at the store's counter. */
   printer?(store: Id): Promise<string>
   review: {

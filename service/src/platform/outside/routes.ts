@@ -18,7 +18,7 @@ async function decide(service: Service, where: ReturnType<typeof eq>, status: st
   if (status !== 'paid' && status !== 'refused') return
   const [changed] = await service.db.update(sandbox_charge).set({ status }).where(where).returning()
   // As a provider would: the shop's own payments hear of it at once.
-  if (changed) await noticePayment(service, { reference: changed.id })
+  if (changed) await noticePayment(service, changed.id)
   return changed
 }
 

@@ -31,7 +31,6 @@ export function sandbox(db: Database): Outside {
         const [order] = await db.select().from(sandbox_charge).where(eq(sandbox_charge.id, id))
         return { sandbox: `/sandbox/cashier/${order!.token}`, provider, amount, title }
       },
-      noticed: notice => (notice as { reference?: string } | null)?.reference,
       status: (_, id) => statusOf(id),
       async giveBack(_, id) {
         await db

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
-import { index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
-import { createdAt, id, money, ref, storeId, time } from '../database/columns'
-import type { ChargeStatus, Provider, SmsTerms, Verdict } from './index'
+import { boolean, index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
+import { count, createdAt, id, money, ref, storeId, time } from '../database/columns'
+import type { ChargeStatus, Payee, Provider, SmsTerms, Verdict } from './index'
 import type { PrinterState } from './printer'
 
 /** What a store pays for in a provider's app. */
@@ -11,6 +11,7 @@ export const in_app_payment = pgTable(
     id: id(),
     store_id: storeId(),
     admin_id: ref().notNull(),
+    payee: ref().$type<Payee>().notNull().default(0),
     /** Of the post that asked for it. */
     key: text().unique(),
     /** What is paid for: the area knows it by this kind and id. */
@@ -30,6 +31,24 @@ export const in_app_payment = pgTable(
       .where(sql`done_at is null`),
   ],
 )
+
+/** What has been asked of payment providers: after a crash, too, it is known whom to ask about it. */
+export const provider_payment = pgTable('provider_payment', {
+  /** Ours. */
+  reference: text().primaryKey(),
+  /** By which the provider knows it. An older database that was put back may give our own once more. */
+  number: text().notNull().unique(),
+  payee: ref().$type<Payee>().notNull(),
+  provider: text().$type<Provider>().notNull(),
+  money: money(),
+  /** Collected from the customer's code; else he pays in the provider's app. */
+  by_code: boolean().notNull(),
+  /** Until then it may still reach the provider, who does not know it yet. */
+  expires_at: time().notNull(),
+  /** How often its return has been begun: what the provider has closed takes a new number. */
+  refunds: count(),
+  created_at: createdAt(),
+})
 
 /** What stores ask of others. */
 export const review = pgTable(

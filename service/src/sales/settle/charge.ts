@@ -2,7 +2,8 @@
 import { day, second } from '@velmora/contract/time'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, or } from 'drizzle-orm'
-import { bookOnline, voidOnline } from '../../finance/online-ledger'
+import { bookOnline, payeeOf, voidOnline } from '../../finance/online-ledger'
+import { storeName } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
 import { wrongNumber } from '../../platform/input'
 import { logError } from '../../platform/log'
@@ -22,38 +23,41 @@ const codes: Record<ChargeStatus, number> = { waiting, paid, refused, returned }
 /** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
 export async function charge(steps: Steps, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
   if (!(Number(tradeAmt) > 0)) refuse(wrongNumber)
-  const { id, store } = await steps.transact(async ({ tx, store, admin, now }) => {
+  const { id, payee, title } = await steps.transact(async shop => {
+    const { tx, store, admin, now } = shop
     const key = steps.key || null
+    const payee = await payeeOf(shop)
+    const title = await storeName(shop)
     const [made] = await tx
       .insert(scan_payments)
-      .values({ store_id: store, admin_id: admin.id, tradeAmt, key, polled_at: now(), created_at: now() })
+      .values({ store_id: store, admin_id: admin.id, tradeAmt, payee, key, polled_at: now(), created_at: now() })
       .onConflictDoNothing()
-      .returning({ id: scan_payments.id })
-    if (made) return { id: made.id, store }
+      .returning()
+    if (made) return { ...made, title }
     // It was cut off: the provider knows the number, and charges nobody twice.
     const [earlier] = await tx
-      .select({ id: scan_payments.id })
+      .select()
       .from(scan_payments)
       .where(and(eq(scan_payments.admin_id, admin.id), eq(scan_payments.key, key!)))
-    return { id: earlier!.id, store }
+    return { ...earlier!, title }
   })
-  const answer = await steps.outside.payment.charge(store, String(id), authCode, tradeAmt)
+  const answer = await steps.outside.payment.charge(payee, String(id), authCode, tradeAmt, title)
   if ((await learn(steps, id, answer)) > paid) refuse(failed)
   return { id }
 }
 
 export async function chargeStatus(steps: Steps, { id }: { id: Id }): Promise<{ payment_status: Flag }> {
-  const { known, store } = await steps.transact(async ({ tx, store, admin, now }) => {
+  const { payment_status: known, payee } = await steps.transact(async ({ tx, store, admin, now }) => {
     const [row] = await tx
       .update(scan_payments)
       .set({ polled_at: now() })
       .where(and(eq(scan_payments.id, id), eq(scan_payments.store_id, store), eq(scan_payments.admin_id, admin.id)))
       .returning()
-    return { store, known: row?.payment_status ?? refuse(failed) }
+    return row ?? refuse(failed)
   })
   // One that was refused may be paid by now: the phone asks before it charges the customer again.
   const open = known === waiting || known === refused
-  const payment_status = open ? await learn(steps, id, await steps.outside.payment.status(store, String(id))) : known
+  const payment_status = open ? await learn(steps, id, await steps.outside.payment.status(payee, String(id))) : known
   if (payment_status > paid) refuse(failed)
   return { payment_status: payment_status === paid ? 1 : 0 }
 }
@@ -105,7 +109,7 @@ export async function returnNamed(tx: Tx, { payment_method = [] }: { payment_met
 /** It pays for one bill, and with that becomes the store's. */
 export async function spendCharge(shop: Shop, id: Id) {
   const [spent] = await shop.tx.update(scan_payments).set({ done_at: shop.now() }).where(eq(scan_payments.id, id)).returning()
-  await bookOnline(shop, { source: 'charge', source_id: id, value: spent!.tradeAmt })
+  await bookOnline(shop, { source: 'charge', source_id: id, value: spent!.tradeAmt, payee: spent!.payee })
 }
 
 /** The customer gets back what he paid for a bill, within a minute. */
@@ -140,11 +144,11 @@ export const returnCharges: Job = {
     // Marked first, so that no bill can use the money while it is on its way back.
     await db.update(scan_payments).set({ payment_status: returned }).where(and(open, abandoned))
     const back = await db
-      .select({ id: scan_payments.id, store: scan_payments.store_id })
+      .select({ id: scan_payments.id, payee: scan_payments.payee })
       .from(scan_payments)
       .where(and(open, eq(scan_payments.payment_status, returned)))
-    for (const { id, store } of back) {
-      const answer = await outside.payment.giveBack(store, String(id)).catch(error => logError(`charge ${id}`, error))
+    for (const { id, payee } of back) {
+      const answer = await outside.payment.giveBack(payee, String(id)).catch(error => logError(`charge ${id}`, error))
       if (answer && codes[answer] > paid) await db.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
     }
   },

@@ -3,9 +3,10 @@ import type { Database } from '../../database/database'
 import { refuse } from '../../shop'
 import { desk } from '../desk'
 import type { Message, Outside } from '../index'
+import { payments } from './payments'
 import { reviews } from './sms-texts'
 
-type Settings = Record<string, string | undefined>
+export type Settings = Record<string, string | undefined>
 
 /**
  * A provider that needs these settings.
@@ -23,14 +24,17 @@ export function provider<Name extends string, Made>(
   let made: Promise<Made> | undefined
   return async () => {
     if (missing.length) refuse(`${what}未开通，服务缺少设置：${missing.join('、')}`)
-    return (made ??= load(settings as Record<Name, string>))
+    made ??= load(settings as Record<Name, string>)
+    // A file may be missing only now.
+    return made.catch(error => {
+      made = undefined
+      throw error
+    })
   }
 }
 
-/** Tests name stand-ins as `SMS_SERVER`, `JPUSH_SERVER` and `WECHAT_SERVER`. */
+/** Tests name stand-ins as `SMS_SERVER`, `JPUSH_SERVER`, `WECHAT_SERVER`, `WECHAT_PAY_SERVER` and `ALIPAY_SERVER`. */
 export function providers(db: Database, settings: Settings): Outside {
-  const none = (what: string) => provider(what, settings, ['-'], async () => undefined as never)
-  const payment = none('在线支付')
   const sms = provider('短信', settings, ['SMS_ACCESS_ID', 'SMS_ACCESS_SECRET', 'SMS_TEMPLATES'], async found =>
     (await import('./sms')).sms(found, settings.SMS_SERVER),
   )
@@ -48,19 +52,18 @@ export function providers(db: Database, settings: Settings): Outside {
     ),
   }
   const { merchants } = desk(db)
+  const { numbers, ...paying } = payments(db, settings)
   return {
     played: false,
     review: reviews(db, sms),
-    // Nobody gives us the numbers that a store has with the wallets.
-    merchants: { ...merchants, numbers: async () => ({ numbers: [], codes: [] }) },
-    send: async message => void (await (await senders[message.kind]())(message)),
-    payment: {
-      charge: async () => payment(),
-      order: async () => payment(),
-      noticed: () => undefined,
-      status: async () => payment(),
-      giveBack: async () => payment(),
+    merchants: {
+      ...merchants,
+      numbers,
+      // Nobody here knows the banks' own numbers: whoever opens the account looks them up.
+      branches: async name => [{ zfxt_cyzqc: name, zfxt_hh: '待核实' }],
     },
+    send: async message => void (await (await senders[message.kind]())(message)),
+    ...paying,
     wechat: async code => (await signIn())(code),
   }
 }

@@ -1,0 +1,97 @@
+// Whose account with which payment provider: that of whoever runs the service is in its settings, those of stores in a file each.
+import { readFile } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import type { MerchantNumbers } from '@velmora/contract/finance/merchant-account'
+import { hour } from '@velmora/contract/time'
+import { refuse } from '../../shop'
+import type { ChargeStatus, Payee, Phone, Provider } from '../index'
+import type { provider_payment } from '../schema'
+import { provider, type Settings } from './index'
+
+export type Payment = typeof provider_payment.$inferSelect
+
+/** The provider will not take the money, and says why. */
+export class Declined extends Error {}
+
+/** An account with a provider. Whatever it does not learn for certain it throws. */
+export interface Account {
+  /** By which the provider knows it. */
+  numbers: MerchantNumbers
+  charge(payment: Payment, authCode: string, title: string): Promise<ChargeStatus>
+  order(payment: Payment, title: string, phone: Phone): Promise<Record<string, unknown>>
+  /** Nothing where the provider knows no such payment. */
+  status(payment: Payment): Promise<ChargeStatus | undefined>
+  /** Ends what has not been paid; what has been after all goes back. */
+  end(payment: Payment): Promise<unknown>
+  /** "closed": another attempt needs another number. */
+  refund(payment: Payment, number: string): Promise<'returned' | 'open' | 'closed'>
+  /** The number of the payment that a notice is about, if the provider has signed it. */
+  noticed(headers: Record<string, unknown>, body: string): string | undefined
+}
+
+// oxfmt-ignore
+const needed = {
+  wechat: [
+    'ADDRESS', 'WECHAT_PAY_APP', 'WECHAT_PAY_MERCHANT', 'WECHAT_PAY_SERIAL', 'WECHAT_PAY_KEY', 'WECHAT_PAY_SECRET',
+    'WECHAT_PAY_PUBLIC_KEY', 'WECHAT_PAY_PUBLIC_KEY_ID',
+  ],
+  alipay: ['ADDRESS', 'ALIPAY_APP', 'ALIPAY_KEY', 'ALIPAY_PUBLIC_KEY'],
+} as const
+
+/** What an account is opened with: its settings, with its keys in place of their files. */
+export type Found<Name extends Provider> = Record<(typeof needed)[Name][number], string> & {
+  /** Where the provider tells of payments. */
+  notices: string
+}
+
+/** Both go by China's clocks, wherever the service stands: YYYY-MM-DDThh:mm:ss. */
+export const chinaTime = (time: Date) => new Date(time.getTime() + 8 * hour).toISOString().slice(0, 19)
+
+type Accounts = Record<Provider, () => Promise<Account>>
+
+/** Answers the accounts of whoever is paid. Those of stores are read anew each time: a new one needs no restart. */
+export function paymentAccounts(settings: Settings): (payee: Payee) => Promise<Accounts> {
+  /** `folder` is where the names of files begin. */
+  function open(own: Settings, folder: string, payee: Payee): Accounts {
+    const account = <Name extends Provider>(what: string, name: Name, load: (found: Found<Name>) => Promise<Account>) =>
+      provider(what, own, [...needed[name]], async (values: Record<string, string>) => {
+        const read = async (key: string) => [
+          key,
+          key.endsWith('_KEY') ? await readFile(resolve(folder, values[key]!), 'utf8') : values[key],
+        ]
+        const found = Object.fromEntries(await Promise.all(needed[name].map(read)))
+        return load({ ...found, notices: `${values.ADDRESS}/api/notices/${name}/${payee}` })
+      })
+    return {
+      wechat: account('微信支付', 'wechat', async found => (await import('./wechat-pay')).wechatPay(found, settings.WECHAT_PAY_SERVER)),
+      alipay: account('支付宝', 'alipay', async found => (await import('./alipay')).alipay(found, settings.ALIPAY_SERVER)),
+    }
+  }
+
+  const service = open(settings, '', 0)
+  const stores = new Map<Payee, { text: string; accounts: Accounts }>()
+  return async payee => {
+    if (!payee) return service
+    const file = join(settings.STORE_ACCOUNTS ?? '', `${payee}.json`)
+    const text = settings.STORE_ACCOUNTS && (await readFile(file, 'utf8').catch(missing))
+    if (!text) refuse('门店的收款账户尚未配置，请联系客服')
+    const known = stores.get(payee)
+    if (known?.text === text) return known.accounts
+    const accounts = open({ ...parsed(file, text), ADDRESS: settings.ADDRESS }, dirname(file), payee)
+    stores.set(payee, { text, accounts })
+    return accounts
+  }
+}
+
+function missing(error: NodeJS.ErrnoException) {
+  if (error.code !== 'ENOENT') throw error
+}
+
+function parsed(file: string, text: string): Settings {
+  try {
+    return JSON.parse(text)
+  } catch {
+    // The parser's own words would hold a piece of it.
+    throw new Error(`${file} is not JSON`)
+  }
+}

@@ -1,0 +1,168 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { day, minute } from '@velmora/contract/time'
+import type { Id } from '@velmora/contract/wire'
+import { eq } from 'drizzle-orm'
+import { afterAll, describe, expect, test, vi } from 'vitest'
+import { merchant_account } from '../../../finance/schema'
+import { scan_payments } from '../../../sales/schema'
+import { returnCharges } from '../../../sales/settle/charge'
+import { testShop } from '../../testing'
+import { followPayments } from '../in-app'
+import { provider_payment } from '../schema'
+import { providers } from './index'
+import { standInForAlipay, standInForWechat } from './stand-ins'
+
+const failed = '支付失败，请重新尝试'
+
+const log = vi.spyOn(console, 'error').mockReturnValue()
+afterAll(() => log.mockRestore())
+
+describe.each([
+  ['wechat', await standInForWechat(), '13462026071824500'],
+  ['alipay', await standInForAlipay(), '28462026071824500'],
+] as const)('%s', async (provider, standIn, code) => {
+  const { WECHAT_PAY_SERVER, ALIPAY_SERVER, ...account } = standIn.settings
+  const storeAccounts = mkdtempSync(join(tmpdir(), 'velmora-accounts-'))
+  const settings = { ...standIn.settings, ADDRESS: 'https://shop.example', STORE_ACCOUNTS: storeAccounts }
+  const shop = await testShop(db => providers(db, settings))
+  const { db } = shop.service
+
+  let time = Date.now()
+  const later = (ms: number) => shop.setTime(new Date((time += ms)).toISOString())
+  later(0)
+
+  const scan = (end: number, key = String(Math.random())) =>
+    shop.reply('/payment/scanPay', { authCode: `${code}${end}`, tradeAmt: '12.30' }, { 'request-key': key })
+  const charge = async (end: number) => (await scan(end)).data.id
+  const status = async (id: Id) => (await shop.call('/payment/status', { id })).payment_status
+  /** What the provider knows of our payment. */
+  const taken = async (reference: Id | string) => {
+    const [row] = await db
+      .select()
+      .from(provider_payment)
+      .where(eq(provider_payment.reference, String(reference)))
+    return standIn.payments.get(row!.number)!
+  }
+  const isOver = async (id: Id) => (await db.select().from(scan_payments).where(eq(scan_payments.id, id)))[0]!.done_at !== null
+
+  test('a customer’s code pays at once, after his password, or not at all', async () => {
+    expect(await status(await charge(1))).toBe(1)
+    expect((await scan(0)).msg).toBe(failed)
+    const id = await charge(9)
+    expect(await status(id)).toBe(0)
+    ;(await taken(id)).state = 'paid'
+    expect(await status(id)).toBe(1)
+    expect((await shop.reply('/payment/scanPay', { authCode: '6212345678901234567', tradeAmt: '1.00' })).msg).toBe(
+      '请扫描微信或支付宝的付款码',
+    )
+  })
+
+  test('an answer that is lost, forged or about another amount is none: it is asked for again', async () => {
+    standIn.mood = 'silent'
+    const id = await charge(1)
+    expect(await status(id)).toBe(0)
+    standIn.mood = 'wrong'
+    expect(await status(id)).toBe(0)
+    standIn.mood = ''
+    expect(await status(id)).toBe(1)
+    const unpaid = await charge(9)
+    standIn.mood = 'forged'
+    expect(await status(unpaid)).toBe(0)
+    standIn.mood = ''
+  })
+
+  test('a post that is repeated charges nobody twice', async () => {
+    const before = standIn.payments.size
+    const [first, again] = [await scan(1, 'same'), await scan(1, 'same')]
+    expect([again, standIn.payments.size]).toEqual([first, before + 1])
+    await db.execute(`delete from request_keys`)
+    // The service stopped before it could answer.
+    expect([(await scan(1, 'same')).data, standIn.payments.size]).toEqual([first.data, before + 1])
+  })
+
+  test('what no phone waits for is reversed until the provider has answered, and whoever paid has his money back', async () => {
+    const [waiting, late] = [await charge(9), await charge(9)]
+    later(minute)
+    standIn.mood = 'silent'
+    ;(await taken(late)).state = 'paid'
+    await returnCharges.run(shop.service)
+    expect([await isOver(waiting), await isOver(late)]).toEqual([false, false])
+    standIn.mood = ''
+    await returnCharges.run(shop.service)
+    await returnCharges.run(shop.service)
+    expect([await isOver(waiting), await isOver(late)]).toEqual([true, true])
+    expect([(await taken(waiting)).refunds.size, (await taken(late)).refunds.size]).toEqual([0, 1])
+  })
+
+  test('a return that the provider refuses is tried again, and made once', async () => {
+    const id = await charge(1)
+    later(2 * day)
+    standIn.mood = 'poor'
+    await returnCharges.run(shop.service)
+    expect([await isOver(id), (await taken(id)).refunds.size]).toEqual([false, 0])
+    standIn.mood = ''
+    for (let minutes = 0; minutes < 3; minutes++) await returnCharges.run(shop.service)
+    expect([await isOver(id), (await taken(id)).refunds.size]).toEqual([true, 1])
+  })
+
+  test('what a store buys is delivered once, whatever notices come', async () => {
+    const { list } = await shop.call('/sms/setmeal/all')
+    const { id, name, total, number } = list[0]!
+    const sent = { sms_setmeal_id: id, sms_setmeal_name: name, sms_setmeal_price: total, sms_setmeal_number: number, type: provider }
+    const credit = async () => (await shop.call('/sms/log')).reduce((sum, row) => sum + row.number, 0)
+    const order = await shop.call('/createSmsOrder', sent)
+    expect(order).toMatchObject({ amount: total, title: name })
+    if (provider === 'alipay') await fetch(order.link as string)
+    const [row] = await db.select().from(provider_payment).where(eq(provider_payment.by_code, false))
+    const payment = standIn.payments.get(row!.number)!
+    expect(payment.money).toBe(total)
+
+    const tell = async (forged?: boolean, payee = 0) => {
+      const { statusCode } = await shop.http.inject({
+        method: 'POST',
+        url: `/api/notices/${provider}/${payee}`,
+        ...standIn.notice(row!.number, forged),
+      })
+      return [statusCode, await credit()]
+    }
+    expect(await tell()).toEqual([200, 0])
+    payment.state = 'paid'
+    expect(await tell(true)).toEqual([401, 0])
+    expect(await tell(false, 77)).toEqual([404, 0])
+    expect(await tell()).toEqual([200, number])
+    expect(await tell()).toEqual([200, number])
+    await followPayments.run(shop.service)
+    expect(await credit()).toBe(number)
+  })
+
+  test('a store with an account of its own is paid there, once its keys have been put in place', async () => {
+    await db
+      .insert(merchant_account)
+      .values({ store_id: shop.store, pre_content: {} as never, submitted_at: new Date(), audit_status: '0' })
+    expect((await scan(1)).msg).toBe('门店的收款账户尚未配置，请联系客服')
+    writeFileSync(join(storeAccounts, `${shop.store}.json`), JSON.stringify(account))
+    expect((await shop.call('/mch/checkResult')).sysInfo).toContain(account.WECHAT_PAY_MERCHANT ?? account.ALIPAY_APP)
+    const id = await charge(1)
+    const [row] = await db
+      .select()
+      .from(provider_payment)
+      .where(eq(provider_payment.reference, String(id)))
+    expect([row!.payee, await status(id)]).toEqual([shop.store, 1])
+  })
+
+  test('no key and no customer stands in the log', () => {
+    const said = log.mock.calls.join('\n')
+    expect(said).toContain(provider === 'wechat' ? 'WeChat Pay: ' : 'Alipay: ')
+    for (const secret of ['PRIVATE KEY', 'total_amount', 'sign', code, account.WECHAT_PAY_SECRET ?? code])
+      expect(said).not.toContain(secret)
+  })
+})
+
+test('who has not set a provider up hears what is missing', async () => {
+  const shop = await testShop(db => providers(db, { ADDRESS: 'https://shop.example', ALIPAY_APP: '1' }))
+  expect((await shop.reply('/payment/scanPay', { authCode: '284620260718245001', tradeAmt: '1.00' })).msg).toBe(
+    '支付宝未开通，服务缺少设置：ALIPAY_KEY、ALIPAY_PUBLIC_KEY',
+  )
+})

@@ -1,0 +1,133 @@
+// Money by way of WeChat Pay and Alipay. Each payment is written down before a provider hears of it; whatever becomes of the answer,
+// he is asked about it under the number that he was given.
+import { randomBytes } from 'node:crypto'
+import { hour, second } from '@velmora/contract/time'
+import type { Id } from '@velmora/contract/wire'
+import { and, eq } from 'drizzle-orm'
+import type { FastifyInstance } from 'fastify'
+import type { Database } from '../../database/database'
+import type { Service } from '../../http/http'
+import { logError } from '../../log'
+import { Refusal, refuse } from '../../shop'
+import { noticePayment } from '../in-app'
+import type { ChargeStatus, Outside, Provider } from '../index'
+import { provider_payment } from '../schema'
+import { Declined, paymentAccounts, type Payment } from './accounts'
+import type { Settings } from './index'
+
+/** A customer's code says by its first figures whose it is. */
+const providerOf = (code: string): Provider =>
+  /^1[0-5]\d{16}$/.test(code) ? 'wechat' : /^(2[5-9]|30)\d{14,22}$/.test(code) ? 'alipay' : refuse('请扫描微信或支付宝的付款码')
+
+/** What is on its way may reach a provider so much later. */
+const grace = 30 * second
+
+const unlessRefused = (error: unknown) => {
+  if (!(error instanceof Refusal)) throw error
+}
+
+export function payments(db: Database, settings: Settings): Pick<Outside, 'payment' | 'routes'> & Pick<Outside['merchants'], 'numbers'> {
+  const accountsOf = paymentAccounts(settings)
+  const accountOf = async ({ payee, provider }: Pick<Payment, 'payee' | 'provider'>) => (await accountsOf(payee))[provider]()
+
+  /** Nothing when it has begun before. */
+  async function begin(payment: Omit<typeof provider_payment.$inferInsert, 'number' | 'expires_at'>, lasts: number) {
+    const number = `${payment.reference}-${randomBytes(6).toString('hex')}`
+    const row = { ...payment, number, expires_at: new Date(Date.now() + lasts) }
+    return (await db.insert(provider_payment).values(row).onConflictDoNothing().returning())[0]
+  }
+  const find = async (reference: string) => (await db.select().from(provider_payment).where(eq(provider_payment.reference, reference)))[0]
+
+  /** With `giveUp` a payment that waits is ended first. */
+  async function statusOf(payment: Payment, giveUp = false): Promise<ChargeStatus> {
+    const account = await accountOf(payment)
+    const over = payment.expires_at.getTime() + grace < Date.now()
+    let known = await account.status(payment)
+    if (known === 'waiting' && (giveUp || (over && !payment.by_code))) {
+      await account.end(payment)
+      known = await account.status(payment)
+    }
+    return known ?? (over ? 'refused' : 'waiting')
+  }
+
+  /** Who gives no answer, or a doubtful one, may have taken the money all the same: he is asked again. */
+  const orWaiting = (payment: Payment, answer: Promise<ChargeStatus>) =>
+    answer.catch((error): ChargeStatus => {
+      const declined = error instanceof Declined
+      logError(declined ? 'a charge' : `payment ${payment.number}`, error)
+      return declined ? 'refused' : 'waiting'
+    })
+
+  const payment: Outside['payment'] = {
+    async charge(payee, reference, authCode, money, title) {
+      const provider = providerOf(authCode)
+      const account = await accountOf({ payee, provider })
+      const made = await begin({ reference, payee, provider, money, by_code: true }, 0)
+      return made ? orWaiting(made, account.charge(made, authCode, title)) : payment.status(payee, reference)
+    },
+    // Customers' own pages will say where they are: until there are such pages, nobody opens what is prepared for them.
+    async order(payee, reference, provider, money, title, phone = { address: '127.0.0.1', app: false }) {
+      const account = await accountOf({ payee, provider })
+      const made = await begin({ reference, payee, provider, money, by_code: false }, 2 * hour)
+      const order = await account.order(made ?? (await find(reference))!, title, phone)
+      return { ...order, amount: money, title }
+    },
+    async status(_, reference) {
+      const found = await find(reference)
+      return found ? orWaiting(found, statusOf(found)) : 'refused'
+    },
+    async giveBack(_, reference) {
+      const found = await find(reference)
+      if (!found) return 'refused'
+      const status = found.refunds ? 'paid' : await statusOf(found, true)
+      return status === 'paid' ? refund(found) : status
+    },
+  }
+
+  /** The same number is paid back once, however often it is asked for. */
+  async function refund(payment: Payment): Promise<ChargeStatus> {
+    const attempt = payment.refunds || 1
+    const begun = (refunds: number) => db.update(provider_payment).set({ refunds }).where(eq(provider_payment.reference, payment.reference))
+    if (!payment.refunds) await begun(attempt)
+    const answer = await (await accountOf(payment)).refund(payment, `${payment.number}-${attempt}`)
+    if (answer === 'closed') await begun(attempt + 1)
+    return answer === 'returned' ? 'returned' : 'paid'
+  }
+
+  /** Anybody can write here: only what the provider has signed is heard, and then he is asked himself. */
+  function routes(http: FastifyInstance, service: Service) {
+    http.register(async notices => {
+      notices.removeAllContentTypeParsers()
+      notices.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body))
+      notices.setErrorHandler((error, _, reply) => {
+        // Who is told of a failure tells it again.
+        const { statusCode = error instanceof Refusal ? 404 : 500 } = error as { statusCode?: number }
+        if (statusCode >= 500) logError('a notice of a payment', error)
+        return reply.code(statusCode).send('fail')
+      })
+      type Notice = { Params: { payee: string }; Body: string }
+      for (const provider of ['wechat', 'alipay'] as const) {
+        notices.post<Notice>(`/api/notices/${provider}/:payee(^\\d{1,15}$)`, async ({ params, headers, body }, reply) => {
+          const payee = Number(params.payee)
+          const number = (await accountOf({ provider, payee })).noticed(headers, body)
+          if (!number) return reply.code(401).send('fail')
+          const [found] = await db
+            .select()
+            .from(provider_payment)
+            .where(and(eq(provider_payment.number, number), eq(provider_payment.payee, payee)))
+          if (found) await noticePayment(service, found.reference)
+          return 'success'
+        })
+      }
+    })
+  }
+
+  /** None until a store's keys have been put in place. */
+  async function numbers(store: Id) {
+    const accounts = await accountsOf(store).catch(unlessRefused)
+    const open = await Promise.all(Object.values(accounts ?? {}).map(account => account().catch(unlessRefused)))
+    return { numbers: open.flatMap(account => account?.numbers ?? []), codes: [] }
+  }
+
+  return { payment, routes, numbers }
+}

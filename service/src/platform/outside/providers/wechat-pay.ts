@@ -1,0 +1,138 @@
+// WeChat Pay, for one merchant.
+import { Aes, Formatter, Rsa, Wechatpay } from 'wechatpay-axios-plugin'
+import { Decimal } from '../../money'
+import type { ChargeStatus } from '../index'
+import { chinaTime, Declined, type Account, type Found, type Payment } from './accounts'
+
+interface Transaction {
+  out_trade_no: string
+  trade_state: string
+  amount: { total: number }
+}
+
+const states: Record<string, ChargeStatus> = {
+  SUCCESS: 'paid',
+  NOTPAY: 'waiting',
+  USERPAYING: 'waiting',
+  REFUND: 'returned',
+  REVOKED: 'returned',
+  CLOSED: 'refused',
+  PAYERROR: 'refused',
+}
+
+const cents = (money: string) => new Decimal(money).times(100).toNumber()
+
+/** Refusals after which the customer may still pay, or has paid. */
+const doubtful = /USERPAYING|PAID|USED|SYSTEM|BANK|LIMIT/
+
+class Refused extends Error {
+  /** `reason` is the provider's own name for it. */
+  constructor(readonly reason: string) {
+    super(`WeChat Pay refuses: ${reason}`)
+  }
+}
+
+export function wechatPay(found: Found<'wechat'>, server = 'https://api.mch.weixin.qq.com'): Account {
+  const { WECHAT_PAY_APP: appid, WECHAT_PAY_MERCHANT: mchid, WECHAT_PAY_PUBLIC_KEY_ID: publicKeyId } = found
+  const privateKey = Rsa.from(found.WECHAT_PAY_KEY, 'private')
+  const publicKey = Rsa.from(found.WECHAT_PAY_PUBLIC_KEY, 'public')
+  const api = new Wechatpay({
+    ...{ mchid, serial: found.WECHAT_PAY_SERIAL, privateKey: found.WECHAT_PAY_KEY, certs: { [publicKeyId]: publicKey } },
+    ...{ baseURL: server, timeout: 10_000, headers: { 'Wechatpay-Serial': publicKeyId } },
+  })
+
+  /** The library checks who has signed the answer. Its errors hold our keys: only their words go on. */
+  async function ask<Answer>(path: string, body?: object): Promise<Answer> {
+    const call = api.chain(`v3/${path}`)
+    try {
+      const { data } = await (body
+        ? call.post<unknown, { data: Answer }>(body)
+        : call.get<unknown, { data: Answer }>({ params: { mchid } }))
+      return data
+    } catch (error) {
+      const {
+        message,
+        code = message,
+        response,
+      } = error as Error & { code?: string; response?: { status: number; data?: { code?: string } } }
+      const reason = response && response.status >= 400 ? response.data?.code : undefined
+      throw reason ? new Refused(reason) : new Error(`WeChat Pay: ${code}`)
+    }
+  }
+
+  const pathOf = ({ number }: Payment) => `pay/transactions/out-trade-no/${number}`
+  const wanted = ({ money, number }: Payment, description: string) => ({
+    ...{ appid, mchid, description, out_trade_no: number },
+    amount: { total: cents(money), currency: 'CNY' },
+  })
+
+  /** Of what nobody has paid it names no amount. */
+  function check(said: Pick<Transaction, 'out_trade_no' | 'amount'>, { number, money }: Payment, paid = true) {
+    const same = said.out_trade_no === number && (!paid || said.amount.total === cents(money))
+    if (!same) throw new Error('WeChat Pay answers about another payment')
+  }
+
+  function stateOf(said: Transaction, payment: Payment): ChargeStatus {
+    const status = states[said.trade_state]
+    if (!status) throw new Error(`WeChat Pay: ${said.trade_state}`)
+    check(said, payment, status === 'paid')
+    return status
+  }
+
+  return {
+    numbers: { bangdingcommercode: mchid, termMercode: appid, username: '微信支付' },
+    async charge(payment, auth_code, title) {
+      const order = { ...wanted(payment, title), payer: { auth_code }, scene_info: { store_info: { out_id: String(payment.payee) } } }
+      try {
+        const said = await ask<Transaction>('pay/transactions/codepay', order)
+        return said.trade_state ? stateOf(said, payment) : 'waiting'
+      } catch (error) {
+        if (!(error instanceof Refused)) throw error
+        if (doubtful.test(error.reason)) return 'waiting'
+        throw new Declined(error.message)
+      }
+    },
+    async order(payment, title, phone) {
+      const order = { ...wanted(payment, title), time_expire: `${chinaTime(payment.expires_at)}+08:00`, notify_url: found.notices }
+      if (!phone.app) {
+        const scene_info = { payer_client_ip: phone.address, h5_info: { type: 'Wap' } }
+        const { h5_url } = await ask<{ h5_url: string }>('pay/transactions/h5', { ...order, scene_info })
+        return { link: h5_url }
+      }
+      const { prepay_id: prepayId } = await ask<{ prepay_id: string }>('pay/transactions/app', order)
+      const [timeStamp, nonceStr] = [String(Formatter.timestamp()), Formatter.nonce()]
+      const sign = Rsa.sign(Formatter.joinedByLineFeed(appid, timeStamp, nonceStr, prepayId), privateKey)
+      return { wechat: { partnerId: mchid, prepayId, nonceStr, timeStamp, package: 'Sign=WXPay', sign } }
+    },
+    async status(payment) {
+      try {
+        return stateOf(await ask<Transaction>(pathOf(payment)), payment)
+      } catch (error) {
+        if (error instanceof Refused && /^ORDER_?NOT_?EXIST$/.test(error.reason)) return
+        throw error
+      }
+    },
+    end: payment => ask(`${pathOf(payment)}/${payment.by_code ? 'reverse' : 'close'}`, payment.by_code ? { appid, mchid } : { mchid }),
+    async refund(payment, out_refund_no) {
+      const total = cents(payment.money)
+      const order = { out_trade_no: payment.number, out_refund_no, amount: { refund: total, total, currency: 'CNY' } }
+      const said = await ask<Pick<Transaction, 'out_trade_no' | 'amount'> & { status: string }>('refund/domestic/refunds', order)
+      check(said, payment)
+      // The customer's card takes nothing any more: only whoever runs the service can send it elsewhere.
+      if (said.status === 'ABNORMAL')
+        throw new Error(`WeChat Pay cannot return payment ${payment.number}: see to it on its merchants' page`)
+      return said.status === 'SUCCESS' ? 'returned' : said.status === 'CLOSED' ? 'closed' : 'open'
+    },
+    noticed(headers, body) {
+      const [timestamp, nonce, serial, signature] = ['timestamp', 'nonce', 'serial', 'signature'].map(name =>
+        String(headers[`wechatpay-${name}`]),
+      )
+      const fresh = Math.abs(Formatter.timestamp() - Number(timestamp)) < 300
+      const signed = serial === publicKeyId && Rsa.verify(Formatter.response(timestamp!, nonce!, body), signature!, publicKey)
+      if (!fresh || !signed) return
+      const { ciphertext, nonce: iv, associated_data } = JSON.parse(body).resource
+      const said: Transaction = JSON.parse(Aes.AesGcm.decrypt(ciphertext, found.WECHAT_PAY_SECRET, iv, associated_data))
+      return said.out_trade_no
+    },
+  }
+}
