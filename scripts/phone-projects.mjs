@@ -129,7 +129,7 @@ function finishIos(project, config) {
   addTo(info, {
     CFBundleLocalizations: '<array>\n\t\t<string>zh-Hans</string>\n\t</array>',
     // iOS ends an app that opens the camera or Bluetooth without having said why.
-    NSCameraUsageDescription: '<string>用于扫描条码、付款码和拍摄照片</string>',
+    NSCameraUsageDescription: '<string>用于扫描条码、付款码、车牌和拍摄照片</string>',
     NSPhotoLibraryUsageDescription: '<string>用于选择要上传的图片</string>',
     NSPhotoLibraryAddUsageDescription: '<string>用于保存海报</string>',
     NSLocationWhenInUseUsageDescription: '<string>用于设置员工打卡位置</string>',

@@ -84,7 +84,7 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
   expect(valuesOf(join(ios, 'App/Info.plist'))).toMatchObject({
     CFBundleDevelopmentRegion: 'zh-Hans',
     CFBundleLocalizations: 'zh-Hans',
-    NSCameraUsageDescription: '用于扫描条码、付款码和拍摄照片',
+    NSCameraUsageDescription: '用于扫描条码、付款码、车牌和拍摄照片',
     CFBundleURLTypes: 'CFBundleURLSchemeswx1',
   })
   expect(valuesOf(join(ios, 'App/App.entitlements'))).toEqual({

@@ -1,5 +1,12 @@
 // The order of a car as its form holds it, and as it travels.
-import type { CarOrder, CarOrderForm, CarOrderLine, CarStaff, HandWritten } from '@velmora/contract/cars/orders'
+import {
+  readHandWritten,
+  type CarOrder,
+  type CarOrderForm,
+  type CarOrderLine,
+  type CarStaff,
+  type HandWritten,
+} from '@velmora/contract/cars/orders'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import { jsonText, type Flag, type Id, type Money } from '@velmora/contract/wire'
 import { changed } from '@/components/forms/changed'
@@ -59,8 +66,10 @@ function linesOf(units: CarOrderLine[]): CarItemLine[] {
 export const unnamed = '未填写项目名称'
 
 function rowsOf(custom: string): HandWritten[] {
-  const rows = JSON.parse(custom || '[]') as HandWritten[]
-  const typed = rows.map(({ name, price }) => ({ name: name === unnamed ? '' : name, price: Number(price) ? price : '' }))
+  const typed = readHandWritten(custom).map(({ name, price }) => ({
+    name: name === unnamed ? '' : name,
+    price: Number(price) ? price : '',
+  }))
   return typed.length ? typed : [{ name: '', price: '' }]
 }
 

@@ -1,4 +1,5 @@
 // What the rows of reports say of bills.
+import { readHandWritten } from '@velmora/contract/cars/orders'
 import { CardSaleKind } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 
@@ -6,8 +7,11 @@ import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 export const customer = ({ user }: Pick<ConsumptionRecord, 'user'>) => `${user.name} ${user.mobile}`.trim()
 
 /** "洗发水 500ml x2 、护发素 x1" */
-export const items = (lines: ConsumptionRecord['product']) =>
-  lines.map(({ product: { name, attr_name }, use_number }) => `${name}${attr_name && ` ${attr_name}`} x${use_number}`).join(' 、')
+export const items = ({ product, car_order }: Pick<ConsumptionRecord, 'product'> & Partial<Pick<ConsumptionRecord, 'car_order'>>) =>
+  [
+    ...product.map(({ product: { name, attr_name }, use_number }) => `${name}${attr_name && ` ${attr_name}`} x${use_number}`),
+    ...readHandWritten(car_order?.custom).map(({ name }) => `${name} x1`),
+  ].join(' 、')
 
 /** The card that was sold, or what was topped up. */
 export function cardSaleText({ card, money, real_give, open_type }: ConsumptionRecord): string {

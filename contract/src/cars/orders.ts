@@ -19,6 +19,9 @@ export interface HandWritten {
   price: Money
 }
 
+/** As orders and bills carry it. */
+export const readHandWritten = (custom = ''): HandWritten[] => JSON.parse(custom || '[]') as HandWritten[]
+
 export interface CarStaff {
   /** 1: the customer asked for him. */
   is_zd: Flag

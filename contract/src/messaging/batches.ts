@@ -4,7 +4,7 @@ import type { Call, Id, PageQuery, PagedList } from '../wire'
 /** 1 all members, 2 those who were chosen. */
 export type MassSendType = 1 | 2
 
-/** What a store writes itself goes out once it has been approved; else its SMS come back. */
+/** What a store writes itself goes out once it has been approved. */
 export const MassSmsStatus = { reviewing: 0, approved: 1, refused: 2 } as const
 export type MassSmsStatus = (typeof MassSmsStatus)[keyof typeof MassSmsStatus]
 

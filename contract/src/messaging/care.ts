@@ -1,5 +1,6 @@
 // What the service writes to members by itself, where a store wants it.
 import type { Call } from '../wire'
+import type { MassSmsStatus } from './batches'
 
 /** As the screen shows it. Whoever gets it reads the names in place of what stands in brackets. */
 export const birthdayGreeting =
@@ -27,6 +28,9 @@ export interface ReturnVisit {
   content: string
   /** 1 on, 2 off. */
   status: 1 | 2
+  /** Whether its text may go out, and why not. */
+  review: MassSmsStatus
+  reason: string
 }
 
 export interface CareCalls {

@@ -13,17 +13,12 @@ import { newCaptcha, useCaptcha } from './captcha'
 import { sms_code } from './schema'
 import { findAccount } from './sign-in'
 
+/** As the texts say. */
 const minutes = 5
 const wrongCode = '验证码错误或已过期'
 export const numberTaken = '该手机号已有账号'
 
-const purposes: Record<SmsEvent, string> = {
-  register: '注册账号',
-  resetpwd: '找回密码',
-  bind: '绑定手机号',
-  changemobile: '修改手机号',
-}
-const smsEvents = Object.keys(purposes) as SmsEvent[]
+const smsEvents = ['register', 'resetpwd', 'bind', 'changemobile'] as const satisfies SmsEvent[]
 
 export interface Proof {
   mobile: string
@@ -59,12 +54,7 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
       .onConflictDoUpdate({ target: [sms_code.mobile, sms_code.event], set: row })
   })
   await forgive(steps, triesAt(sent))
-  await steps.outside.send({
-    kind: 'sms',
-    to: mobile,
-    code,
-    ...written('code', { code, purpose: purposes[event], minutes: String(minutes) }),
-  })
+  await steps.outside.send({ kind: 'sms', to: mobile, code, ...written(`code_${event}`, { code }) })
   return null
 }
 

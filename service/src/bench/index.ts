@@ -2,7 +2,7 @@
 import { sql } from 'drizzle-orm'
 import { createDatabase, testServer } from '../platform/testing-server'
 import { counter, rush, worked } from './bills'
-import { firstText, phoneFigures } from './browser'
+import { phoneFigures, soon } from './browser'
 import { dailyCalls } from './calls'
 import { fillStore } from './fill'
 import { cashiers, openStore } from './store'
@@ -91,6 +91,9 @@ server.stop()
 print('the app on a slow phone', 'measured', 'budget')
 check('requests up to the home screen', requests <= 10, requests, 10)
 check('kB up to the home screen', kB <= 110, kB.toFixed(0), 110)
-for (const { name, ms } of taps) check(`ms to the first text of ${name}`, ms <= firstText, ms.toFixed(0), firstText)
+for (const { name, text, rows } of taps) {
+  check(`ms to the first text of ${name}`, text <= soon.text, text.toFixed(0), soon.text)
+  if (rows) check(`ms to its rows`, rows <= soon.rows, rows.toFixed(0), soon.rows)
+}
 
 console.log(missed.length ? `Missed: ${missed.join(', ')}` : 'All budgets are kept.')

@@ -1,12 +1,12 @@
 import type { CarCheckoutQuote } from '@velmora/contract/cars/checkout'
-import { CouponType } from '@velmora/contract/codes'
+import { CardKind, CouponType } from '@velmora/contract/codes'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { product } from '../items/schema'
 import { coupon, coupon_product } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
-import { moveMember } from '../members/ledger'
+import { moveMember, sharedCard } from '../members/ledger'
 import { users } from '../members/schema'
 import { sendMessages } from '../messaging/outgoing'
 import { audit } from '../sales/settle/audit'
@@ -102,10 +102,11 @@ test('what is charged is the stored order, with what was changed at the till; a 
 
   await shop.call('/log/refund', { id: bill.id })
   expect(await details(id)).toMatchObject({ status: 1, products: [{ pay_price: '100.00' }, {}] })
+  await shop.call('/car/create', { id, custom: jsonText([{ name: '补漆', price: '100' }]) })
   await shop.call('/car/payment', pay)
-  // Its bill still knows what it was.
+  // Each bill still knows what it was for.
   await shop.call('/car/delete', { id })
-  expect((await record()).car_order).toMatchObject({ mileage: '8000' })
+  expect((await record()).car_order).toMatchObject({ mileage: '8000', custom: expect.stringContaining('未填写项目名称') })
 })
 
 test('a card pays what the phone showed that it pays, the part that was written by hand as well', async () => {
@@ -156,6 +157,21 @@ test('a price that was typed is final: no coupon lowers it, and it goes with its
     products: jsonText([{ id: 1, product_id: S, price: '80.00', typed: 1 }]),
   })
   expect(again.real_collect).toBe('150.00')
+})
+
+test('a price that was typed stands in the books, too, where a count pays', async () => {
+  const users_id = await member('N')
+  await shop.inside(async shop =>
+    moveMember(shop, {
+      ...{ users_id, field: 'number', card: await sharedCard(shop, users_id, CardKind.count), item: S, value: 1 },
+      type_name: '充次',
+    }),
+  )
+  const { id } = await receive({ user_id: users_id, products: jsonText([unit(S)]), custom: '[]' })
+  await shop.call('/car/complete', { id })
+  const quote = await shop.call('/car/commission', { id, secend: 2, products: jsonText([{ id: 1, product_id: S, price: '80', typed: 1 }]) })
+  await shop.call('/car/payment', { id, ...settled(quote), payment_method: '[]', due: '0' })
+  expect((await details(id)).products).toMatchObject([{ use_card_type: CardKind.count, pay_price: '80.00' }])
 })
 
 test('who earns by it: items and what was written by hand need somebody each, and what was typed counts where it may be', async () => {

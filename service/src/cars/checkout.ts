@@ -95,7 +95,7 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
     ...{ gift: coupons, special: coupons },
     card: sent.money?.use_card_id || said.some(({ card }) => card) ? 'auto' : 'none',
     ...{ ...pay, lines, sources: [{ source, id: order.id }] },
-    info: { ...pay.info, car_order_id: order.id, car_number: order.car_number },
+    info: { ...pay.info, car_order_id: order.id, car_number: order.car_number, custom: order.custom },
   })
   await shop.tx
     .update(car_order)

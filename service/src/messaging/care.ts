@@ -1,6 +1,8 @@
 // What the service writes to members by itself: after a purchase, some time later, and on their birthday.
 import { ConsumptionRecordType } from '@velmora/contract/codes'
+import { MassSmsStatus } from '@velmora/contract/messaging/batches'
 import type { BirthdayCare, CareCalls, ReturnVisit } from '@velmora/contract/messaging/care'
+import { serviceSignature } from '@velmora/contract/messaging/credit'
 import { day, hour, minute } from '@velmora/contract/time'
 import { and, eq, gt, inArray, isNull, lt, lte, ne, notExists, sql } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
@@ -15,6 +17,7 @@ import { calls } from '../platform/http/calls'
 import { count, days, onOff, text, typed } from '../platform/input'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
+import { decidedOutside } from '../platform/outside/reviews'
 import { written } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
 import { settings, store } from '../platform/schema'
@@ -105,16 +108,27 @@ export const greetBirthdays = whereOn('birthday greetings', care, async shop => 
   )
 })
 
-/** `seen`: bills up to then have had their visit. */
-type SavedVisit = ReturnVisit & { seen: string }
+/** `seen`: bills up to then have had their visit. `asked`: what was last to be approved, and `approved` the number that it got. */
+type SavedVisit = ReturnVisit & { seen: string; asked: string; approved: string }
 const visit = 'return_visit'
-const noVisit: SavedVisit = { day: 0, hour: 0, minute: 0, content: '', status: 2, seen: '' }
+const noVisit: SavedVisit = {
+  ...{ day: 0, hour: 0, minute: 0, content: '', status: 2, seen: '' },
+  ...{ review: MassSmsStatus.approved, reason: '', asked: '', approved: '' },
+}
+const visitText = async (shop: Shop, content: string) => `${await storeName(shop)}回访：${content}`
+
+const reviewVisit = decidedOutside('自动回访', async (shop, _, { status, reason, granted }) => {
+  if (status === 'approved' || status === 'refused')
+    await saveSetting(shop, visit, { review: MassSmsStatus[status], reason, approved: granted })
+})
+
 /** What became due while no service ran still goes out for so long. */
 const late = 7 * day
 
 export const visitAgain = whereOn('return visits', visit, async shop => {
   const { tx, now } = shop
-  const { seen, content, ...after } = await readSetting(shop, visit, noVisit)
+  const { seen, content, review, approved, ...after } = await readSetting(shop, visit, noVisit)
+  if (review !== MassSmsStatus.approved) return
   const delay = after.day * day + after.hour * hour + after.minute * minute
   // A bill that is being written has its time already.
   const until = new Date(now().getTime() - Math.max(delay, minute))
@@ -136,18 +150,28 @@ export const visitAgain = whereOn('return visits', visit, async shop => {
     .from(records)
     .innerJoin(users, and(eq(users.id, records.users_id), isNull(users.deleted_at)))
     .where(and(counts(records), gt(records.created_at, from), lte(records.created_at, until), notExists(cameBefore)))
-  const store = due.length ? await storeName(shop) : ''
+  const text = due.length ? await visitText(shop, content) : ''
   await writeTo(
     shop,
     { kind: 'sms', about: '自动回访' },
-    due.map(({ to }) => ({ to, ...written('visit', { store, content }) })),
+    due.map(({ to }) => ({ to, text, approved })),
   )
 })
 
-async function saveVisit(shop: Shop, { status, ...sent }: ReturnVisit): Promise<null> {
-  // Whoever was here before it was switched on hears nothing.
+async function saveVisit(shop: Shop, sent: Omit<ReturnVisit, 'review' | 'reason'>): Promise<null> {
+  const { status, content } = sent
   const was = await readSetting(shop, visit, noVisit)
-  await saveSetting(shop, visit, { ...sent, status, ...(was.status !== 1 && { seen: shop.now().toJSON() }) })
+  const anew = status === 1 && (was.asked !== content || was.review === MassSmsStatus.refused)
+  await saveSetting(shop, visit, {
+    ...sent,
+    // Whoever was here before it was switched on hears nothing.
+    ...(was.status !== 1 && { seen: shop.now().toJSON() }),
+    ...(anew && { review: MassSmsStatus.reviewing, reason: '', asked: content, approved: '' }),
+  })
+  if (anew)
+    await reviewVisit(shop, shop.store, await visitText(shop, content), {
+      ...{ signature: serviceSignature, promotes: true, remark: '会员消费后自动回访' },
+    })
   return null
 }
 
@@ -181,7 +205,7 @@ export default calls<CareCalls>({
   },
   '/return/visit/get': {
     async run(shop) {
-      const { seen: _, ...data } = (await saved(shop, visit, noVisit)) ?? { seen: '' }
+      const { seen: _, asked: __, approved: ___, ...data } = (await saved(shop, visit, noVisit)) ?? { seen: '', asked: '', approved: '' }
       return { data: 'status' in data ? data : null }
     },
   },

@@ -113,7 +113,7 @@ test('a store has its SMS back when no provider takes them for a day', async () 
   const { outside } = shop.service
   shop.service.outside = { ...outside, send: () => Promise.reject(new Error('no answer')) }
   const before = await credit()
-  const letter = { to: '13900000001', ...written('visit', { store: '测试店', content: '效果还满意吗？' }) }
+  const letter = { to: '13900000001', ...written('coupons', { store: '测试店', coupons: '2张优惠券' }) }
   await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter]))
   await shop.call('/sms/batch/send', { type: 2, content: '新年快乐', user_ids: String(ann) })
   await decide('短信群发', 'approved')
@@ -153,7 +153,9 @@ test('a return visit follows a purchase once, however long nobody could send it,
   shop.setTime('2027-02-01 10:00')
   await buy(ann)
   shop.setTime('2027-02-01 10:05')
-  await shop.call('/return/visit/set', { day: 1, hour: '', minute: 30, content: '效果还满意吗？', status: 1 })
+  const later = { day: 1, hour: '', minute: 30, status: 1 }
+  await shop.call('/return/visit/set', { ...later, content: '效果还满意吗？' })
+  await decide('自动回访', 'approved')
   shop.setTime('2027-02-01 11:00')
   await buy(ben)
   await buy(ben)
@@ -163,6 +165,13 @@ test('a return visit follows a purchase once, however long nobody could send it,
   expect(await visit('2027-02-04 09:00')).toEqual(['13900000002'])
   expect(await visit('2027-02-04 09:02')).toEqual(['13900000002'])
   expect((await sent())[0]).toContain('测试店回访：效果还满意吗？')
+
+  // Another text has to be approved first.
+  await shop.call('/return/visit/set', { ...later, content: '欢迎再来' })
+  await buy(ann)
+  expect(await visit('2027-02-06 09:00')).toHaveLength(1)
+  await decide('自动回访', 'approved')
+  expect(await visit('2027-02-06 09:02')).toEqual(['13900000001', '13900000002'])
 })
 
 test('notices use approved texts, reach those whose WeChat is known, and are six a month', async () => {

@@ -8,7 +8,7 @@ import { transact, type Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import type { Service } from '../platform/http/http'
 import { logError } from '../platform/log'
-import type { Written } from '../platform/outside/texts'
+import type { Template, Written } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
 import { isUndeliverable, type Shop } from '../platform/shop'
 import { addCredit, lockCredit, spendCredit } from './credit'
@@ -19,9 +19,12 @@ export const isMobile = /^1[0-9]{10}$/
 
 type Books = Pick<Shop, 'tx' | 'store' | 'now'>
 
-interface Letter extends Written {
+interface Letter extends Pick<Written, 'text'> {
   /** His phone number, or his `openid`: whoever has none gets nothing. */
   to: string
+  /** Which of our texts it is; else the number under which the store's own has been approved. */
+  template?: Template
+  approved?: string
 }
 
 interface About {
@@ -33,7 +36,7 @@ interface About {
 }
 
 /**
- * Takes down one of our texts for each of these members. The store pays for an SMS when it goes out; where its credit is short, it does not.
+ * Takes down a text for each of these members. The store pays for an SMS when it goes out; where its credit is short, it does not.
  *
  *   await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...written('purchase', { … }) }])
  */
@@ -138,9 +141,9 @@ async function send({ db, outside, now }: Service, row: Next) {
   const written = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
   const text = kind === 'sms' && !template ? written + optOut : written
   try {
-    const { signature, approved } = mailing ?? {}
+    const { approved } = mailing ?? row
     await outside.send({
-      ...{ kind, to, text, template, signature: signature || undefined, approved: approved || undefined },
+      ...{ kind, to, text, template, signature: mailing?.signature || undefined, approved: approved || undefined },
       ...{ reference: `message-${id}`, tried: taken_at ?? undefined },
     })
     return row

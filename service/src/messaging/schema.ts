@@ -140,6 +140,8 @@ export const outgoing = pgTable(
     mailing_id: ref().references(() => mailing.id),
     text: text().notNull().default(''),
     template: jsonb().$type<Template>(),
+    /** The number of a text that the store wrote itself. */
+    approved: text().notNull().default(''),
     /** How many SMS it counts for, and whether the store has paid for them. */
     pieces: count(),
     paid: flag().$type<Flag>(),

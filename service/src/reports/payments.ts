@@ -1,4 +1,5 @@
 // What came in by each method of payment.
+import { readHandWritten } from '@velmora/contract/cars/orders'
 import { ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import type { PaymentReports } from '@velmora/contract/reports/payments'
 import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/statistics'
@@ -49,14 +50,17 @@ async function paidWith(shop: Shop, query: StatisticsQuery): Promise<PaymentRepo
     list.map(({ record_id }) => record_id),
   )
   const data = list.map((row, place) => {
-    const { type, users_id, user, refund, created_at, product, card } = found[place]!
+    const { type, users_id, user, refund, created_at, product, car_order, card } = found[place]!
     return {
       ...row,
       record: { type, users_id },
       user: users_id ? user : null,
       refund,
       created_at,
-      uproduct: product.map(({ product, use_number }) => ({ uproduct: { product, use_number } })),
+      uproduct: [
+        ...product.map(({ product, use_number }) => ({ uproduct: { product, use_number } })),
+        ...readHandWritten(car_order?.custom).map(({ name }) => ({ uproduct: { product: { name }, use_number: 1 } })),
+      ],
       card: type === cardSale || type === voided ? card : null,
     }
   })

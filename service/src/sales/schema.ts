@@ -1,3 +1,4 @@
+import type { HandWritten } from '@velmora/contract/cars/orders'
 import type { CardSaleKind, ConsumptionRecordType, CouponType, PaymentMethodId } from '@velmora/contract/codes'
 import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
 import { sql } from 'drizzle-orm'
@@ -28,6 +29,8 @@ export const records = pgTable(
     order_no: text().notNull().default(''),
     car_number: text().notNull().default(''),
     car_order_id: ref(),
+    /** What was written by hand on that order: after a refund it may be changed there. */
+    custom: jsonb().$type<HandWritten[]>().notNull().default([]),
     remark: text().notNull().default(''),
     images: text().notNull().default(''),
     autograph: text().notNull().default(''),

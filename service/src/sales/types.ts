@@ -1,4 +1,5 @@
 // What a bill is, from the first quote to its settlement.
+import type { HandWritten } from '@velmora/contract/cars/orders'
 import type { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
@@ -82,6 +83,7 @@ export interface RecordInfo {
   car_number?: string
   extra?: string
   car_order_id?: Id
+  custom?: HandWritten[]
 }
 
 export interface Pay {

@@ -1,4 +1,5 @@
 // What each kind of receipt says of its own.
+import { readHandWritten } from '@velmora/contract/cars/orders'
 import { CardKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { CardSaleSummary, CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
@@ -24,8 +25,13 @@ export const paymentName = (id = 0) => paymentNames[id] ?? '欠款'
 const paidBy = ({ use_balance, pay_method }: ConsumptionRecord) =>
   use_balance === 1 ? '余额' : pay_method.map(({ payment_id }) => `${paymentName(payment_id)}、`).join('')
 
-const itemsOf = ({ product }: ConsumptionRecord): ItemRow[] =>
-  product.map(line => ({ name: nameOf(line.product), num: line.use_number, price: line.new_product_price }))
+const byHand = (custom?: string): ItemRow[] =>
+  readHandWritten(custom).map(({ name, price }) => ({ name, num: 1, price: Number(price) || '0' }))
+
+const itemsOf = ({ product, car_order }: ConsumptionRecord): ItemRow[] => [
+  ...product.map(line => ({ name: nameOf(line.product), num: line.use_number, price: line.new_product_price })),
+  ...byHand(car_order?.custom),
+]
 
 const cardPaid: Line<'coupon'> = { toProp: 'cou-02', data: ['cardName', 'moneyCard', 'after'] }
 
@@ -58,8 +64,7 @@ function carOrder(order: CarOrder): Own {
     if (use_card_type === CardKind.duration) rows.list3.push({ name, num, price: left === unlimited ? '无限次' : Number(left) || '0' })
     if (use_card_type === CardKind.discount) rows.list2.push({ name, num, price })
   }
-  const custom = JSON.parse(order.custom || '[]') as { name?: string; price?: string }[]
-  rows.list1.push(...custom.map(({ name = '', price }) => ({ name, num: 1, price: Number(price) || '0' })))
+  rows.list1.push(...byHand(order.custom))
   return { ...own, ...rows }
 }
 

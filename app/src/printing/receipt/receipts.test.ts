@@ -322,6 +322,8 @@ test('a paid bill: with its member, without one, and quick cash', () => {
     "
   `)
   expect(paper(6, record(bill))).toContain('支付方式:现金\n')
+  const car_order = { custom: '[{"name":"补漆","price":"120.00"}]' }
+  expect(paper(4, record({ ...bill, product: [], car_order }))).toMatch(/补漆 +1 +120\n/)
 })
 
 test('a card sale: what was credited, not what was bought', () => {

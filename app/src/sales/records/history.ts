@@ -1,4 +1,5 @@
 // How the history of a member writes his records.
+import { readHandWritten } from '@velmora/contract/cars/orders'
 import { CardKind, CardSaleKind, ConsumptionRecordType, cardKindNames } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
@@ -44,7 +45,7 @@ type Used = [name: string, count: string]
 
 /** What was used or bought. */
 export function usedItems(
-  { card_type, card, log, product }: ConsumptionRecord,
+  { card_type, card, log, product, car_order }: ConsumptionRecord,
   tab: number,
 ): { items: Used[]; between: string; rest: string } {
   const entries = Array.isArray(log) ? log : []
@@ -59,12 +60,12 @@ export function usedItems(
   if (card_type === boxSet) {
     return { items: entries.map(({ value }) => ['服务', `${whole(-value)}次`]), between: '', rest: entries.length ? '' : '已用尽' }
   }
-  return {
-    items: product.map(({ product: { name, attr_name }, use_number }) => [
+  const items: Used[] = [
+    ...product.map(({ product: { name, attr_name }, use_number }): Used => [
       tab === all && attr_name ? `${name} ${attr_name}` : name,
       `x${use_number}`,
     ]),
-    between: '、',
-    rest: product.length ? '' : '未记录消费项',
-  }
+    ...readHandWritten(car_order?.custom).map(({ name }): Used => [name, 'x1']),
+  ]
+  return { items, between: '、', rest: items.length ? '' : '未记录消费项' }
 }

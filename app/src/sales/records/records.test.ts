@@ -1,5 +1,6 @@
 import { PaymentMethodId } from '@velmora/contract/codes'
 import type { ConsumptionRecord, RecordCard } from '@velmora/contract/sales/records'
+import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import * as sale from './cardSale'
 import * as deduction from './deduction'
@@ -138,6 +139,7 @@ test.each<[string, ConsumptionRecord, tab: number, title: string, amount: string
   ['a box used up',        record(2, { card: card(5) }),                              2, '年卡',     undefined, '已用尽'],
   ['stored value',         record(3, { card_type: 2, use_money: '40.00', product: [line('20.00', '20.00')] }), 2, '储值卡', '40.00', '奶茶 x2'],
   ['money',                record(5, { real_collect: '40.00', product: [line('20.00', '20.00', '大杯')] }), 0, '零散收银', '40.00', '奶茶 大杯 x2'],
+  ['money, for a car',     record(5, { car_order: { mileage: '', field: [], custom: jsonText([{ name: '补漆', price: '40' }]) } }), 0, '零散收银', '0.00', '补漆 x1'],
   ['an amount',            record(5, { real_collect: '40.00' }),                      3, '零散收银', '40.00',   '未记录消费项'],
 ])('a history shows a bill paid by %s', (_, record, tab, title, amount, detail) => {
   expect([titleOf(record, tab), amountOf(record), used(record, tab)]).toEqual([title, amount, detail])

@@ -14,7 +14,7 @@ import type { Act } from './acts'
 import { judge, undecided } from './desk'
 import { deskPage, keyPage } from './page'
 import { followReviews, hasPapers, papersOf } from './reviews'
-import { sandboxDesk, sandboxRoutes } from './routes'
+import { sandboxDesk, sandboxRoutes } from './sandbox-routes'
 import { review, sandbox_review } from './schema'
 
 export const deskPath = (played: boolean) => (played ? '/sandbox' : '/desk')

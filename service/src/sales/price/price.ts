@@ -110,7 +110,8 @@ function quoteLine(row: Row, bill: Bill, paysAll: Payer | undefined, continued: 
     old_price: asMoney(list),
     level_price: asMoney(price),
     price: asMoney(rulesOf(bill).showsCoupons ? price.minus(sum(coupons.map(coupon => coupon.off))) : price),
-    typed,
+    // Else the next quote would show its list price again.
+    typed: typed || (settled && !line.paid && line.typed === true),
     // Amounts typed for the staff of a line count once, however many cards pay it.
     staffs: continued
       ? line.staffs.map(staff => ({ ...staff, money: staff.money && '0.00', achievement: staff.achievement && '0.00' }))

@@ -22,7 +22,7 @@ import { stock_movement } from '../../stock/schema'
 import { record_pay, record_product, records } from '../schema'
 import type { RecordRow } from '../settle/write-record'
 
-const carried = { id: car_order.id, mileage: car_order.mileage, custom: car_order.custom }
+const carried = { id: car_order.id, mileage: car_order.mileage }
 
 const found = ({ tx }: Shop, which: SQL) =>
   tx
@@ -115,7 +115,7 @@ function asRecord(
   parts: Parts,
   fields: CustomField[] = [],
 ): ConsumptionRecord {
-  const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, ...own } = record
+  const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, custom, ...own } = record
   const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
   const points = gained('integral')
   const rebate = gained('money_reward')
@@ -133,7 +133,7 @@ function asRecord(
     car_order_id: own.car_order_id ?? 0,
     car_order: car && {
       mileage: car.mileage,
-      custom: jsonText(car.custom),
+      custom: jsonText(custom),
       field: fields.map(({ id, name, value = '' }) => ({ id, name, value })),
     },
     user: user

@@ -60,7 +60,7 @@ export function paymentAccounts(settings: Settings): (payee: Payee) => Promise<A
           key.endsWith('_KEY') ? await readFile(resolve(folder, values[key]!), 'utf8') : values[key],
         ]
         const found = Object.fromEntries(await Promise.all(needed[name].map(read)))
-        return load({ ...found, notices: `${values.ADDRESS}/api/notices/${name}/${payee}` })
+        return load({ ...found, notices: `${values.ADDRESS!.replace(/\/+$/, '')}/api/notices/${name}/${payee}` })
       })
     return {
       wechat: account('微信支付', 'wechat', async found => (await import('./wechat-pay')).wechatPay(found, settings.WECHAT_PAY_SERVER)),

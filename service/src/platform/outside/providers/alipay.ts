@@ -77,7 +77,7 @@ export function alipay(found: Found<'alipay'>, gateway = 'https://openapi.alipay
     },
     async order(payment, title) {
       const time_expire = chinaTime(payment.expires_at).replace('T', ' ')
-      const bizContent = { ...wanted(payment, title), product_code: 'QUICK_WAP_WAY', time_expire }
+      const bizContent = { ...wanted(payment, title), product_code: 'QUICK_WAP_WAY', time_expire, quit_url: found.ADDRESS }
       return { link: sdk.pageExecute('alipay.trade.wap.pay', 'GET', { bizContent, notify_url: found.notices, timestamp: timestamp() }) }
     },
     async status(payment) {

@@ -1,5 +1,4 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
@@ -12,7 +11,7 @@ import { testShop } from '../../testing'
 import { followPayments } from '../in-app'
 import { provider_payment } from '../schema'
 import { providers } from './index'
-import { standInForAlipay, standInForWechat } from './stand-ins'
+import { folder, isMerchants, standInForAlipay, standInForWechat } from './stand-ins'
 
 const failed = '支付失败，请重新尝试'
 
@@ -24,7 +23,7 @@ describe.each([
   ['alipay', await standInForAlipay(), '28462026071824500'],
 ] as const)('%s', async (provider, standIn, code) => {
   const { WECHAT_PAY_SERVER, ALIPAY_SERVER, ...account } = standIn.settings
-  const storeAccounts = mkdtempSync(join(tmpdir(), 'velmora-accounts-'))
+  const storeAccounts = folder()
   const settings = { ...standIn.settings, ADDRESS: 'https://shop.example', STORE_ACCOUNTS: storeAccounts }
   const shop = await testShop(db => providers(db, settings))
   const { db } = shop.service
@@ -135,6 +134,16 @@ describe.each([
     expect(await tell()).toEqual([200, number])
     await followPayments.run(shop.service)
     expect(await credit()).toBe(number)
+  })
+
+  test.runIf(provider === 'wechat')('our app hands over to WeChat what we have signed for it', async () => {
+    const { list } = await shop.call('/sms/setmeal/all')
+    const { id, total, number } = list[0]!
+    const sent = { sms_setmeal_id: id, sms_setmeal_price: total, sms_setmeal_number: number, type: provider }
+    const { wechat } = (await shop.call('/createSmsOrder', sent, { origin: 'https://localhost' })) as { wechat: Record<string, string> }
+    const { timeStamp, nonceStr, prepayId, sign } = wechat
+    expect(isMerchants(`${account.WECHAT_PAY_APP}\n${timeStamp}\n${nonceStr}\n${prepayId}\n`, sign!)).toBe(true)
+    expect(wechat).toMatchObject({ partnerId: account.WECHAT_PAY_MERCHANT, package: 'Sign=WXPay' })
   })
 
   test('a store with an account of its own is paid there, once its keys have been put in place', async () => {

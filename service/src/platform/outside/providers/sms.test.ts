@@ -60,22 +60,30 @@ beforeEach(() => {
 
 const shop = await testShop()
 const { service } = shop
-const settings = { SMS_SERVER: server, SMS_ACCESS_ID: 'us', SMS_ACCESS_SECRET: secret, SMS_TEMPLATES: '{"code":"SMS_1"}' }
+const settings = {
+  SMS_SERVER: server,
+  SMS_ACCESS_ID: 'us',
+  SMS_ACCESS_SECRET: secret,
+  SMS_TEMPLATES: '{"code_bind":"SMS_1","coupons":"SMS_2"}',
+}
 service.outside = providers(service.db, settings)
 
 const code: Message = {
   kind: 'sms',
   to: '13900000001',
-  ...written('code', { code: '123456', purpose: '注册(*)', minutes: '5' }),
+  ...written('code_bind', { code: '123456' }),
   reference: 'a',
 }
 
 test('one of our texts goes out under the number of its template', async () => {
   await service.outside.send(code)
   expect(sent).toMatchObject([{ PhoneNumbers: '13900000001', SignName: 'Velmora', TemplateCode: 'SMS_1', OutId: 'a' }])
-  expect(JSON.parse(sent[0]!.TemplateParam!)).toEqual({ code: '123456', purpose: '注册(*)', minutes: '5' })
-  const visit = written('visit', { store: '店', content: '好吗' })
-  await expect(service.outside.send({ ...code, ...visit })).rejects.toThrow('SMS_TEMPLATES 中的 visit')
+  const values = { store: '悦己(*)', coupons: '2张 9.5折' }
+  await service.outside.send({ ...code, ...written('coupons', values) })
+  expect(JSON.parse(sent[1]!.TemplateParam!)).toEqual(values)
+  await expect(service.outside.send({ ...code, ...written('birthday', { store: '', name: '' }) })).rejects.toThrow(
+    'SMS_TEMPLATES 中的 birthday',
+  )
 })
 
 test.each([

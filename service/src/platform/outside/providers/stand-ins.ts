@@ -1,9 +1,10 @@
 // WeChat Pay and Alipay as their documentation describes them, on this machine and with keys of their own, for tests.
 import { createCipheriv, createSign, createVerify, generateKeyPairSync, randomBytes } from 'node:crypto'
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { afterAll } from 'vitest'
 import { asMoney, Decimal } from '../../money'
 import { listening } from './testing'
 
@@ -14,10 +15,18 @@ const keys = () =>
     privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
   })
 const [merchant, provider, stranger] = [keys(), keys(), keys()]
-const isMerchants = (text: string, signature: string) =>
+/** Whether our key has signed that. */
+export const isMerchants = (text: string, signature: string) =>
   createVerify('RSA-SHA256').update(text).verify(merchant.publicKey, signature, 'base64')
 
-const keyFolder = mkdtempSync(join(tmpdir(), 'velmora-keys-'))
+/** Gone with the tests. */
+export function folder(): string {
+  const made = mkdtempSync(join(tmpdir(), 'velmora-keys-'))
+  afterAll(() => rmSync(made, { recursive: true }))
+  return made
+}
+
+const keyFolder = folder()
 const file = (name: string, text: string) => {
   writeFileSync(join(keyFolder, name), text)
   return join(keyFolder, name)
@@ -199,6 +208,7 @@ export async function standInForAlipay(): Promise<StandIn> {
       return state === 'waiting' ? { code: '10003', msg: 'order success pay inprocess' } : { ...success, ...trade(number) }
     }
     if (method === 'wap.pay') {
+      if (!sent.quit_url || !sent.time_expire) return failure('ACQ.INVALID_PARAMETER')
       it.payments.set(number, { money: sent.total_amount!, state: 'waiting', refunds: new Set() })
       return success
     }
