@@ -67,6 +67,7 @@ export const acts: Act[] = all.flatMap(({ acts = [] }) => acts)
 /** What one area does about the work of another. */
 export const together: Together = {
   afterSale: all.flatMap(({ afterSale = [] }) => afterSale),
+  beforeRefund: all.flatMap(({ beforeRefund = [] }) => beforeRefund),
   afterRefund: all.flatMap(({ afterRefund = [] }) => afterRefund),
   afterReferral: all.flatMap(({ afterReferral = [] }) => afterReferral),
   keeps: all.flatMap(({ keeps = [] }) => keeps),

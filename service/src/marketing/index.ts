@@ -14,6 +14,7 @@ import { givePresents, takeBackPresents } from './presents'
 import { giveRebate } from './rebates'
 import referral, { referralActs } from './referral'
 import { rewardJoining, rewardSpending } from './referral/rewards'
+import { refuseWithdrawals } from './referral/withdrawals'
 import videoLink from './video-link'
 
 export default {
@@ -32,6 +33,7 @@ export default {
   acts: [claimCoupons, drawPrize, ...customerActs, ...referralActs],
   routes: entrance,
   afterSale: [givePresents, giveRebate, rewardSpending],
+  beforeRefund: [refuseWithdrawals],
   afterRefund: [returnDraws, takeBackPresents],
   afterReferral: [rewardJoining],
 } satisfies Area<MarketingCalls>

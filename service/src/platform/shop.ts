@@ -54,6 +54,8 @@ export type Books = Pick<Shop, 'tx' | 'store' | 'now' | 'admin'>
 /** What areas do about the work of others, which must not know them. */
 export interface Together {
   afterSale: Follower[]
+  /** Before the ledgers are put back. */
+  beforeRefund: Follower[]
   afterRefund: Follower[]
   /** A member has been given a referrer. */
   afterReferral: ((shop: Shop, users_id: Id) => Promise<unknown>)[]

@@ -17,7 +17,7 @@ import { askForPayout, decideWithdrawal, listWithdrawals } from './withdrawals'
 async function bind(shop: Shop, { parent_id, users_id }: { parent_id: Id; users_id: Id }): Promise<null> {
   // Before any member, as by every change of a referrer.
   await lockChain(shop)
-  if ((await readMember(shop, users_id)).parent_id) refuse('该会员已有推荐人')
+  if ((await readMember(shop, users_id)).parent_id) refuse('该被推荐人已有推荐人')
   await saveMember(shop, { id: users_id, parent_id })
   return null
 }

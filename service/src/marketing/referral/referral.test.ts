@@ -73,7 +73,7 @@ test('an existing member has his first referrer by hand, from those who may rewa
   expect((await clerk.reply('/users/post', { id: cat, parent_id: ann })).msg).toBe('您无此权限')
   expect((await clerk.reply('/recommend/reward', { users_id: cat, parent_id: ann })).msg).toBe('您无此权限')
   const replies = await Promise.all([ann, ben].map(parent_id => shop.reply('/recommend/reward', { users_id: cat, parent_id })))
-  expect(replies.map(({ msg, code }) => (code ? msg : 'ok')).sort()).toEqual(['ok', '该会员已有推荐人'])
+  expect(replies.map(({ msg, code }) => (code ? msg : 'ok')).sort()).toEqual(['ok', '该被推荐人已有推荐人'])
   expect((await rewards(ann, ben)).sort()).toEqual(['0.00', '5.00'])
   expect(await db.$count(referral_joined, eq(referral_joined.users_id, cat))).toBe(1)
 })
@@ -175,9 +175,11 @@ test('what a member spends is rewarded on two levels by what came in, and taken 
   expect(await rewards(ben, ann)).toEqual(['14.50', '5.80'])
   await shop.call('/users/record/consume/money', { users_id: cat, products: list({ id: S, number: 0.5 }) })
   expect(await rewards(ben, ann)).toEqual(['14.50', '5.80'])
+  await shop.call('/users/repayment', { users_id: cat, money: '40', payment_method: cash(40) })
+  expect(await rewards(ben, ann)).toEqual(['16.50', '6.60'])
 
   await shop.call('/log/refund', { id: first.id })
-  expect(await rewards(ben, ann)).toEqual(['4.50', '1.80'])
+  expect(await rewards(ben, ann)).toEqual(['6.50', '2.60'])
 })
 
 test('lists say how many a referrer has brought, and what he got through whom', async () => {
@@ -219,10 +221,10 @@ test('only what came for bringing others is paid out, once, and a refusal return
   expect(await shop.call('/store/reward_count')).toMatchObject({ reward_count: 1 })
 
   const { id } = (await shop.call('/reword/list')).list[0]!
-  expect((await other.reply('/reword/check', { id, status: 1 })).msg).toBe('该申请已处理')
+  expect((await other.reply('/reword/check', { id, status: 1 })).msg).toBe('数据不存在')
   expect((await (await shop.operator('coupon')).reply('/reword/check', { id, status: 1 })).msg).toBe('您无此权限')
   const decisions = await Promise.all([shop.reply('/reword/check', { id, status: 2 }), shop.reply('/reword/check', { id, status: 2 })])
-  expect(decisions.map(({ code }) => code).sort()).toEqual([-1, 0])
+  expect(decisions.map(({ code, msg }) => (code ? msg : 'ok')).sort()).toEqual(['ok', '该申请已拒绝'])
   expect(await left()).toEqual(['110.00', '60.00'])
   const { user } = await shop.call('/users/info', { id: ann })
   expect(user.total_reward).toBe('110.00')
@@ -231,4 +233,21 @@ test('only what came for bringing others is paid out, once, and a refusal return
   await shop.call('/users/record/consume/all', { users_id: ann, products: list({ id: S, number: 1 }), money_reward_switch: 1 })
   expect(await left()).toEqual(['10.00', '0.00'])
   expect(await db.$count(reward_withdrawal)).toBe(1)
+})
+
+test('a refund takes back what a referrer has asked for, unless he has enough besides', async () => {
+  const ann = await join()
+  const cat = await join(ann)
+  await save(share)
+  const buy = () =>
+    shop.call('/users/record/consume/all', { users_id: cat, products: list({ id: S, number: 1 }), payment_method: cash(100) })
+  const [first, second] = [await buy(), await buy()]
+  const ask = (money: string) => shop.inside(shop => askForPayout(shop, ann, money, { account_type: 'WECHAT', account: 'a', image: '' }))
+  const asked = async () => (await shop.call('/reword/list', { limit: 2 })).list.map(({ money, status }) => [money, status])
+  await ask('3')
+  await ask('7')
+  await shop.call('/log/refund', { id: second.id })
+  expect([await rewards(ann), await asked()]).toEqual([['0.00'], [['7.00', 0], ['3.00', 0]]]) // oxfmt-ignore
+  await shop.call('/log/refund', { id: first.id })
+  expect([await rewards(ann), await asked()]).toEqual([['0.00'], [['7.00', 2], ['3.00', 2]]]) // oxfmt-ignore
 })

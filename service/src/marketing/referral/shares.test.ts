@@ -25,6 +25,7 @@ test.each([
   ['100 on an item with a share',                  2, '100.00',  true,  [one],        '10.00',  '5.00'],
   ['100 on two pieces with an amount each',        2, '100.00',  false, [two],        '16.00',  '6.00'],
   ['both, with an offer that took off a quarter',  2, '150.00',  false, [one, two],   '23.50',  '9.75'],
+  ['100 on one item, with another as a present',   2, '100.00',  true,  [one, { ...two, price: '0' }], '10.00', '5.00'],
   ['1000 on a card',                               2, '1000.00', false, [card],       '20.00',  '0.00'],
   ['an item that earns nothing',                   2, '100.00',  false, [{ ...one, product_id: 3 }], '0.00', '0.00'],
   ['an amount that was typed',                     2, '100.00',  false, [],           '0.00',   '0.00'],

@@ -40,7 +40,8 @@ export function shareOf(set: Set, entries: Entry[], { income, first, lines }: Bo
     sum(
       lines.map(({ product_id, card_id, number, price }) => {
         const entry = entries.find(entry => (product_id ? entry.product_id === product_id : entry.card_id === card_id))
-        if (!entry) return 0
+        // What a coupon gave was not bought.
+        if (!entry || !Number(price)) return 0
         const [percent, money] = level === 1 ? [entry.ref_1_percent, entry.ref_1_money] : [entry.ref_2_percent, entry.ref_2_money]
         return entry.type === 1 ? share(new Decimal(price).times(number).times(part), percent) : new Decimal(money).times(number)
       }),

@@ -1,14 +1,17 @@
 // Reward money that referrers ask to have paid out. The store pays by itself, and says here what became of it.
 import { RewardWithdrawalStatus, type RewardWithdrawal } from '@velmora/contract/marketing/referral'
 import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, eq, inArray } from 'drizzle-orm'
-import { moveMember, serveMember, undoMovement } from '../../members/ledger'
+import { and, desc, eq, inArray, sql } from 'drizzle-orm'
+import { lockMember, moveMember, serveMember, undoMovement } from '../../members/ledger'
 import { knownBy } from '../../members/profile/list'
 import { shownMobile } from '../../members/profile/record'
+import { referralRewards } from '../../members/profile/referrers'
 import { member_log, users } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
+import { prepared } from '../../platform/database/prepared'
 import { timeText } from '../../platform/dates'
-import { refuse, type Shop } from '../../platform/shop'
+import { follower } from '../../platform/followers'
+import { refuse, unknown, type Shop } from '../../platform/shop'
 import { reward_withdrawal } from '../schema'
 
 const { waiting, refused } = RewardWithdrawalStatus
@@ -52,14 +55,52 @@ export async function listWithdrawals(shop: Shop, { name, ...page }: PageQuery &
 /** Once: of two phones that decide at the same time, the second is told. */
 export async function decideWithdrawal(shop: Shop, { id, status }: { id: Id; status: 1 | 2 }): Promise<null> {
   const { tx, store, now } = shop
+  const own = and(eq(reward_withdrawal.id, id), eq(reward_withdrawal.store_id, store))
   const [decided] = await tx
     .update(reward_withdrawal)
     .set({ status, decided_at: now() })
-    .where(and(eq(reward_withdrawal.id, id), eq(reward_withdrawal.store_id, store), eq(reward_withdrawal.status, waiting)))
+    .where(and(own, eq(reward_withdrawal.status, waiting)))
     .returning()
-  if (!decided) refuse('该申请已处理')
-  if (status !== refused) return null
-  const [taken] = await tx.select().from(member_log).where(eq(member_log.id, decided.member_log_id))
-  await undoMovement(shop, taken!, '提现被拒绝')
+  if (!decided) {
+    const [known = refuse(unknown)] = await tx.select({ status: reward_withdrawal.status }).from(reward_withdrawal).where(own)
+    refuse(known.status === refused ? '该申请已拒绝' : '该申请已打款')
+  }
+  if (status === refused) await returnReward(shop, decided, '提现被拒绝')
   return null
 }
+
+async function returnReward(shop: Shop, { member_log_id }: typeof reward_withdrawal.$inferSelect, remark: string) {
+  const [taken] = await shop.tx.select().from(member_log).where(eq(member_log.id, member_log_id))
+  await undoMovement(shop, taken!, remark)
+}
+
+/** What a bill earned referrers who have asked for money since. */
+const findAsked = prepared(tx =>
+  tx
+    .select({ id: reward_withdrawal.id, earned: member_log.value })
+    .from(member_log)
+    .innerJoin(reward_withdrawal, and(eq(reward_withdrawal.users_id, member_log.users_id), eq(reward_withdrawal.status, waiting)))
+    .where(and(eq(member_log.record_id, sql.placeholder('bill')), referralRewards))
+    .orderBy(desc(reward_withdrawal.id))
+    .prepare('asked_withdrawals'),
+)
+
+/** A refund takes back what the bill earned its referrers: what they have asked for and not got yet is no longer theirs either. */
+export const refuseWithdrawals = follower({
+  name: 'withdrawals of rewards',
+  find: ({ tx }, { id }) => findAsked(tx, { bill: id }),
+  async run(shop, _bill, asked) {
+    const { tx, now } = shop
+    for (const { id, earned } of asked) {
+      const [open] = await tx
+        .select()
+        .from(reward_withdrawal)
+        .where(and(eq(reward_withdrawal.id, id), eq(reward_withdrawal.status, waiting)))
+        .for('update')
+      // Whoever has enough besides keeps his request.
+      if (!open || Number((await lockMember(shop, open.users_id)).money_reward) >= Number(earned)) continue
+      await tx.update(reward_withdrawal).set({ status: refused, decided_at: now() }).where(eq(reward_withdrawal.id, id))
+      await returnReward({ ...shop, store: open.store_id }, open, '推荐的消费已退单')
+    }
+  },
+})

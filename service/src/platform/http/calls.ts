@@ -74,6 +74,7 @@ export interface Area<C> {
   routes?(http: FastifyInstance, service: Service): void
   /** What it does about the bills of others, once one has been settled or taken back. */
   afterSale?: Together['afterSale']
+  beforeRefund?: Together['beforeRefund']
   afterRefund?: Together['afterRefund']
   /** What it does once a member has a referrer. */
   afterReferral?: Together['afterReferral']

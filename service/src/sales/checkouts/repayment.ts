@@ -3,6 +3,7 @@ import type { RepaymentCalls } from '@velmora/contract/sales/repayment'
 import type { Id, Money } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { serveMember } from '../../members/ledger'
+import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id, money, text, wrongNumber } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
@@ -20,6 +21,7 @@ export async function repay(
   const bill = { users_id, pay, use_balance: false, created_at: shop.now(), sources: [], info: { remark } }
   const record = await writeRecord(shop, bill, money, { type: ConsumptionRecordType.repayment, type_name: '会员还款', money })
   await entries(shop, record)({ field: 'arrears', value: `-${money}`, remark })
+  await follow(shop, shop.together.afterSale, record)
   return { id: record.id }
 }
 

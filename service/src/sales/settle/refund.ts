@@ -64,6 +64,7 @@ export async function takeBack(here: Shop, id: Id): Promise<null> {
   const shop = { ...here, store: record.store_id }
 
   if (record.type === cardSale && (await isUsed(tx, id))) refuse('该卡已有扣卡记录，请先退扣卡单')
+  await follow(shop, shop.together.beforeRefund, record)
   const moved = await tx
     .select()
     .from(member_log)
