@@ -68,7 +68,7 @@ export interface TestShop extends TestUser {
 export async function testShop(connectOthers = (db: Database) => connectOutside('sandbox', db)): Promise<TestShop> {
   // Other test files have run in this process, each with a store of the same id.
   forgetCounts()
-  const db = connect(await copyDatabase(), 8)
+  const db = connect(await copyDatabase())
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-'))
   let time: Date | undefined
   const service: Service = {

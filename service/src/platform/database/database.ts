@@ -16,8 +16,8 @@ export type Database = NodePgDatabase & {
 /** What a transaction is asked; it has none within. */
 export type Tx = Omit<Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0], 'transaction'>
 
-/** Opens so many connections that write, and half as many that only read, once they are needed: eight services share one server. */
-export function connect(url: string, size = 8): Database {
+/** Opens so many connections that write, and as many that only read, once they are needed: eight services share one server. */
+export function connect(url: string, size = 6): Database {
   const open = (max: number, more = '') => {
     const pool = new pg.Pool({
       connectionString: url,
@@ -38,7 +38,7 @@ export function connect(url: string, size = 8): Database {
     return pool
   }
   const writing = open(size)
-  const reading = open(Math.ceil(size / 2), ' -c default_transaction_read_only=on')
+  const reading = open(size, ' -c default_transaction_read_only=on')
   return Object.assign(drizzle(writing), {
     reading: drizzle(reading),
     close: async () => void (await Promise.all([writing.end(), reading.end()])),
