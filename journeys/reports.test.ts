@@ -36,7 +36,11 @@ test('the owner reads the evening: what the tab says, the reports explain to the
   await home.getByText('员工业绩').tap()
   await screen.getByText('业绩正序').tap()
   await screen.getByText('业绩倒序').waitFor()
+  // Those of today stand until the month's are there.
+  const month = page.waitForResponse(/\/api\/tongji/)
   await screen.getByText('本月').tap()
+  await (await month).finished()
+  await page.waitForTimeout(200)
   const [best] = await amounts('article .sum b')
   await screen.locator('article').first().tap()
   await screen.getByText('业绩明细').waitFor()
