@@ -10,10 +10,16 @@ const first: Partial<Record<PagePath, Load>> = {
 }
 const others = async () => (await import('./otherPages')).otherPages
 
+const here = new Map<PagePath, Component>()
+
 /** The component of a screen, unless it has none yet. */
 export async function pageOf(path: PagePath): Promise<Component | undefined> {
+  // Importing takes its time even when it is on the phone.
+  if (here.has(path)) return here.get(path)
   const load = first[path] ?? (await others())[`..${path}.vue`]
-  return (await load?.())?.default
+  const page = (await load?.())?.default
+  if (page) here.set(path, page)
+  return page
 }
 
 const whenIdle: (run: () => void) => void = globalThis.requestIdleCallback ?? (run => setTimeout(run, 300))

@@ -1,6 +1,6 @@
 // What a screen's code works with: its state on the stack, the screens beneath, and everything that ends with it.
 import { isLost, type ApiResponse } from '@velmora/contract/wire'
-import { inject, onMounted, onUnmounted, provide, reactive, ref, type InjectionKey, type Reactive, type Ref } from 'vue'
+import { inject, onBeforeMount, onUnmounted, provide, reactive, ref, type InjectionKey, type Reactive, type Ref } from 'vue'
 import type { Reply } from '@/api/http'
 import { toast, waits } from './feedback'
 import type { PagePath } from './pages'
@@ -65,11 +65,11 @@ export function screenBeneath<Path extends keyof Pickers>(steps = 1, from: Scree
   return (screens[screens.indexOf(from) - steps]?.state ?? {}) as Partial<Pickers[Path]>
 }
 
-/** Runs each time the screen comes to the front, the first time included. */
+/** Runs each time the screen comes to the front, and at first before it is drawn: what it asks is answered meanwhile. */
 export function onShow(run: () => void) {
   const screen = thisScreen()
   screen.onShow.add(run)
-  onMounted(() => topScreen() === screen && run())
+  onBeforeMount(() => topScreen() === screen && run())
   onUnmounted(() => screen.onShow.delete(run))
 }
 
@@ -78,6 +78,9 @@ export function onHide(run: () => void) {
   screen.onHide.add(run)
   onUnmounted(() => screen.onHide.delete(run))
 }
+
+/** Once what has changed up to now is seen: what takes longer to draw comes after it. */
+export const painted = () => new Promise<unknown>(seen => requestAnimationFrame(() => setTimeout(seen)))
 
 /**
  * Waits for a call's reply on behalf of this screen.

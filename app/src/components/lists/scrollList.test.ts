@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
-import { defineComponent, h, nextTick, ref } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
 import { show } from '@/platform/testing'
 import scrollList from './scrollList.vue'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
 test('asks for pages until all rows are in, or one brings nothing', async () => {
   for (const [held, total, pages] of [
@@ -18,7 +21,7 @@ test('asks for pages until all rows are in, or one brings nothing', async () => 
       void Promise.resolve().then(() => list.value!.loadSuccess({ list: rows, total, current_page: page }))
     }
     show(defineComponent({ render: () => h(scrollList, { ref: list, option: {}, onLoad: load }) }))
-    for (let i = 0; i < 20; i++) await nextTick()
+    await vi.advanceTimersByTimeAsync(1000)
     expect(asked).toHaveLength(pages)
   }
 })

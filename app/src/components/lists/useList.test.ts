@@ -27,10 +27,11 @@ beforeEach(() => {
   relaunch('/pages/login/login')
   const Host = {
     setup() {
-      list = useList<Row>(({ limit }) => {
+      const question = ({ limit }: { limit: number }) => {
         limits.push(limit * tab.value)
-        return new Promise(resolve => answers.push(resolve))
-      })
+        return new Promise<Parameters<Answer>[0]>(resolve => answers.push(resolve))
+      }
+      list = useList<Row>(question, { auto: false })
       return () => null
     },
   }

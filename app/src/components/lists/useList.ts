@@ -1,5 +1,5 @@
 import { ApiResultCode, type ApiResponse, type PagedList, type WholeList } from '@velmora/contract/wire'
-import { reactive, ReactiveEffect, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
+import { onBeforeMount, reactive, ReactiveEffect, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
 import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
 import { onShow, useAsk, useTimers } from '@/platform/screen'
@@ -51,7 +51,6 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     onShow: fresh,
     ...option
   } = options
-  if (fresh) option.auto = false
   const ask = useAsk()
   const timers = useTimers()
   const rows = ref([]) as Ref<Row[]>
@@ -140,6 +139,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   const show = (current_page: number) => list.value?.loadSuccess({ list: rows.value, total: total.value, current_page })
   const reload = () => load({ page: 1, limit: option.limit ?? 30 })
   if (fresh) onShow(() => void reload())
+  else if (option.auto !== false) onBeforeMount(() => void reload())
 
   return reactive({
     rows,
@@ -160,7 +160,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     },
     bind: reactive({
       ref: (instance: unknown) => void (list.value = instance as ScrollList),
-      option,
+      option: { ...option, auto: false },
       loading: data_loading,
       onLoad: load,
     }),

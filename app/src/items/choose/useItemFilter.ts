@@ -1,7 +1,7 @@
 import type { ProductKind } from '@velmora/contract/codes'
 import type { ProductCategory } from '@velmora/contract/items/categories'
 import type { Id } from '@velmora/contract/wire'
-import { computed, reactive, ref } from 'vue'
+import { computed, nextTick, reactive, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { onShow, useAsk } from '@/platform/screen'
 
@@ -33,7 +33,8 @@ export function useItemFilter(kind?: ProductKind, all = '全部', everywhere = f
     )
     if (code >= 0) categories.value = data.all
   }
-  onShow(() => void allClick())
+  // The items are asked for first.
+  onShow(() => void nextTick(allClick))
 
   return reactive({
     fixed,
