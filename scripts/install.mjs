@@ -11,12 +11,13 @@ const mark = 'node_modules/.installed'
 
 if (!existsSync(mark) || readFileSync(mark, 'utf8') !== wanted) {
   console.log('Installing packages…')
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
   let reason
   const install = () => {
-    const { status, stderr, error } = spawnSync(npm, ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
+    const { status, stderr, error } = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
       stdio: ['ignore', 2, 'pipe'],
       encoding: 'utf8',
+      // There it is a script.
+      shell: process.platform === 'win32',
     })
     process.stderr.write(stderr ?? '')
     // What went wrong stands after npm's codes and before the advice that belongs to it.
