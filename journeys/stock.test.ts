@@ -113,6 +113,10 @@ test('takes in what another store sent, and counts what is there while somebody 
   await row('甲油胶').getByLabel('增加').tap()
   expect(Number(await screen.getByLabel('数量').inputValue())).toBe(before + 4)
   await screen.getByLabel('减少').tap()
+  // A thumb on the way back loses nothing that was counted.
+  await button('返回').tap()
+  await page.getByText('盘点还没有完成').waitFor()
+  await page.locator('.van-dialog__cancel').tap()
   await button('确定').tap()
   await button('预览').tap()
   await screen.getByText(`${before + 4}→${before + 3}`).waitFor()

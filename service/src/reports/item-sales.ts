@@ -13,6 +13,7 @@ import { id, page } from '../platform/input'
 import { periodAsked, periodInput } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { record_product, records } from '../sales/schema'
+import { shownItem } from '../stock/goods'
 import { booked, within } from './books'
 
 const unsold = or(eq(records.refund, 1), eq(records.type, ConsumptionRecordType.exchange))
@@ -41,7 +42,7 @@ async function topSales(shop: Shop, query: ReportQuery): Promise<{ list: ItemSal
     .select({
       product_id: product.id,
       type: product.type,
-      name: product.name,
+      name: shownItem.name,
       image: product.images,
       price: product.price,
       number: sums.number,

@@ -3,10 +3,10 @@ import type { ReportRows } from '@velmora/contract/reports/report'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Id, PageQuery } from '@velmora/contract/wire'
-import { desc, inArray, type SQL } from 'drizzle-orm'
+import { inArray, type SQL } from 'drizzle-orm'
 import { pageOf } from '../platform/database/lists'
 import type { Shop } from '../platform/shop'
-import { recordsOf } from '../sales/records/read-records'
+import { latestFirst, recordsOf } from '../sales/records/read-records'
 import { records } from '../sales/schema'
 
 /** One answer for each `type`. */
@@ -14,8 +14,8 @@ export type Reports<Of> = { [Type in keyof Of]: (shop: Shop, query: StatisticsQu
 
 /** One page of the records for which this holds, the latest bills first. */
 export async function recordRows(shop: Shop, which: SQL, page: PageQuery): Promise<ReportRows<ConsumptionRecord>> {
-  const order = [desc(records.created_at), desc(records.id)]
-  const { list, ...paging } = await pageOf(shop, records, which, page, { order, rows: shop.tx.select({ id: records.id }).from(records) })
+  const rows = shop.tx.select({ id: records.id }).from(records)
+  const { list, ...paging } = await pageOf(shop, records, which, page, { order: latestFirst, rows })
   const ids = list.map(({ id }) => id)
   return { ...paging, data: await inOrder(shop, ids) }
 }

@@ -79,6 +79,8 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
     ...(member ? coupons : []),
     // Beside money, on the bills of rooms and cars.
     ...(some(use_money) ? [{ label: '扣卡金额:', amount: use_money }] : []),
+    // In the online mall.
+    ...(record.use_balance ? [{ label: '余额支付:', amount: real_collect }] : []),
     ...methods(record, '支付:'),
   ]
 }

@@ -82,6 +82,7 @@ test('what lowered a bill and what paid it stand in order; nothing stands for no
   const walkIn = record(5, { ...offer, coupon, pay_method, discount: '1.00', user: { id: 0 } as ConsumptionRecord['user'] })
   expect(figures(deduction.paymentOf(walkIn))).toEqual(['店铺满减: 满100.00减10.00 -10.00', '自定义优惠: -1.00', '微信支付: 50.00'])
   expect(figures(deduction.paymentOf(record(5, { pay_method, use_money: '90.00' })))).toEqual(['扣卡金额: 90.00', '微信支付: 50.00'])
+  expect(figures(deduction.paymentOf(record(5, { use_balance: 1, real_collect: '90.00' })))).toEqual(['余额支付: 90.00'])
   expect(deduction.paymentOf(record(2, { card: card(3) }))).toEqual([])
 })
 

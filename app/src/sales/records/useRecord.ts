@@ -29,10 +29,12 @@ export function useRecord({
   const form = useRecordForm()
   const printer = printReceipt()
   const info = shallowRef<ConsumptionRecord>()
-  void form.load(
-    () => ApiCatalogue.loginfoPc({ id, store_id }),
-    record => (info.value = record),
-  )
+  const load = () =>
+    form.load(
+      () => ApiCatalogue.loginfoPc({ id, store_id }),
+      record => (info.value = record),
+    )
+  void load()
 
   async function refund() {
     const record = info.value!
@@ -44,7 +46,11 @@ export function useRecord({
     hideLoading()
     form.busy = false
     if (isLost(code)) return toast(msg)
-    if (code < 0) return refused(msg, record)
+    if (code < 0) {
+      // Another phone may have been first.
+      void load()
+      return refused(msg, record)
+    }
     toast('退单成功')
     form.leave(1000)
   }

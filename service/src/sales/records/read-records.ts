@@ -22,6 +22,9 @@ import { stock_movement } from '../../stock/schema'
 import { record_pay, record_product, records } from '../schema'
 import type { RecordRow } from '../settle/write-record'
 
+/** By the day of the bill, whenever it was written down. */
+export const latestFirst = [desc(records.created_at), desc(records.id)]
+
 const carried = { id: car_order.id, mileage: car_order.mileage }
 
 const found = ({ tx }: Shop, which: SQL) =>
@@ -35,9 +38,9 @@ const found = ({ tx }: Shop, which: SQL) =>
     .leftJoin(card_types, eq(card_types.id, users_card.card_id))
     .leftJoin(car_order, eq(car_order.id, records.car_order_id))
     .where(which)
-    .orderBy(desc(records.id))
+    .orderBy(...latestFirst)
 
-/** The newest first. */
+/** The latest first. */
 export async function recordsOf(shop: Shop, which: SQL): Promise<ConsumptionRecord[]> {
   const rows = await found(shop, which)
   if (!rows.length) return []

@@ -59,6 +59,17 @@ test('a card whose items share their counts says which of them was used', async 
   expect(used).toMatchObject({ type: 10, log: [{ field: 'T', product_price: '80.00', value: '-1.00', after: 2 }] })
 })
 
+test('a bill that was written down later stands in the history where it belongs', async () => {
+  const users_id = await member('X')
+  const sell = (number: number, created_at?: string) =>
+    shop.call('/users/record/consume/all', {
+      ...{ users_id, created_at, products: list({ id: S, number }), payment_method: pays([4, number * 100]) },
+    })
+  await sell(1)
+  await sell(2, '2026-01-05 10:00:00')
+  expect((await shop.call('/log/list', { users_id })).list.map(({ money }) => money)).toEqual(['100.00', '200.00'])
+})
+
 test('the history of what a member owes names how he paid it back', async () => {
   const users_id = await member('X')
   await shop.call('/users/record/consume/all', { users_id, products: list({ id: T, number: 1 }), payment_method: pays([4, 30], [5, 50]) })

@@ -2,7 +2,7 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord, RecordCalls } from '@velmora/contract/sales/records'
 import type { Id, PagedList } from '@velmora/contract/wire'
-import { and, desc, eq, inArray, isNull } from 'drizzle-orm'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
@@ -11,7 +11,7 @@ import { refuse, unknown, type Shop } from '../../platform/shop'
 import { records } from '../schema'
 import { adjustments } from './adjustments'
 import { olderFields } from './older-record'
-import { recordsOf } from './read-records'
+import { latestFirst, recordsOf } from './read-records'
 
 export default calls<RecordCalls>({
   '/log/list': { input: z.object({ ...page, users_id: id, type: count, third_store_id: optionalId }), run: listRecords },
@@ -44,7 +44,7 @@ async function listRecords(
     .select({ id: records.id })
     .from(records)
     .where(which)
-    .orderBy(desc(records.id))
+    .orderBy(...latestFirst)
     .limit(limit)
     .offset((page - 1) * limit)
   // A signature weighs more than all the rest, and no list shows it.
