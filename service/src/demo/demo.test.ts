@@ -3,6 +3,7 @@ import { lt, max, min, ne, sql } from 'drizzle-orm'
 import { afterAll, expect, test } from 'vitest'
 import { fillDemo, inside } from '.'
 import { handlers, together } from '../areas'
+import { online_ledger } from '../finance/schema'
 import { users } from '../members/schema'
 import { connect, transact } from '../platform/database/database'
 import { openHttp, type Service } from '../platform/http/http'
@@ -46,12 +47,14 @@ test('the demo shop has done business for two months, and its books agree', { ti
   expect(await db.$count(stock, lt(stock.stock, '0'))).toBe(0)
   expect(await db.selectDistinct({ id: record_pay.payment_id }).from(record_pay)).toHaveLength(9)
   expect(await db.selectDistinct({ type: records.type }).from(records).where(ne(records.refund, 1))).toHaveLength(6)
-  // Lists of members begin with whoever came last.
-  const newer = db
-    .select({ late: sql<boolean>`${users.created_at} < lag(${users.created_at}) over (order by ${users.id})`.as('late') })
-    .from(users)
-    .as('newer')
-  expect(await db.$count(newer, sql`late`)).toBe(0)
+  // Lists of members begin with whoever came last, those of online payments with the latest.
+  for (const table of [users, online_ledger]) {
+    const newer = db
+      .select({ late: sql<boolean>`${table.created_at} < lag(${table.created_at}) over (order by ${table.id})`.as('late') })
+      .from(table)
+      .as('newer')
+    expect(await db.$count(newer, sql`late`)).toBe(0)
+  }
 })
 
 test('whoever looks later on the same day finds the same bills, and those since', async () => {

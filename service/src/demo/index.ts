@@ -12,7 +12,7 @@ import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { SignedIn } from '../platform/shop'
 import { fillActivities } from './parts/activities'
-import { fillBalance } from './parts/balance'
+import { fillBalance, sortPayments } from './parts/balance'
 import { fillBookings } from './parts/bookings'
 import { fillCards } from './parts/cards'
 import { fillCare } from './parts/care'
@@ -76,6 +76,7 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillCars,
   // From here on bills reward others than their own members: none may be settled side by side.
   fillReferral,
+  sortPayments,
 ]
 
 /** Services that start together take turns. */

@@ -10,7 +10,7 @@ import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Books, type Shop } from '../platform/shop'
-import { closeLot, countsLeft, endless, expiredOf, forReferrals, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
+import { closeLot, countsLeft, endless, forReferrals, lostOf, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
 export interface Movement {
@@ -105,9 +105,10 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
     await write(shop, purse, { ...about, value: left.minus(before), after: left, total: new Decimal(0) })
     return
   }
-  // What has expired is not taken again, from others.
-  const missing = Decimal.max(0, after.neg(), await expiredOf(shop.tx, row.id))
-  if (missing.gt(0) && !forgiven.has(field)) refuse(tooLittle[field])
+  // What went unused is not taken again, from others.
+  const lost = await lostOf(shop.tx, row.id)
+  const missing = Decimal.max(lost, after.neg())
+  if (missing.gt(lost) && !forgiven.has(field)) refuse(tooLittle[field])
   const there = value.plus(missing)
   const closed = await closeLot(shop.tx, row.id)
   const lots = await takeFromLots(shop.tx, purse, there.neg().minus(closed))

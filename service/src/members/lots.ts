@@ -111,13 +111,14 @@ export async function isUsed(tx: Tx, record_id: Id): Promise<boolean> {
   return used.length > 0
 }
 
-/** How the log names points that have expired. */
+/** How the log names what goes unused: points that have expired, and all that is on a card when it is thrown away. */
 export const expired = '积分过期'
+export const thrownAway = '卡项作废'
 
-/** What has expired of a credit. */
-export async function expiredOf(tx: Tx, member_log_id: Id): Promise<Decimal> {
+/** What of a credit went unused. */
+export async function lostOf(tx: Tx, member_log_id: Id): Promise<Decimal> {
   const [lot] = await tx
-    .select({ gone: sql<string>`${takenFrom(sql`change.type_name = ${expired}`)}` })
+    .select({ gone: sql<string>`${takenFrom(sql`change.type_name in (${expired}, ${thrownAway})`)}` })
     .from(lots)
     .where(eq(lots.member_log_id, member_log_id))
   return new Decimal(lot?.gone ?? 0)

@@ -1,3 +1,4 @@
+import { CardKind } from '@velmora/contract/codes'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
@@ -65,4 +66,14 @@ test('the receipt says what was sold, though the form holds something else by no
   sale.collect.method = 1
   sale.collect.pay()
   await vi.waitFor(() => expect(record).toHaveBeenCalledWith({ id: 7 }))
+})
+
+test('an end that was chosen for stored value does not end what another card brings', async () => {
+  const { info } = open().sale
+  Object.assign(info, { card_id: 5, card_type: CardKind.value })
+  await nextTick()
+  info.valid_date = '2040-12-31 23:59:59'
+  Object.assign(info, { card_id: 6, card_type: CardKind.equity })
+  await nextTick()
+  expect(info.valid_date).toBe('')
 })

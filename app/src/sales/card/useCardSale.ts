@@ -133,6 +133,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     balance: () => takesBalance(sale, sale.optIndex),
     consent: consent.given,
     asks: owing => cardOnly || (owing && sale.optIndex !== CardSaleKind.storedValue),
+    tooMuch: '欠款金额不得大于应付金额',
     prepare: async () => (!save || (await save())) && (await fields.filled()),
     ready: () => {
       const missing = whatIsMissing()
@@ -179,10 +180,13 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     if (storage.get('commission_staff_open') && !form.value.staff.length) return '请选择售卡员工'
   }
 
-  /** Whether a grade changes is asked for each card. */
+  /** Whether a grade changes is asked for each card, and an end that the form shows no more does not hold. */
   watch(
     () => sale.info.card_id,
-    () => (sale.level_type = 1),
+    () => {
+      sale.level_type = 1
+      if (sale.info.card_type !== CardKind.value) sale.info.valid_date = ''
+    },
   )
   /** Each way of selling owes for itself. */
   watch(

@@ -36,6 +36,8 @@ interface Checkout<Booked> {
   named?: boolean
   /** What is neither owed nor collected by the app cannot be left to the cashier: all is owed, or nothing. */
   owesAll?: boolean
+  /** What is said of a debt that is larger than the bill. */
+  tooMuch?: string
   /** What is left to pay may come off the member's balance, even below zero. */
   overdraws?: boolean
   /** Whether the bill can be settled as it stands; says what is missing. */
@@ -60,6 +62,7 @@ export function useCollect<Booked>({
   onBill = false,
   named = false,
   owesAll = false,
+  tooMuch = '请重新输入小于等于欠款金额',
   overdraws = false,
   ready,
   book,
@@ -102,7 +105,6 @@ export function useCollect<Booked>({
   void load()
 
   watch(arrears, on => on && (owed.value = asMoney(due())))
-  const tooMuch = '请重新输入小于等于欠款金额'
   // Once the field shows what was typed, so that it takes the correction.
   watch(
     owed,

@@ -2,7 +2,7 @@
 import { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import type { DemoCall, DemoInside } from '..'
 import { onlineBalance } from '../../finance/balances'
-import { phone_credit, withdrawal } from '../../finance/schema'
+import { online_ledger, phone_credit, withdrawal } from '../../finance/schema'
 import { asMoney, Decimal } from '../../platform/money'
 import { daysAgo } from '../calendar'
 
@@ -42,5 +42,14 @@ export async function fillBalance(call: DemoCall, inside: DemoInside) {
       { ...order, money: '100.00', pay_price: '96.00', created_at: daysAgo(now(), 40, 15 * 60) },
       { ...order, money: '50.00', pay_price: '48.50', created_at: daysAgo(now(), 9, 10 * 60) },
     ])
+  })
+}
+
+/** Customers paid as the days went by, not one area after the other. */
+export async function sortPayments(_: DemoCall, inside: DemoInside) {
+  await inside(async ({ tx }) => {
+    const paid = await tx.delete(online_ledger).returning()
+    paid.sort((a, b) => a.created_at.getTime() - b.created_at.getTime())
+    await tx.insert(online_ledger).values(paid.map(({ id: _, ...payment }) => payment))
   })
 }

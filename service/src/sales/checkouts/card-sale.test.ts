@@ -259,6 +259,17 @@ test("gifts: goods are handed over, services wait on the member's card", async (
   })
 })
 
+test('a gift that was thrown away keeps nobody from returning what it came with, nor is another taken for it', async () => {
+  const users_id = await member('X')
+  const gift = JSON.stringify({ product: [{ id: T, number: 2 }] })
+  const { id } = await shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, additional: gift })
+  const counts = async () => (await cards(users_id)).find(({ card_type }) => card_type === CardKind.count)
+  await shop.call('/users/card/del', { id: (await counts())!.id })
+  await shop.call('/users/card/post1', { users_id, type: 2, money: 80, real_collect: 80, product: list({ id: T, number: 3 }) })
+  await shop.call('/log/refund', { id })
+  expect([await figures(users_id), await counts()]).toMatchObject([{ money: '0.00' }, { surplus_number: 3 }])
+})
+
 test('nobody pays for stored value that has ended', async () => {
   const sale = { users_id: await member('X'), type: 3, money: 100, real_collect: 100, valid_date: '2020-01-01 00:00:00' }
   expect(await shop.reply('/users/card/post1', sale)).toMatchObject({ code: -1, msg: '过期时间应晚于当前时间' })
