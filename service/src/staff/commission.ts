@@ -193,12 +193,7 @@ async function stagesOf({ tx, store }: Shop, people: Id[], at: Date) {
         .from(commission)
         .innerJoin(records, eq(records.id, commission.record_id))
         .where(
-          and(
-            inArray(commission.staff_id, people),
-            gte(commission.created_at, from),
-            lt(commission.created_at, to),
-            eq(records.refund, 0),
-          ),
+          and(inArray(commission.staff_id, people), gte(commission.created_at, from), lt(commission.created_at, to), eq(records.refund, 0)),
         )
         .groupBy(commission.staff_id, commission.scene)
     : []

@@ -65,7 +65,12 @@ test('a bill that is entered afterwards earns what its own month has reached', a
     const { id } = await shop.call('/users/record/consume/fast', { ...sold, created_at: timeText(created_at) })
     return (await earned(id))[0]!.money
   }
-  expect([await sell(before), await sell(new Date()), await sell(before), await sell(new Date())]).toEqual(['1.00', '1.00', '20.00', '20.00'])
+  expect([await sell(before), await sell(new Date()), await sell(before), await sell(new Date())]).toEqual([
+    '1.00',
+    '1.00',
+    '20.00',
+    '20.00',
+  ])
   await db.delete(ladder)
 })
 
