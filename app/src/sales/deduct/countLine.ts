@@ -41,6 +41,8 @@ export function rewardFor(users_id: Id, card_type: CardKind, lines: CountLine[])
         }
       : {
           event: CardThatPays.counts,
+          // Of several cards with the same item, each may have cost something else.
+          card_id,
           products: chargedLines(
             lines.map(({ product, numberadd: number, staff }) => ({ id: product.id, price: product.price, number, staff })),
           ),
