@@ -49,6 +49,7 @@ test('a haircut comes off her card once, though the first reply to everything ge
 
 test('what her balance does not pay is paid with cash, and the way leads back to her page', async () => {
   await network(false)
+  await ask('/users/post', { id, is_autograph: 2 })
   await page.goto('about:blank')
   await page.goto(`${cashier.url}/#/pages/tabbar/home/MemberConsumption/MemberDetails?id=${id}`)
   await button('扣卡结账').tap()
@@ -66,9 +67,20 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   await button('确定').tap()
   await enter(screen.getByPlaceholder('请输入扣卡密码'), '135790')
   await button('确认').tap()
+  // She signs at the second time of asking.
+  const pad = screen.locator('canvas')
+  await button('取消').tap()
+  await pad.waitFor({ state: 'hidden' })
+  await tap(button('确定'), pad)
+  await pad.click()
+  await pad.locator('..').getByRole('button', { name: '确定' }).tap()
+  await screen.getByAltText('会员签名').waitFor()
+  await tap(button('确定'), screen.getByRole('radio', { name: '现金' }))
   await screen.getByRole('radio', { name: '现金' }).tap()
   await button('确定').tap()
   await screen.getByText('查看/编辑').waitFor()
   expect(await member()).toMatchObject({ money: '0.00', consume: '210.00' })
   expect(await bills()).toEqual([[3, '110.00', '20.00'], ...before])
+  const [{ id: bill } = { id: 0 }] = (await ask('/log/list', { users_id: id })).list
+  expect((await ask('/log/infoPc', { id: bill })).autograph).toMatch(/^data:image\/png;base64,.{500}/)
 }, 60_000)

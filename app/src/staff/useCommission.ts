@@ -41,6 +41,7 @@ export const servedLines = (lines: Served[]): JsonText<ServedLine[]> =>
       product_id: line.id,
       number: Number(line.number),
       price: basis(line),
+      charged: line.price || '0',
       addons: (line.addons ?? []).map(({ id }) => id),
       staff: sentStaff(line.staff),
     })),

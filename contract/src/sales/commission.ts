@@ -7,6 +7,8 @@ export interface ServedLine {
   product_id: Id
   number: number | Money
   price?: Money
+  /** What is charged for one, where the list price counts: stored value may have cost less than it pays. */
+  charged?: Money
   addons: Id[]
   staff: SentStaff[]
 }
@@ -16,6 +18,7 @@ export interface ServedSale {
   product_id?: Id
   card_id?: Id
   price: Money
+  charged?: Money
   number: number | Money
   staff: SentStaff[]
 }

@@ -1,15 +1,17 @@
 // What those who served a bill earn, by the rules of their jobs, by what the customer paid for his cards, and by their month so far.
 import { CardKind, CommissionScope, LadderKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, sql } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, lt, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
 import { prepared } from '../platform/database/prepared'
 import { isVisible, leading } from '../platform/database/visible'
+import { dateText } from '../platform/dates'
 import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { earnings, type Rule, type Staff } from './earnings'
+import { monthPeriod } from './month'
 import { commission, commission_rule, commission_rule_job, ladder, staff } from './schema'
 import { commissionSettings } from './settings'
 import { scenesOf, workKinds, type WorkKind } from './work'
@@ -35,15 +37,15 @@ const once = (staffs: Staff[]) => [...new Map(staffs.map(person => [person.staff
 
 /**
  * Answers the staff of each work, everybody once, with `money` and `achievement`. To be asked before cards are charged: what is left on them counts.
- * `booked`: they are about to earn it, which nobody can who has been deleted.
+ * `booked`: when they earn it, which nobody can who has been deleted.
  */
-export async function reckonCommissions(shop: Shop, work: Work[], booked = false): Promise<Staff[][]> {
+export async function reckonCommissions(shop: Shop, work: Work[], booked?: Date): Promise<Staff[][]> {
   const people = work.flatMap(one => one.staffs.map(({ staff_id }) => staff_id))
   if (!people.length) return work.map(() => [])
   const settings = await commissionSettings(shop)
-  const jobs = await jobsOf(shop, people, booked)
+  const jobs = await jobsOf(shop, people, !!booked)
   const rules = await findRewards(shop, work)
-  const stage = await stagesOf(shop, people)
+  const stage = await stagesOf(shop, people, booked ?? shop.now())
   const cards = await cardsOf(shop, work)
   // A service of a box set has no other worth.
   const byPaid = [...cards.values()].filter(card => settings.royalty_method_cck || card.card_type === CardKind.boxSet)
@@ -182,19 +184,16 @@ const findLadder = prepared(tx =>
 )
 
 /** What a month's achievement so far adds to a commission, in percent. */
-async function stagesOf({ tx, store, now }: Shop, people: Id[]) {
+async function stagesOf({ tx, store }: Shop, people: Id[], at: Date) {
   const stages = await findLadder(tx, { store })
+  const { from, to } = monthPeriod(dateText(at))
   const achieved = stages.length
     ? await tx
         .select({ staff_id: commission.staff_id, scene: commission.scene, sum: sql<string>`sum(${commission.achievement})` })
         .from(commission)
         .innerJoin(records, eq(records.id, commission.record_id))
         .where(
-          and(
-            inArray(commission.staff_id, people),
-            sql`${commission.created_at} >= date_trunc('month', ${now().toISOString()}::timestamptz)`,
-            eq(records.refund, 0),
-          ),
+          and(inArray(commission.staff_id, people), gte(commission.created_at, from), lt(commission.created_at, to), eq(records.refund, 0)),
         )
         .groupBy(commission.staff_id, commission.scene)
     : []

@@ -19,7 +19,9 @@ test('whoever serves the whole bill is on every line, whoever no longer does on 
 })
 
 test('choices travel as numbers, commissions with whether they were typed', () => {
-  const rows = JSON.parse(staffOfLines([line(who(1, { is_zd: '1', self: 1, money: '20', typed: 1 }), who(2, { money: 0 }))]))
+  const rows = JSON.parse(
+    staffOfLines([{ ...line(who(3)), number: 0 }, line(who(1, { is_zd: '1', self: 1, money: '20', typed: 1 }), who(2, { money: 0 }))]),
+  )
   expect(rows).toMatchObject([
     { product_id: 9, product_price: '68.00', number: 2, staff_id: 1, is_zd: 1, self: 1, money: '20', typed: 1 },
     { staff_id: 2, is_zd: 0, self: 0, money: '0', typed: 0 },

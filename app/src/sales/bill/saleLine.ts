@@ -53,12 +53,14 @@ const rewarded = (staff: LineStaff) => {
   return { staff_id, is_zd, self, money: String(staff.money ?? ''), achievement: staff.achievement || 0, typed: staff.typed ?? 0 }
 }
 
-/** Who served each line. */
+/** Who served each line. On one of which nothing is left he would pass for somebody who served the next with the same item. */
 export const staffOfLines = (lines: SaleLine[], priceOf = (line: SaleLine) => line.price): JsonText<StaffArrRow[]> =>
   jsonText(
-    lines.flatMap(line =>
-      line.staff.map(one => ({ product_id: line.id, product_price: priceOf(line), number: Number(line.number), ...rewarded(one) })),
-    ),
+    lines
+      .filter(({ number }) => Number(number) > 0)
+      .flatMap(line =>
+        line.staff.map(one => ({ product_id: line.id, product_price: priceOf(line), number: Number(line.number), ...rewarded(one) })),
+      ),
   )
 
 /** Who served a bill without lines; there working alone is not rewarded. */

@@ -23,9 +23,9 @@ export function limitOf({ number, number_type }: CountLine, kind: CardKind, shar
   return number_type === 1 ? number : Infinity
 }
 
-/** How many are taken. What is typed beyond the limit is gone, one tap too many changes nothing. */
+/** How many are taken. What is typed beyond the limit is gone, one tap too many changes nothing. One fewer is always right: another phone may have left less than that. */
 export function countWithin(limit: number, wanted: number | string, before: number, refusal = '剩余次数不足'): number {
-  if (Number(wanted) <= limit) return Number(wanted)
+  if (Number(wanted) <= limit || (typeof wanted === 'number' && wanted < before)) return Number(wanted)
   toast(refusal)
   return typeof wanted === 'string' ? 0 : before
 }
@@ -41,6 +41,8 @@ export function rewardFor(users_id: Id, card_type: CardKind, lines: CountLine[])
         }
       : {
           event: CardThatPays.counts,
+          // Of several cards with the same item, each may have cost something else.
+          card_id,
           products: chargedLines(
             lines.map(({ product, numberadd: number, staff }) => ({ id: product.id, price: product.price, number, staff })),
           ),

@@ -55,6 +55,14 @@ test.each([
   expect(new Set(words())).toEqual(new Set(refusal ? [refusal] : []))
 })
 
+test('what another phone has taken meanwhile can be counted down to what it left', async () => {
+  const { page, count } = await deduction({ card_type: 1 }, [line(1, { number: 7 })])
+  await count(0, 7)
+  page.list[0]!.number = 4
+  expect(await count(0, 6)).toEqual([6])
+  expect(await count(0, 7)).toEqual([6])
+})
+
 test('a box set that is used up is closed after its bill; should that fail, it alone is tried again', async () => {
   const { page, count, tap, posts } = await deduction({ card_type: 5 }, [line(1, { number_type: 2 })])
   tap('确定')

@@ -44,6 +44,7 @@ export function useStoredBill(bill: ConfirmedBill, asked: StoredBillQuestion, fi
 
   /** After a change of a line, or of what lowers the bill. A bill that has no price any more is made out anew from its cart. */
   async function usersrecord() {
+    void bill.earn()
     const { code, msg, data } = await price(() => ApiCatalogue.usersrecordenough({ ...stored.question(), ...choiceOf(stored.info) }))
     if (code >= 0) return geiinfo(data.data)
     toast(msg)

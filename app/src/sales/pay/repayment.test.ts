@@ -37,6 +37,15 @@ test('nobody pays back more than he owes', async () => {
   expect([said(), field.value, post.mock.calls.length]).toEqual([['已超过欠款金额'], '', 0])
 })
 
+test('what he has paid back at another phone is seen after the refusal', async () => {
+  post.mockImplementationOnce(() => {
+    vi.mocked(ApiCatalogue.usersinfo).mockImplementationOnce(() => answer({ user: { id: 7, name: '王芳', arrears: '40.00' } }))
+    return answer(null, -1, '已超过欠款金额')
+  })
+  const { text } = await repay('80', false)
+  await vi.waitFor(() => expect(text()).toContain('欠款金额:40.00'))
+})
+
 test('without a method the amount is booked at once; a refusal is told, and the next tap books it', async () => {
   post.mockImplementationOnce(() => answer(null, -1, '系统繁忙'))
   const { tap, said, details } = await repay('100', false)

@@ -57,7 +57,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   if (sell.valid_date && sell.valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
 
   const work = { kind: cardSales[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
-  const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }])
+  const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }], sale.created_at)
   const gifts = await itemsOf(shop, sell.gifts)
   const record = await bookCard(shop, { ...sale, open_type, sold, member, grade, gifts })
   await bookCommissions(shop, record, served)

@@ -3,12 +3,13 @@ import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { beforeAll, expect, test } from 'vitest'
 import { card_types } from '../../cards/schema'
+import { moveMember } from '../../members/ledger'
 import { users_card, users_card_product } from '../../members/schema'
 import { staff } from '../../staff/schema'
 import { saveCommissionSettings } from '../../staff/settings'
 import { exampleShop } from '../testing'
 
-const { shop, db, S, T, H, A, B, member, reward } = await exampleShop()
+const { shop, db, S, T, H, A, B, level, member, reward } = await exampleShop()
 const store_id = shop.store
 beforeAll(() => shop.inside(shop => saveCommissionSettings(shop, { royalty_method: 2, fkk_switch: 1 })))
 
@@ -65,4 +66,22 @@ test('a deduction goes by the card that pays: counts by list prices, any-item ca
   expect(
     await ask({ type: 'consume', event: 3, users_id, card: text({ product_id: T, number: 2, card_id: box, staff: by(A, B) }) }),
   ).toEqual([[T, '60.00', '0.00']])
+})
+
+test('where the list price counts, stored value still counts for what the customer paid for it', async () => {
+  const users_id = await member('half', { level_id: level })
+  await shop.inside(async shop => {
+    await saveCommissionSettings(shop, { royalty_method: 1, royalty_method_cck: 1 })
+    await moveMember(shop, { users_id, field: 'money', value: 400, paid: '200.00', type_name: '充值' })
+  })
+  const typed = { type: 'zd', card_type: 2, money: text({ price: '100.00', charged: '95.00', staff: by(A) }) }
+  const service = { type: 'consume', event: 2, products: text([{ ...line(S, '100.00'), charged: '85.00', staff: by(A) }]) }
+  for (const [asked, sold, earned] of [
+    [typed, { consumption_amount: '100', staff_arr_all: text([{ staff_id: A }]) }, '4.75'],
+    [service, { products: text([{ id: S, number: 1 }]), staff_arr: text([{ product_id: S, staff_id: A }]) }, '4.25'],
+  ] as const) {
+    expect((await ask({ users_id, ...asked }))[0]![1]).toBe(earned)
+    const { id } = await shop.call('/users/record/consume/money', { users_id, ...sold })
+    expect((await shop.call('/log/infoPc', { id })).commission[0]!.total_money).toBe(earned)
+  }
 })

@@ -21,11 +21,20 @@ import { catalogueOf } from '../price/quote'
 import { sentLine, sentPeople } from './input'
 
 const line = sentLine
-  .extend({ product_id: id.optional(), id: id.optional(), staff: sentPeople })
+  .extend({ product_id: id.optional(), id: id.optional(), charged: maybe(money), staff: sentPeople })
   // The mall names an item by its id.
   .transform(({ id = 0, product_id = id, ...line }) => ({ ...line, product_id }))
 const whole = json(
-  z.object({ product_id: id.optional(), card_id: id.optional(), price: money, number: money.default('1'), staff: sentPeople }).nullable(),
+  z
+    .object({
+      product_id: id.optional(),
+      card_id: id.optional(),
+      price: money,
+      charged: maybe(money),
+      number: money.default('1'),
+      staff: sentPeople,
+    })
+    .nullable(),
   null,
 )
 
@@ -72,8 +81,8 @@ const staffsOf = (sent: SentStaff[] = []) => sent.map(({ id, is_zd, self }) => (
 
 /** A typed amount, or a card sold or topped up. */
 async function wholeBill(shop: Shop, sent: Sent): Promise<Work> {
-  const { price = '0.00', staff } = sent.money ?? sent.card ?? {}
-  const amount = { list: price, price, number: '1', staffs: staffsOf(staff) }
+  const { price = '0.00', charged = price, staff } = sent.money ?? sent.card ?? {}
+  const amount = { list: price, price: charged, number: '1', staffs: staffsOf(staff) }
   if (sent.type === 'zd')
     return { kind: 'typedAmount', ...amount, card: sent.card_type ? (await cardsOf(shop, sent, [sent.card_type]))() : undefined }
   const kind = cardSales[sent.event as CardSaleKind] ?? 'valueSold'
@@ -104,7 +113,7 @@ async function served(shop: Shop, sent: Sent): Promise<Work[]> {
   const paid = sent.type === 'check' && sent.order_id ? await pricesPaid(shop, sent.order_id) : undefined
   return lines.map((line, index) => {
     const { list, item } = listed({ ...line, price: undefined, number: String(line.number), staffs: [] }, index, catalogue)
-    const price = paid ? (paid.get(line.product_id) ?? refuse(unknown)) : (line.price ?? asMoney(list))
+    const price = paid ? (paid.get(line.product_id) ?? refuse(unknown)) : (line.charged ?? line.price ?? asMoney(list))
     return {
       kind: box ? 'boxSetService' : item!.type === ProductKind.goods ? 'goods' : 'service',
       id: line.product_id,

@@ -4,7 +4,8 @@ import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_types } from '../../cards/schema'
 import { users_card, users_card_product } from '../../members/schema'
-import { commission, commission_rule, staff } from '../../staff/schema'
+import { timeText } from '../../platform/dates'
+import { commission, commission_rule, ladder, staff } from '../../staff/schema'
 import { saveCommissionSettings } from '../../staff/settings'
 import { exampleShop } from '../testing'
 
@@ -48,6 +49,29 @@ test('whoever serves a line earns with that line, and however often he is named,
   const users_id = await member('often')
   const topUp = await reply('/users/card/post1', { users_id, type: 3, money: '80', real_collect: '80', staff_arr: often })
   expect(await earned(topUp.data.id)).toEqual([{ money: '8.00' }])
+})
+
+test('a bill that is entered afterwards earns what its own month has reached', async () => {
+  const stage = { store_id: shop.store, ladder_type: 1, type: 1 } as const
+  await db.insert(ladder).values([
+    { ...stage, start: '0', end: '100', radio: '1' },
+    { ...stage, start: '100', end: '9999', radio: '20' },
+  ])
+  const [late] = await db.insert(staff).values({ store_id: shop.store, name: '夜班' }).returning()
+  const before = new Date()
+  before.setDate(0)
+  const sell = async (created_at: Date) => {
+    const sold = { products: JSON.stringify([{ id: S, number: 1 }]), staff_arr: JSON.stringify([{ product_id: S, staff_id: late!.id }]) }
+    const { id } = await shop.call('/users/record/consume/fast', { ...sold, created_at: timeText(created_at) })
+    return (await earned(id))[0]!.money
+  }
+  expect([await sell(before), await sell(new Date()), await sell(before), await sell(new Date())]).toEqual([
+    '1.00',
+    '1.00',
+    '20.00',
+    '20.00',
+  ])
+  await db.delete(ladder)
 })
 
 test('whoever was deleted meanwhile is named, and earns nothing more', async () => {

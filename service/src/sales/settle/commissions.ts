@@ -29,9 +29,9 @@ export const workOf = (line: QuoteLine): Work => ({
 export type Served = Work & { paidBy: PaidBy; product_id?: Id }
 
 /** Reckons what the staff earn, before the cards pay. An amount that was typed holds for those who may change it. */
-export async function commissionsOf(shop: Shop, work: Served[]): Promise<Served[]> {
+export async function commissionsOf(shop: Shop, work: Served[], created_at = shop.now()): Promise<Served[]> {
   const free = shop.can('mCommission')
-  const reckoned = await reckonCommissions(shop, work, true)
+  const reckoned = await reckonCommissions(shop, work, created_at)
   return work.map((one, place) => {
     const typed = new Map(one.staffs.map(({ staff_id, money }) => [staff_id, free && money]))
     return { ...one, staffs: reckoned[place]!.map(ours => ({ ...ours, money: typed.get(ours.staff_id) || ours.money })) }

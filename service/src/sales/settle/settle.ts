@@ -51,7 +51,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   if (member && rules.password) await checkConsent(shop, member, byCard)
 
   // Reckoned before the cards pay: what is left on them counts.
-  const served = rules.online ? [] : await commissionsOf(shop, lines.map(work))
+  const served = rules.online ? [] : await commissionsOf(shop, lines.map(work), bill.created_at)
   const type = rules.leaves
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card

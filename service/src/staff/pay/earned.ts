@@ -1,5 +1,5 @@
 // What employees earned with bills. Pay, their own records and the reports all count it here.
-import { LadderKind, type CardSaleKind } from '@velmora/contract/codes'
+import { LadderKind, type CardSaleKind, type CommissionScene } from '@velmora/contract/codes'
 import type { CommissionEntry, CommissionRecordCalls, Earned, EarnedKind } from '@velmora/contract/staff/pay'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, inArray, lt, sql, type SQL } from 'drizzle-orm'
@@ -50,6 +50,9 @@ export const soldCard = ({ open_type, card, real_collect }: typeof records.$infe
   money: real_collect,
 })
 
+/** A room is served from a box set that names no item. */
+const servedFrom = (scene: CommissionScene) => (scenesOf(LadderKind.services).includes(scene) ? '套盒服务' : '')
+
 async function entriesOf(shop: Shop, sent: { staff_id: Id; date: string; page?: number; limit?: number }) {
   const { staff_id, date, page = 1, limit = 30 } = sent
   await checkRow(shop, staff, staff_id)
@@ -68,7 +71,7 @@ async function entriesOf(shop: Shop, sent: { staff_id: Id; date: string; page?: 
     scene,
     money,
     created_at: timeText(created_at),
-    product: { name: name ?? '' },
+    product: { name: name ?? servedFrom(scene) },
     uproduct: { use_number: Number(number) },
     data: soldCard(record),
     record: { type: record.type, id: record.id, money: record.money },

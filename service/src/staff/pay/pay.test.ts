@@ -39,7 +39,8 @@ const sheet = async (month: string) => (await shop.call('/staff/month/get', { st
 test('commissions of a month, by kind, without refunded bills, wherever he served', async () => {
   const branch = await shop.branch()
   await earn(6, '10.00', '2024-03-01T00:00')
-  await earn(2, '5.00', '2024-03-31T23:59:59', { store_id: branch.store })
+  const boxed = await earn(2, '5.00', '2024-03-31T23:59:59', { store_id: branch.store })
+  await db.update(commission).set({ product_id: null }).where(eq(commission.record_id, boxed))
   await earn(5, '7.00', '2024-03-02T10:00')
   await earn(7, '3.00', '2024-03-03T10:00')
   await earn(3, '20.00', '2024-03-04T10:00', { type: 1, open_type: 1, card: { name: '十次卡' } as never })
@@ -50,6 +51,7 @@ test('commissions of a month, by kind, without refunded bills, wherever he serve
   expect(sums).toEqual({ card: '20.00', service: '15.00', goods: '7.00', all: '3.00', count: '45.00' })
   expect(march.count[0]!.achievement).toBe('500.00')
   expect([march.total, march.list.length]).toEqual([5, 2])
+  expect(march.list[0]!.product.name).toBe('套盒服务')
   expect(march.list[1]).toMatchObject({
     scene: 3,
     money: '20.00',
