@@ -100,6 +100,9 @@ test('clothes that are paid later keep their price, and the member his coupon un
   await shop.inside(shop => giveCoupons(shop, users_id, [{ id: template!.id, number: 1 }], 'test', 1))
   // The phone posts back what it shows: the first coat is free by the coupon.
   const coat = (price: string, typed: 0 | 1 = 0): SentGarment => ({ product_id: S, price, typed })
+  // A typed price does so, too: it stays as it is, lest the coupon lowers the bill without being spent.
+  const typed = await shop.call('/clothes/preview', sent([coat('70', 1)], { users_id }))
+  expect(typed).toMatchObject({ real_collect: '0.00', products: [{ price: '70.00', use_coupon_name: 'S礼品券' }] })
   const { id } = await shop.call('/clothes/order', sent([coat('0.00'), coat('70', 1)], { users_id, payment: 0 }))
   const { products } = await detail(id)
   expect(products.map(({ price }) => price)).toEqual(['100.00', '70.00'])

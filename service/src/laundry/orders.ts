@@ -107,11 +107,13 @@ async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<Laund
     current_balance: quoted.holds.balance,
     used_balance: balance?.money ?? '0.00',
     surplus_balance: balance?.left ?? quoted.holds.balance,
-    products: garments.map(({ addons, before }, place) => {
-      const { product_id, price, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
+    products: garments.map(({ addons, before, typed }, place) => {
+      const { product_id, price: left, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
       const coupon = (type: CouponType) => (use_coupon_type === type && use_coupon_id ? { id: use_coupon_id } : '')
       return {
-        ...{ price, addons, use_coupon_name, use_coupon_type },
+        ...{ addons, use_coupon_name, use_coupon_type },
+        // A typed price comes back as it was sent: what its coupon leaves of it would be charged without the coupon.
+        price: typed ? quoted.lines[place]!.level_price : left,
         old_price: before?.old_price ?? listed,
         product_id: product_id!,
         addon_price: priceOf(addons),
