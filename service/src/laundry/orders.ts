@@ -201,13 +201,17 @@ const hung = (rows: { id: Id }[], garments: Priced) =>
 async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
   // What a phone leaves out by now, the customer did not choose.
   const order = { ...orderOf(sent, garments), secend: 2 }
-  const bill = { ...billOf(order), ...payOf(shop, sent), sources: [{ source, id }] }
+  const { info, ...paid } = payOf(shop, sent)
+  // A bill lists items: what came on top of their washing is told beside them.
+  const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }) => `${name}￥${price}`)).join('、')
+  const remark = [info.remark, extras && `附加服务：${extras}`].filter(Boolean).join('；')
+  const bill = { ...billOf(order), ...paid, info: { ...info, remark }, sources: [{ source, id }] }
   const record = await settle(shop, bill)
-  const [paid] = await shop.tx
+  const [booked] = await shop.tx
     .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })
     .from(records)
     .where(eq(records.id, record.id))
-  await shop.tx.update(clothes_order).set({ payment_status: 1, real_price: paid!.money }).where(eq(clothes_order.id, id))
+  await shop.tx.update(clothes_order).set({ payment_status: 1, real_price: booked!.money }).where(eq(clothes_order.id, id))
 }
 
 const own = ({ store }: Shop, id: Id) => and(eq(clothes_order.id, id), eq(clothes_order.store_id, store))
