@@ -80,7 +80,8 @@ test('what is washed first is paid before its last garment leaves, at the price 
   expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('90.00')
   const bill = sent(quoted, { ...choices, payment: 1, due: '90.00', payment_method: cash('90.00') })
   await shop.call('/clothes/payment', bill)
-  expect((await shop.reply('/clothes/payment', bill)).msg).toBe('该订单已结账')
+  // Another phone may still show it as it was.
+  for (const path of ['/clothes/preview', '/clothes/payment'] as const) expect((await shop.reply(path, bill)).msg).toBe('该订单已结账')
   expect((await take([products[1]!.id])).code).toBe(0)
 
   const [record] = await db.select({ id: records.id, remark: records.remark }).from(records).orderBy(desc(records.id)).limit(1)

@@ -33,6 +33,7 @@ import { clothes_garment, clothes_hanger, clothes_order, clothes_param, clothes_
 
 const source = 'clothes_order'
 const takenBack = 2
+const settled = '该订单已结账'
 
 type Garment = typeof clothes_garment.$inferSelect
 
@@ -97,6 +98,8 @@ async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'
 }
 
 async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<LaundryQuote> {
+  // Before anybody charges the customer again.
+  if (choices.id && (await shop.tx.$count(clothes_order, and(own(shop, choices.id), eq(clothes_order.payment_status, 1))))) refuse(settled)
   const sent = await byOwner(shop, choices)
   const garments = await garmentsOf(shop, sent)
   const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
@@ -225,7 +228,7 @@ async function lockOrder(shop: Shop, id: Id) {
 /** Pays clothes that are picked up, with whatever has been changed of them by then. */
 async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
   const order = await lockOrder(shop, sent.id || refuse(unknown))
-  if (order.payment_status) refuse('该订单已结账')
+  if (order.payment_status) refuse(settled)
   const whose = await byOwner(shop, sent)
   const garments = await garmentsOf(shop, whose)
   for (const { sent, before, addons, price } of garments)
