@@ -9,7 +9,7 @@ import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
 
-const { shop, db, S, T, X, Y, member, offer } = await exampleShop()
+const { shop, db, S, T, H, X, Y, label, level, member, offer } = await exampleShop()
 const detail = (id: number) => shop.call('/clothes/detail', { id })
 const cash = (money: string) => JSON.stringify([{ id: 4, money }])
 /** What the phone posts: the list travels as it is. */
@@ -117,6 +117,14 @@ test('clothes that are paid later keep their price, and the member his coupon un
   const bill = { id, users_id, secend: 1, payment: 1, due: '70.00', payment_method: cash('70.00') }
   expect((await shop.reply('/clothes/payment', sent(shown, bill))).code).toBe(0)
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('what labels cost is lowered by the grade like the washing itself', async () => {
+  const garment: SentGarment = { product_id: H, labels: [label], price: '27.00', typed: 0 }
+  expect(await shop.call('/clothes/preview', sent([garment], { users_id: await member('Z', { level_id: level }) }))).toMatchObject({
+    real_collect: '24.30',
+    products: [{ price: '24.30', old_price: '27.00' }],
+  })
 })
 
 test('words and racks are corrected by everybody, added by right, and belong to one store', async () => {

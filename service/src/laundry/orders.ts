@@ -76,8 +76,9 @@ const listPrice = (garments: Pick<Garment, 'old_price' | 'addons'>[]): Money =>
 /** Each garment is a line, and so is what comes on top of its washing. */
 function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   const plain = { number: '1', staffs: [], addons: [] }
-  const washed = garments.map(({ sent: { product_id }, before, price, typed }): Line => ({
+  const washed = garments.map(({ sent: { product_id, labels = [] }, before, price, typed }): Line => ({
     ...plain,
+    addons: labels,
     product_id: before?.product_id ?? product_id,
     price,
     typed: !!before || typed,
@@ -356,6 +357,7 @@ const note = (max: number) => text(max).optional()
 const garment = z.object({
   id: maybe(id),
   product_id: id,
+  labels: lines(id).optional(),
   price: money,
   addons: lines(z.object({ id, name: text(50), price: money }), 50).optional(),
   stand_number: maybe(id),
