@@ -1,7 +1,7 @@
 // What a laundry notes of each garment, and how it travels.
 import type { GarmentAddon, LaundryGarment, QuotedGarment, SentGarment } from '@velmora/contract/laundry/orders'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
-import type { Flag, Id, Money } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 
 /** A line of the cart in which clothes were taken in. */
 export interface IntakeLine {
@@ -12,7 +12,8 @@ export interface IntakeLine {
   price: Money
   old_price: Money
   number: number
-  typed?: Flag
+  /** Of the catalogue: what they cost is in the price. */
+  labels?: Id[]
   remark?: string
 }
 
@@ -49,10 +50,10 @@ export const fromOrder = (garments: LaundryGarment[]): Garment[] =>
 
 /** As the service wants them. */
 export const sent = (garments: Garment[]): SentGarment[] =>
-  garments.map(({ id, product_id, price, typed = 0, addons, stand_number, ...notes }) => {
+  garments.map(({ id, product_id, labels, price, typed = 0, addons, stand_number, ...notes }) => {
     const { brand, color, size, damage, damageimage, remark, result, demand, attach } = notes
     return {
-      ...{ id, product_id, price, typed, addons, stand_number, brand, color, size, damage, damageimage, remark },
+      ...{ id, product_id, labels, price, typed, addons, stand_number, brand, color, size, damage, damageimage, remark },
       ...{ result: result.join(' '), demand: demand.join(' '), attach: attach.join(' ') },
     }
   })

@@ -8,7 +8,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { LaundryApi } from '@/api/catalogue'
 import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
-import { useAsk, useTimers } from '@/platform/screen'
+import { useAsk, useBackAfter, useTimers } from '@/platform/screen'
 import { back, relaunch } from '@/platform/stack'
 import { printReceipt } from '@/printing/printReceipt'
 import { usePricing } from '@/sales/bill/usePricing'
@@ -27,6 +27,7 @@ interface Clothes {
 export function useLaundryBill({ lines, orderId, member }: Clothes) {
   const ask = useAsk()
   const { after } = useTimers()
+  const backAfter = useBackAfter()
   const { price, prepare } = usePricing()
   const garments = ref(orderId ? fromOrder(lines as LaundryGarment[]) : takenIn(lines as IntakeLine[]))
   const quote = shallowRef<LaundryQuote>()
@@ -44,7 +45,11 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
 
   async function reprice() {
     const { code, msg, data } = await price(() => LaundryApi.preview(body()))
-    if (code < 0) return toast(msg)
+    if (code < 0) {
+      toast(msg)
+      // What was never priced cannot be paid here: another phone may have done so.
+      return void (quote.value ?? backAfter(2000))
+    }
     quote.value = data
     garments.value.forEach((garment, place) => {
       const quoted = data.products[place]!

@@ -34,6 +34,8 @@ export interface SentGarment extends GarmentNotes {
   /** Of a stored garment, whose order is paid when it is picked up. */
   id?: Id
   product_id: Id
+  /** The labels of the catalogue that were chosen with it. */
+  labels?: Id[]
   price: Money | number
   /** Somebody typed the price. */
   typed?: Flag

@@ -9,7 +9,7 @@ import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
 
-const { shop, db, S, T, X, Y, member, offer } = await exampleShop()
+const { shop, db, S, T, H, X, Y, label, level, member, offer } = await exampleShop()
 const detail = (id: number) => shop.call('/clothes/detail', { id })
 const cash = (money: string) => JSON.stringify([{ id: 4, money }])
 /** What the phone posts: the list travels as it is. */
@@ -80,10 +80,12 @@ test('what is washed first is paid before its last garment leaves, at the price 
   expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('90.00')
   const bill = sent(quoted, { ...choices, payment: 1, due: '90.00', payment_method: cash('90.00') })
   await shop.call('/clothes/payment', bill)
-  expect((await shop.reply('/clothes/payment', bill)).msg).toBe('该订单已结账')
+  // Another phone may still show it as it was.
+  for (const path of ['/clothes/preview', '/clothes/payment'] as const) expect((await shop.reply(path, bill)).msg).toBe('该订单已结账')
   expect((await take([products[1]!.id])).code).toBe(0)
 
-  const [record] = await db.select({ id: records.id }).from(records).orderBy(desc(records.id)).limit(1)
+  const [record] = await db.select({ id: records.id, remark: records.remark }).from(records).orderBy(desc(records.id)).limit(1)
+  expect(record!.remark).toBe('附加服务：加急￥5.00、加急￥5.00')
   await shop.call('/log/refund', { id: record!.id })
   expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '210.00', products: [{ remark: '已付' }, {}] })
   // He is no member any more: his clothes are paid as anybody's.
@@ -100,6 +102,9 @@ test('clothes that are paid later keep their price, and the member his coupon un
   await shop.inside(shop => giveCoupons(shop, users_id, [{ id: template!.id, number: 1 }], 'test', 1))
   // The phone posts back what it shows: the first coat is free by the coupon.
   const coat = (price: string, typed: 0 | 1 = 0): SentGarment => ({ product_id: S, price, typed })
+  // A typed price does so, too: it stays as it is, lest the coupon lowers the bill without being spent.
+  const typed = await shop.call('/clothes/preview', sent([coat('70', 1)], { users_id }))
+  expect(typed).toMatchObject({ real_collect: '0.00', products: [{ price: '70.00', use_coupon_name: 'S礼品券' }] })
   const { id } = await shop.call('/clothes/order', sent([coat('0.00'), coat('70', 1)], { users_id, payment: 0 }))
   const { products } = await detail(id)
   expect(products.map(({ price }) => price)).toEqual(['100.00', '70.00'])
@@ -112,6 +117,14 @@ test('clothes that are paid later keep their price, and the member his coupon un
   const bill = { id, users_id, secend: 1, payment: 1, due: '70.00', payment_method: cash('70.00') }
   expect((await shop.reply('/clothes/payment', sent(shown, bill))).code).toBe(0)
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('what labels cost is lowered by the grade like the washing itself', async () => {
+  const garment: SentGarment = { product_id: H, labels: [label], price: '27.00', typed: 0 }
+  expect(await shop.call('/clothes/preview', sent([garment], { users_id: await member('Z', { level_id: level }) }))).toMatchObject({
+    real_collect: '24.30',
+    products: [{ price: '24.30', old_price: '27.00' }],
+  })
 })
 
 test('words and racks are corrected by everybody, added by right, and belong to one store', async () => {

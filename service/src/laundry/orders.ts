@@ -33,6 +33,7 @@ import { clothes_garment, clothes_hanger, clothes_order, clothes_param, clothes_
 
 const source = 'clothes_order'
 const takenBack = 2
+const settled = '该订单已结账'
 
 type Garment = typeof clothes_garment.$inferSelect
 
@@ -75,8 +76,9 @@ const listPrice = (garments: Pick<Garment, 'old_price' | 'addons'>[]): Money =>
 /** Each garment is a line, and so is what comes on top of its washing. */
 function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   const plain = { number: '1', staffs: [], addons: [] }
-  const washed = garments.map(({ sent: { product_id }, before, price, typed }): Line => ({
+  const washed = garments.map(({ sent: { product_id, labels = [] }, before, price, typed }): Line => ({
     ...plain,
+    addons: labels,
     product_id: before?.product_id ?? product_id,
     price,
     typed: !!before || typed,
@@ -97,6 +99,8 @@ async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'
 }
 
 async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<LaundryQuote> {
+  // Before anybody charges the customer again.
+  if (choices.id && (await shop.tx.$count(clothes_order, and(own(shop, choices.id), eq(clothes_order.payment_status, 1))))) refuse(settled)
   const sent = await byOwner(shop, choices)
   const garments = await garmentsOf(shop, sent)
   const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
@@ -107,11 +111,13 @@ async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<Laund
     current_balance: quoted.holds.balance,
     used_balance: balance?.money ?? '0.00',
     surplus_balance: balance?.left ?? quoted.holds.balance,
-    products: garments.map(({ addons, before }, place) => {
-      const { product_id, price, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
+    products: garments.map(({ addons, before, typed }, place) => {
+      const { product_id, price: left, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
       const coupon = (type: CouponType) => (use_coupon_type === type && use_coupon_id ? { id: use_coupon_id } : '')
       return {
-        ...{ price, addons, use_coupon_name, use_coupon_type },
+        ...{ addons, use_coupon_name, use_coupon_type },
+        // A typed price comes back as it was sent: what its coupon leaves of it would be charged without the coupon.
+        price: typed ? quoted.lines[place]!.level_price : left,
         old_price: before?.old_price ?? listed,
         product_id: product_id!,
         addon_price: priceOf(addons),
@@ -199,13 +205,17 @@ const hung = (rows: { id: Id }[], garments: Priced) =>
 async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
   // What a phone leaves out by now, the customer did not choose.
   const order = { ...orderOf(sent, garments), secend: 2 }
-  const bill = { ...billOf(order), ...payOf(shop, sent), sources: [{ source, id }] }
+  const { info, ...paid } = payOf(shop, sent)
+  // A bill lists items: what came on top of their washing is told beside them.
+  const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }) => `${name}￥${price}`)).join('、')
+  const remark = [info.remark, extras && `附加服务：${extras}`].filter(Boolean).join('；')
+  const bill = { ...billOf(order), ...paid, info: { ...info, remark }, sources: [{ source, id }] }
   const record = await settle(shop, bill)
-  const [paid] = await shop.tx
+  const [booked] = await shop.tx
     .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })
     .from(records)
     .where(eq(records.id, record.id))
-  await shop.tx.update(clothes_order).set({ payment_status: 1, real_price: paid!.money }).where(eq(clothes_order.id, id))
+  await shop.tx.update(clothes_order).set({ payment_status: 1, real_price: booked!.money }).where(eq(clothes_order.id, id))
 }
 
 const own = ({ store }: Shop, id: Id) => and(eq(clothes_order.id, id), eq(clothes_order.store_id, store))
@@ -219,7 +229,7 @@ async function lockOrder(shop: Shop, id: Id) {
 /** Pays clothes that are picked up, with whatever has been changed of them by then. */
 async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
   const order = await lockOrder(shop, sent.id || refuse(unknown))
-  if (order.payment_status) refuse('该订单已结账')
+  if (order.payment_status) refuse(settled)
   const whose = await byOwner(shop, sent)
   const garments = await garmentsOf(shop, whose)
   for (const { sent, before, addons, price } of garments)
@@ -347,6 +357,7 @@ const note = (max: number) => text(max).optional()
 const garment = z.object({
   id: maybe(id),
   product_id: id,
+  labels: lines(id).optional(),
   price: money,
   addons: lines(z.object({ id, name: text(50), price: money }), 50).optional(),
   stand_number: maybe(id),

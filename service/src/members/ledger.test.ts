@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm'
+import { and, desc, eq, inArray } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { countCard } from '../built-in'
 import { product } from '../items/schema'
@@ -133,8 +133,41 @@ test('a refund asks for no points that are gone, and a debt repaid since comes b
   await undo(gained)
   await undo(owed)
   expect(await figures(id)).toMatchObject({ integral: 0, total_integral: 0, arrears: '0.00', money: '70.00' })
+  // Nor does what they had paid for bring them back.
   await undo(spent)
-  expect((await figures(id)).integral).toBe(8)
+  expect((await figures(id)).integral).toBe(0)
+})
+
+// oxfmt-ignore
+test.each([
+  // points before, which of the two bills is taken back first, points after each refund
+  [0,  ['gained', 'spent'], [0, 0]],
+  [0,  ['spent', 'gained'], [10, 0]],
+  [3,  ['gained', 'spent'], [0, 3]],
+  [20, ['gained', 'spent'], [10, 20]],
+] as const)('with %i points, 10 that a bill gave and another took are gone in whatever order both are taken back', async (before, order, after) => {
+  const id = await newMember()
+  const bills = { gained: await move(id, 'integral', 10), spent: await move(id, 'integral', -10) }
+  if (before) await move(id, 'integral', before)
+  const points = []
+  for (const bill of order) {
+    await undo(bills[bill])
+    points.push((await figures(id)).integral)
+  }
+  expect(points).toEqual(after)
+})
+
+test('a bill gives back no points that its own had to stand in for', async () => {
+  const id = await newMember()
+  const first = await move(id, 'integral', 20)
+  const second = [await move(id, 'integral', -20), await move(id, 'integral', 16)]
+  await undo(first)
+  expect((await figures(id)).integral).toBe(0)
+  const rows = await db.select().from(member_log).where(inArray(member_log.id, second)).orderBy(desc(member_log.id))
+  await shop.inside(async shop => {
+    for (const row of rows) await undoMovement(shop, row)
+  })
+  expect((await figures(id)).integral).toBe(0)
 })
 
 test('two phones that take the last count at once get it once', async () => {

@@ -10,7 +10,19 @@ import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
 import { refuse, unknown, type Books, type Shop } from '../platform/shop'
-import { closeLot, countsLeft, endless, forReferrals, lostOf, openLot, refillLots, takeFromLots, type Purse, type Taken } from './lots'
+import {
+  closeLot,
+  countsLeft,
+  endless,
+  forReferrals,
+  lostOf,
+  openLot,
+  refillLots,
+  replaceLot,
+  takeFromLots,
+  type Purse,
+  type Taken,
+} from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
 
 export interface Movement {
@@ -53,6 +65,8 @@ const tooLittle: Record<Field, string> = {
 }
 /** Fields of which a refund takes back only what is still there. */
 const forgiven = new Set<Field>(['money_reward', 'integral', 'arrears', 'consume'])
+/** Of these, what was spent before it could be taken back does not come back with the bill that it paid. */
+const bonus = new Set<Field>(['money_reward', 'integral'])
 
 const above0 = (figure: Decimal) => Decimal.max(0, figure)
 
@@ -87,13 +101,17 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
   const { type_name, type } = row
   const about = { before, type_name, type, remark, refund: 1 }
-  await shop.tx.update(member_log).set({ refund: 1 }).where(eq(member_log.id, row.id))
+  // What it lives on may have changed since it was read, with the row of the same bill before it.
+  const [marked] = await shop.tx.update(member_log).set({ refund: 1 }).where(eq(member_log.id, row.id)).returning()
+  const taken = marked!.lots
 
-  const value = new Decimal(row.value).neg()
+  const spent = Number(row.value) < 0
+  // Older debits of reward money do not say what they took.
+  const value = spent && bonus.has(field) && taken.length ? sum(taken.map(lot => lot.qty)) : new Decimal(row.value).neg()
   const after = reckon(field, before, value)
-  if (value.gt(0)) {
-    const back = field === 'number' ? sum(row.lots.map(lot => lot.qty)) : Decimal.min(value, above0(after))
-    const rest = await refillLots(shop.tx, purse, row.lots, back)
+  if (spent) {
+    const back = field === 'number' ? sum(taken.map(lot => lot.qty)) : Decimal.min(value, above0(after))
+    const rest = await refillLots(shop.tx, purse, taken, back)
     const id = await write(shop, purse, { ...about, value, after, total: new Decimal(0) })
     if (rest.gt(0)) await openLot(shop, purse, { qty: rest, left: rest, member_log_id: id })
     return
@@ -112,6 +130,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const there = value.plus(missing)
   const closed = await closeLot(shop.tx, row.id)
   const lots = await takeFromLots(shop.tx, purse, there.neg().minus(closed))
+  if (bonus.has(field) && closed.lt(row.value)) await replaceLot(shop.tx, purse, row.id, lots)
   await write(shop, purse, { ...about, value: there, after: after.plus(missing), total: value, lots })
   if (missing.gt(0) && field === 'arrears') {
     await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款' })

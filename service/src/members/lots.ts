@@ -1,9 +1,9 @@
 // Each credit of counts, stored value, points or reward money is a lot: what expires first is spent first, and what it cost stays known.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, gt, isNull, lt, notInArray, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, gt, isNull, lt, ne, notInArray, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
-import { cents, Decimal } from '../platform/money'
+import { cents, Decimal, sum } from '../platform/money'
 import type { Books } from '../platform/shop'
 import { lots, member_log, unlimited, type Field } from './schema'
 
@@ -155,4 +155,37 @@ export async function closeLot(tx: Tx, member_log_id: Id): Promise<Decimal> {
   const [lot] = await tx.select().from(lots).where(eq(lots.member_log_id, member_log_id))
   if (lot) await tx.update(lots).set({ qty: '0', left: '0' }).where(eq(lots.id, lot.id))
   return new Decimal(lot?.left ?? 0)
+}
+
+/** What lived on a credit that is undone lives on what was taken `instead`. Where that did not suffice, its own refund brings back less. */
+export async function replaceLot(tx: Tx, { users_id, field }: Purse, member_log_id: Id, instead: Taken[]) {
+  const [gone] = await tx.select({ id: lots.id }).from(lots).where(eq(lots.member_log_id, member_log_id))
+  if (!gone) return
+  const isGone = ({ id }: Taken) => Number(id) === gone.id
+  const livesOnIt = sql`exists (select from jsonb_array_elements(${member_log.lots}) as taken where (taken ->> 'id')::bigint = ${gone.id})`
+  const debits = await tx
+    .select({ id: member_log.id, taken: member_log.lots })
+    .from(member_log)
+    .where(
+      and(
+        eq(member_log.users_id, users_id),
+        eq(member_log.field, field),
+        eq(member_log.refund, 0),
+        ne(member_log.type_name, expired),
+        livesOnIt,
+      ),
+    )
+    .orderBy(member_log.id)
+  const others = instead.map(({ id, qty }) => ({ id, left: new Decimal(qty) }))
+  for (const { id, taken } of debits) {
+    let open = sum(taken.filter(isGone).map(({ qty }) => qty))
+    const lives = taken.map(one => (isGone(one) ? { ...one, qty: '0.00' } : one))
+    for (const other of others) {
+      const qty = Decimal.min(open, other.left)
+      if (qty.gt(0)) lives.push({ id: other.id, qty: qty.toFixed(2) })
+      open = open.minus(qty)
+      other.left = other.left.minus(qty)
+    }
+    await tx.update(member_log).set({ lots: lives }).where(eq(member_log.id, id))
+  }
 }

@@ -222,7 +222,7 @@ export const member_log = pgTable(
     after: quantity(),
     /** The member through whom he got it: he had brought him, or whoever brought him. */
     from_id: ref().references(() => users.id),
-    /** What a debit took from which lots. */
+    /** What a debit took from which lots, or what stands in for those that have been taken back since. */
     lots: jsonb().$type<{ id: number; qty: string }[]>().notNull().default([]),
     expire_time: time(),
     refund: flag(),
