@@ -63,12 +63,13 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
   const slow = isLoadding && setTimeout(() => showLoading('网速慢请稍候~', true), 500)
   let reply: Response | undefined
   let text = ''
+  const signIn = signInHeaders()
   const asked = Date.now()
   waits.calls++
   try {
     reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
       ...request,
-      headers: { ...signInHeaders(), client: 'app', ...request.headers },
+      headers: { ...signIn, client: 'app', ...request.headers },
       signal: AbortSignal.timeout(timeout),
     })
     const [time, zone] = reply.headers.get('Clock')?.split(' ') ?? []
@@ -88,12 +89,16 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
     watchNetwork()
     return { data: { code: ApiResultCode.transport, msg: networkError, data: null } as ApiResponse<T> }
   }
+  // A slow reply may tell of a sign-in that has been followed by another, which is not meant.
+  const meant = signIn.ApiToken === storage.get('user_token')
   if (data.code === ApiResultCode.signInExpired) {
-    await storage.clear()
-    signInAgain()
+    if (meant) {
+      await storage.clear()
+      signInAgain()
+    }
     return false
   }
-  if (data.code === ApiResultCode.signInAgain) signInAgain()
+  if (data.code === ApiResultCode.signInAgain && meant) signInAgain()
   return { data }
 }
 
