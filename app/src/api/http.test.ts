@@ -1,5 +1,6 @@
 import { ApiResultCode } from '@velmora/contract/wire'
 import { expect, test, vi } from 'vitest'
+import { watchEffect } from 'vue'
 import { storage } from '@/platform/storage'
 import { get, post } from './http'
 
@@ -57,4 +58,13 @@ test('a reply that comes late ends the sign-in that it was asked in, not the nex
   storage.set('user_token', 'new')
   answers[1]!()
   expect([await late, storage.get('user_token')]).toEqual([false, 'new'])
+})
+
+test('what is asked within an effect is not asked again because of other calls', async () => {
+  vi.stubGlobal('fetch', async () => new Response('{"code":0}'))
+  const question = vi.fn(() => void get('/edition'))
+  const stop = watchEffect(question, { flush: 'sync' })
+  await get('/datetime')
+  stop()
+  expect(question).toHaveBeenCalledTimes(1)
 })

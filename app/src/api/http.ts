@@ -1,5 +1,6 @@
 // The one way to the service.
 import { ApiResultCode, isLost, type ApiResponse } from '@velmora/contract/wire'
+import { toRaw } from 'vue'
 import { setClock } from '@/common/time'
 import { hideLoading, showLoading, toast, waits } from '@/platform/feedback'
 import { networkError, watchNetwork } from '@/platform/phone/network'
@@ -65,7 +66,8 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
   let text = ''
   const signIn = signInHeaders()
   const asked = Date.now()
-  waits.calls++
+  // Not read: a list hears what its question reads, and would hear of every call.
+  waits.calls = toRaw(waits).calls + 1
   try {
     reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
       ...request,
