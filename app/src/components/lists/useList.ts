@@ -156,7 +156,10 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     reload,
     /** Takes out a row that no longer exists. */
     drop(row: Row) {
-      rows.value = rows.value.filter(other => other !== row)
+      const left = rows.value.filter(other => other !== row)
+      // It may have been read anew since it was tapped.
+      if (left.length === rows.value.length) return void reload()
+      rows.value = left
       total.value--
       // Later pages have moved up by one.
       if (rows.value.length < total.value) void reload()
