@@ -136,6 +136,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     show(Math.max(pages, ('current_page' in found && Number(found.current_page)) || page.page))
   }
 
+  /** The page that came last. */
   let last = 1
   function show(current_page = last) {
     last = current_page
