@@ -21,6 +21,8 @@ export interface Person {
   /** The screen that is seen: others lie beneath it. */
   screen: ReturnType<Page['locator']>
   signIn(): Promise<void>
+  /** From another app, or after a call. */
+  comeBack(): Promise<void>
   /** Asks the service itself, past the app. */
   ask<Path extends keyof Calls>(path: Path, sent?: Calls[Path]['sent']): Promise<Calls[Path]['data']>
 }
@@ -65,7 +67,9 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
   // Its own policy keeps nothing from a page that it needs; the handlers in foreign texts are another matter.
   const blocked: string[] = []
   page.on('console', said => void (/^(?!Executing inline event).*Content Security Policy/.test(said.text()) && blocked.push(said.text())))
-  afterEach(() => expect(blocked).toEqual([]))
+  const thrown: string[] = []
+  page.on('pageerror', error => thrown.push(error.message))
+  afterEach(() => expect({ blocked, thrown }).toEqual({ blocked: [], thrown: [] }))
   const screen = page.locator('.screen:visible')
   const sandbox: Person['sandbox'] = (path, sent) =>
     fetch(`${service.url}/sandbox/${path}`, {
@@ -98,6 +102,7 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
       await screen.getByRole('button', { name: '登 录' }).tap()
       await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
     },
+    comeBack: () => page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange'))),
     async ask(path, sent) {
       const ApiToken = await page.evaluate(() => JSON.parse(localStorage.user_token))
       const reply = await fetch(`${service.url}/api${path}`, {

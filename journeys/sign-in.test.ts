@@ -2,7 +2,7 @@ import type { Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { page, url, signIn } = await person()
+const { page, url, signIn, comeBack } = await person()
 
 test('the app up to the signed-in home screen is a small load', async () => {
   await signIn()
@@ -28,4 +28,14 @@ test('a reload keeps the sign-in, and no password lies in plain storage', async 
   await page.reload()
   await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('passData'))).toBeNull()
+})
+
+test('whoever looks up his password in another app finds what he had typed', async () => {
+  await page.evaluate(() => localStorage.removeItem('user_token'))
+  await page.reload()
+  const account = page.getByPlaceholder('账号/手机号')
+  expect(await account.inputValue()).toBe('demo')
+  await account.fill('chenglei')
+  await comeBack()
+  expect(await account.inputValue()).toBe('chenglei')
 })

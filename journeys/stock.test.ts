@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { screen, page, signIn, ask } = await person()
+const { screen, page, signIn, ask, comeBack } = await person()
 const button = (name: string) => screen.getByRole('button', { name, exact: true })
 const field = (label: string) => screen.locator('.van-field', { hasText: label }).locator('input, textarea')
 const row = (text: string) => screen.locator('.entry', { hasText: text })
@@ -49,6 +49,10 @@ test('buys on credit from a new supplier, pays him, and voids what was wrong', a
   await field('付款方式').tap()
   await screen.getByText('欠款', { exact: true }).tap()
   expect(await field('欠款金额').inputValue()).toBe('340.00')
+  await enter(field('欠款金额'), '300')
+  await comeBack()
+  expect(await field('欠款金额').inputValue()).toBe('300')
+  await field('欠款金额').fill('340')
   await button('保存').tap()
   await row('晨露生物').waitFor()
   expect(await row('晨露生物').textContent()).toContain('￥340.00')

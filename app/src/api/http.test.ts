@@ -1,5 +1,7 @@
 import { ApiResultCode } from '@velmora/contract/wire'
 import { expect, test, vi } from 'vitest'
+import { watchEffect } from 'vue'
+import { storage } from '@/platform/storage'
 import { get, post } from './http'
 
 test('a post that may have been booked bears the same key when it is sent again', async () => {
@@ -43,4 +45,26 @@ test('a field that is absent is not sent', async () => {
   vi.stubGlobal('fetch', fetch)
   await get('/edition', { a: 1, b: undefined })
   expect(String(fetch.mock.lastCall)).toContain('/edition?a=1,')
+})
+
+test('a reply that comes late ends the sign-in that it was asked in, not the next one', async () => {
+  const answers: (() => void)[] = []
+  const expired = JSON.stringify({ code: ApiResultCode.signInExpired, msg: '', data: null })
+  vi.stubGlobal('fetch', () => new Promise(resolve => answers.push(() => resolve(new Response(expired)))))
+  storage.set('user_token', 'old')
+  const [first, late] = [get('/edition'), get('/edition')]
+  answers[0]!()
+  expect([await first, storage.get('user_token')]).toEqual([false, ''])
+  storage.set('user_token', 'new')
+  answers[1]!()
+  expect([await late, storage.get('user_token')]).toEqual([false, 'new'])
+})
+
+test('what is asked within an effect is not asked again because of other calls', async () => {
+  vi.stubGlobal('fetch', async () => new Response('{"code":0}'))
+  const question = vi.fn(() => void get('/edition'))
+  const stop = watchEffect(question, { flush: 'sync' })
+  await get('/datetime')
+  stop()
+  expect(question).toHaveBeenCalledTimes(1)
 })

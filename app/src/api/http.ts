@@ -1,5 +1,6 @@
 // The one way to the service.
 import { ApiResultCode, isLost, type ApiResponse } from '@velmora/contract/wire'
+import { toRaw } from 'vue'
 import { setClock } from '@/common/time'
 import { hideLoading, showLoading, toast, waits } from '@/platform/feedback'
 import { networkError, watchNetwork } from '@/platform/phone/network'
@@ -63,12 +64,14 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
   const slow = isLoadding && setTimeout(() => showLoading('网速慢请稍候~', true), 500)
   let reply: Response | undefined
   let text = ''
+  const signIn = signInHeaders()
   const asked = Date.now()
-  waits.calls++
+  // Not read: a list hears what its question reads, and would hear of every call.
+  waits.calls = toRaw(waits).calls + 1
   try {
     reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
       ...request,
-      headers: { ...signInHeaders(), client: 'app', ...request.headers },
+      headers: { ...signIn, client: 'app', ...request.headers },
       signal: AbortSignal.timeout(timeout),
     })
     const [time, zone] = reply.headers.get('Clock')?.split(' ') ?? []
@@ -88,12 +91,16 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
     watchNetwork()
     return { data: { code: ApiResultCode.transport, msg: networkError, data: null } as ApiResponse<T> }
   }
+  // A slow reply may tell of a sign-in that has been followed by another, which is not meant.
+  const meant = signIn.ApiToken === storage.get('user_token')
   if (data.code === ApiResultCode.signInExpired) {
-    await storage.clear()
-    signInAgain()
+    if (meant) {
+      await storage.clear()
+      signInAgain()
+    }
     return false
   }
-  if (data.code === ApiResultCode.signInAgain) signInAgain()
+  if (data.code === ApiResultCode.signInAgain && meant) signInAgain()
   return { data }
 }
 

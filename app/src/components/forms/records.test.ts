@@ -10,6 +10,7 @@ import * as dialogs from '@/platform/dialogs'
 import { back, screens } from '@/platform/stack'
 import { show } from '@/platform/testing'
 import RecordForm from './RecordForm.vue'
+import { useLoaded, type Loading } from './useLoaded'
 import { takeOver, useRecordForm } from './useRecordForm'
 
 const settle = () => new Promise(resolve => setTimeout(resolve))
@@ -160,4 +161,21 @@ test('a form that was left after a lost reply ends with what had been saved', as
   await form.send(async () => reply(-100001, null))
   back()
   await vi.waitFor(() => expect([load.mock.calls.length, screens.length]).toEqual([1, 1]))
+})
+
+test('a reply that never comes leaves no loading sign over what was loaded again', async () => {
+  vi.useFakeTimers()
+  const answers: ((reply: Reply<string>) => void)[] = []
+  let form!: Loading
+  show({
+    setup() {
+      form = useLoaded(() => new Promise<Reply<string>>(resolve => answers.push(resolve)), { onShow: true }).form
+      return () => null
+    },
+  })
+  for (const shown of screens.at(-1)!.onShow) shown()
+  answers[1]!(reply(0, 'new'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(form.loading).toBe(false)
+  vi.useRealTimers()
 })

@@ -18,16 +18,18 @@ export function useLoading() {
   })
   let latest = 0
   let known = false
+  let slow: ReturnType<typeof after> | undefined
 
   async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
     const asked = ++latest
     state.again = () => void load(question, fill)
     state.failed = ''
     state.waiting = !known
-    const slow = after(getListLoadingTime, () => (state.loading = true))
-    const { code, msg, data } = await ask(question())
     stop(slow)
+    slow = after(getListLoadingTime, () => (state.loading = true))
+    const { code, msg, data } = await ask(question())
     if (asked !== latest) return
+    stop(slow)
     state.loading = state.waiting = false
     if (code < 0) {
       state.failed = msg || loadFailed

@@ -6,12 +6,15 @@ import scrollList from './scrollList.vue'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('asks for pages until all rows are in, or one brings nothing', async () => {
-  for (const [held, total, pages] of [
-    [5, 5, 3],
-    [3, 5, 3],
-    [0, 5, 1],
+test('asks for pages until all rows are in, or one brings nothing, and for none while another screen covers it', async () => {
+  const height = vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get')
+  for (const [held, total, seen, pages] of [
+    [5, 5, true, 3],
+    [3, 5, true, 3],
+    [0, 5, true, 1],
+    [5, 5, false, 1],
   ] as const) {
+    height.mockReturnValue(seen ? 600 : 0)
     const asked: number[] = []
     const list = ref<InstanceType<typeof scrollList>>()
     const rows: number[] = []

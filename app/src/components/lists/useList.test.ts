@@ -105,6 +105,30 @@ test('that there are none is said of what was asked last only, and so are the fi
   expect([area.getnoEmpty.mock.calls.length, list.data]).toEqual([1, undefined])
 })
 
+test('a row that was read anew since it was tapped goes all the same', async () => {
+  void list.reload()
+  answers[0]!(rows('a', 'b'))
+  await vi.advanceTimersByTimeAsync(0)
+  const tapped = list.rows[0]!
+  void list.reload()
+  answers[1]!(rows('a', 'b'))
+  await vi.advanceTimersByTimeAsync(0)
+  list.drop(tapped)
+  answers[2]!(rows('b'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(names()).toBe('b')
+})
+
+test('a list that is drawn after its rows have come hears of them', async () => {
+  void list.reload()
+  answers[0]!(rows('a'))
+  await vi.advanceTimersByTimeAsync(0)
+  const area = { loadSuccess: vi.fn() }
+  list.bind.ref(area)
+  list.bind.onVnodeMounted()
+  expect(area.loadSuccess).toHaveBeenCalledWith({ list: list.rows, total: 9, current_page: 1 })
+})
+
 test('another question begins at the top, a refresh keeps rows and place', async () => {
   const area = { scrollTop: 0, loadSuccess: vi.fn(), getnoMore() {}, getnoEmpty() {} }
   list.bind.ref(area)

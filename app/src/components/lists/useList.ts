@@ -136,7 +136,12 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     show(Math.max(pages, ('current_page' in found && Number(found.current_page)) || page.page))
   }
 
-  const show = (current_page: number) => list.value?.loadSuccess({ list: rows.value, total: total.value, current_page })
+  /** The page that came last. */
+  let last = 1
+  function show(current_page = last) {
+    last = current_page
+    list.value?.loadSuccess({ list: rows.value, total: total.value, current_page })
+  }
   const reload = () => load({ page: 1, limit: option.limit ?? 30 })
   if (fresh) onShow(() => void reload())
   else if (option.auto !== false) onBeforeMount(() => void reload())
@@ -152,7 +157,10 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     reload,
     /** Takes out a row that no longer exists. */
     drop(row: Row) {
-      rows.value = rows.value.filter(other => other !== row)
+      const left = rows.value.filter(other => other !== row)
+      // It may have been read anew since it was tapped.
+      if (left.length === rows.value.length) return void reload()
+      rows.value = left
       total.value--
       // Later pages have moved up by one.
       if (rows.value.length < total.value) void reload()
@@ -160,6 +168,8 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     },
     bind: reactive({
       ref: (instance: unknown) => void (list.value = instance as ScrollList),
+      /** Its rows may have come before it was drawn, or drawn again. */
+      onVnodeMounted: () => void (data.value && show()),
       option: { ...option, auto: false },
       loading: data_loading,
       onLoad: load,
