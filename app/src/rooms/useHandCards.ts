@@ -24,6 +24,8 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
   const ask = useAsk()
   const { once } = useBusy()
   const technicians = useTechnicians(page)
+  /** Whose items are being picked: by then, another card may stand in its place. */
+  let picking: HandCard | undefined
 
   async function reload() {
     if (!page.handCardList.length) return
@@ -47,6 +49,7 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
     }),
     /** Opens a picker with what is on the card; the time is no item. */
     pickItems(card: HandCard, picker: 'manyShop' | 'hand/handDetails/handManyShop' = 'manyShop') {
+      picking = card
       open(`${folder}/${picker}`, {
         index: '',
         type: 'hand',
@@ -55,9 +58,8 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
         list: JSON.stringify(card.order?.product.filter(line => line.product_id !== timeLine) ?? []),
       })
     },
-    postOrder({ products, index }: PickedUnits) {
-      const card = page.handCardList[index]
-      if (card) void post(card, products)
+    postOrder({ products }: PickedUnits) {
+      if (picking) void post(picking, products)
     },
     addStaff(card: HandCard, line: OrderLine) {
       technicians.choose(line.staffs, async choice => {
