@@ -141,6 +141,9 @@ test('the turn goes round; who was asked for keeps his place, and who is kept fo
     phone.reply('/staff/select', { staffs: jsonText([{ id: A, products: [{ id: S, num: 1 }] }]) })
   expect(await keep(shop)).toMatchObject({ code: 0 })
   const other = await shop.operator('roomConsume')
+  const isBusy = async (phone: { call: typeof shop.call }) =>
+    (await phone.call('/staff/byJob', { queue: 1 })).flatMap(group => group.staffs).find(({ id }) => id === A)!.busy_time > 0
+  expect([await isBusy(shop), await isBusy(other)]).toEqual([false, true])
   expect(await keep(other)).toMatchObject({ code: -1, msg: 'A正在服务中，请选择其他员工' })
   shop.setTime('2027-01-31T10:00:01+08:00')
   expect(await keep(other)).toMatchObject({ code: 0 })
