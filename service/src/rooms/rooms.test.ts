@@ -157,6 +157,8 @@ test('the turn goes round; who was asked for keeps his place, and who is kept fo
 })
 
 test('a room is paid with its time, its hand card and a box set, and can be paid again after a refund', async () => {
+  // Nothing happens on the full second.
+  shop.setTime('2027-01-31T09:00:00.300+08:00')
   const users_id = await member('Box')
   const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 5, name: '套盒' }).returning()
   const [held] = await db
@@ -176,7 +178,7 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
     products: jsonText([{ product_id: H, number: 1, staffs: [] }]),
   })
   const id = await open({ products }, { users_id, hand_card_id: String(token.id) }, { price_config_id })
-  shop.setTime('2027-01-31T10:00:00+08:00')
+  shop.setTime('2027-01-31T10:00:00.700+08:00')
   const asked = { consume_id: id, users_id }
   const quoted = await shop.call('/room/consume/dealOrder', { ...asked, secend: 1 })
   expect(quoted).toMatchObject({
@@ -194,7 +196,7 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   expect(box).toMatchObject({ id: held!.id, card_id: held!.id })
 
   // A minute later the customer still pays what he was shown.
-  shop.setTime('2027-01-31T10:01:00+08:00')
+  shop.setTime('2027-01-31T10:01:01+08:00')
   const said = (unit: (typeof quoted.products)[number]) => ({
     product_id: unit.product_id!,
     real_consume: unit.real_consume,
