@@ -27,10 +27,13 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
   /** Whose items are being picked: by then, another card may stand in its place. */
   let picking: HandCard | undefined
 
+  let latest = 0
   async function reload() {
+    const asked = ++latest
     if (!page.handCardList.length) return
     const data = await ask.data(HandCardApi.handcardList({ hand_card_id: page.handCardList.map(({ id }) => id).join(','), limit: 999 }))
-    if (data) page.handCardList = data.list
+    // Others may have been chosen since.
+    if (data && asked === latest) page.handCardList = data.list
   }
 
   /** What somebody else has changed meanwhile shows after a refusal. */
