@@ -65,10 +65,9 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
       if (picking) void post(picking, products)
     },
     addStaff(card: HandCard, line: OrderLine) {
-      technicians.choose(line.staffs, async choice => {
-        if (!(await technicians.keep(choice, line))) return
+      technicians.chooseFor(line, card.order!.product, choice => {
         const staffsOf = (one: OrderLine) => [...one.staffs.map(servingOf), ...(one.id === line.id ? [servingOf(choice)] : [])]
-        await post(
+        return post(
           card,
           card.order!.product.map(one => ({ product_id: one.product_id, number: one.number, addons: one.addons, staffs: staffsOf(one) })),
         )
