@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ApiCatalogue, HandCardApi } from '@/api/catalogue'
+import roomBill from '@/pages/tabbar/home/Roomandtableconsumption/billDetails.vue'
 import handBill from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/billDetails.vue'
 import manyShop from '@/pages/tabbar/home/Roomandtableconsumption/manyShop.vue'
 import { topScreen } from '@/platform/stack'
@@ -30,4 +31,23 @@ test('items go to the hand card for which they were picked, also when another ha
   page.handCardList = [card(2), card(1)]
   page.postOrder({ products: [{ product_id: 7, number: 1 }], index: 0 })
   expect(ordered.mock.calls[0]![0]).toMatchObject({ hand_card_id: 1, order_id: 1 })
+})
+
+test('a room that charges nothing but its time has a bill, whose total goes on with it', async () => {
+  const start_time = 1_800_000_000
+  vi.useFakeTimers({ now: start_time * 1000 })
+  const answer = (total: string) =>
+    reply({
+      room: { id: 4, name: '茉莉', price_config: { id: 1 } },
+      room_consume: { id: 3, start_time, suspend_time: 0, suspend_minute: 0, total, products: [], artificers: [] },
+      consume: { id: 9, remark: '', user: null },
+      hand_card: [],
+    })
+  vi.spyOn(ApiCatalogue, 'roomconsumeinforoom').mockReturnValueOnce(answer('0.00')).mockReturnValue(answer('2.00'))
+  const { text } = show(roomBill, {}, undefined, { id: 4 })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(text()).toMatch(/添加会员.*合计：￥0\.00/)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(text()).toMatch(/时长：1分钟.*合计：￥2\.00/)
+  vi.useRealTimers()
 })
