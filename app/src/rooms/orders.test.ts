@@ -13,9 +13,9 @@ test('items go with the order for which they were picked, whatever the screen be
   vi.spyOn(ApiCatalogue, 'classAll').mockReturnValue(reply({ all: [] }))
   for (const list of ['product', 'card'] as const) vi.spyOn(ApiCatalogue, list).mockReturnValue(reply({ list: [], total: 0 }))
   const posted = vi.spyOn(ApiCatalogue, 'roomconsumepost').mockReturnValue(reply(null))
-  const room_consume = { id: 3, room_id: 4, revision: 6, post_data: { artificers: [] } }
-  const query = { type: 'parent', toPage: 'details', list: '[]', revision: 5 }
-  show(manyShop, {}, { room_consume, consume: { id: 9 } }, query).tap('选好了')
+  const order = { id: 3, room_id: 4, consume_id: 9, revision: 5, post_data: { artificers: [] } }
+  const page = { room_consume: { ...order, revision: 6 } }
+  show(manyShop, {}, page, { type: 'parent', toPage: 'details', list: '[]', order }).tap('选好了')
   await vi.waitFor(() => expect(posted).toHaveBeenCalledTimes(1))
   expect(JSON.parse(posted.mock.calls[0]![0].rooms)).toMatchObject([{ revision: 5 }])
 })
