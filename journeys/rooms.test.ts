@@ -42,4 +42,13 @@ test('opens a room with a service and who gives it, while another phone works on
   await screen.getByRole('button', { name: '选好了' }).tap()
   await screen.locator('.item', { hasText: '洗吹造型' }).getByText('x1').waitFor()
   await screen.locator('.item', { hasText: '洗剪吹' }).getByText('x2').waitFor()
+
+  // Who is busy with one of its lines can serve the next.
+  const { name } = groups.find(({ name }) => name === '发型师')!.staffs.find(({ busy_time }) => !busy_time)!
+  for (const item of ['洗剪吹', '洗吹造型']) {
+    const line = screen.locator('.item', { hasText: item })
+    await line.getByText('添加员工').tap()
+    await screen.locator('.tile', { hasText: name }).getByText('点钟').tap()
+    await line.getByText(`员工:${name};`).waitFor()
+  }
 })

@@ -20,20 +20,36 @@ type Chosen = (choice: StaffChoice) => unknown
  */
 export const noChoice: Chosen = () => {}
 
+interface ServedLine {
+  product_id: Id
+  number: number
+  staffs: Serving[]
+}
+
 export function useTechnicians(page: OnStack & { select: Chosen }) {
   const ask = useAsk()
+  const idsOf = (some: Serving[]) => some.map(({ staff_id }) => staff_id)
+
+  /** Nobody who is there already can be chosen again. Those who are busy with this very order can. */
+  function choose(there: Serving[], then: Chosen, order: Serving[] = []) {
+    page.select = then
+    pick(page, '/pages/tabbar/home/Roomandtableconsumption/staffSort/staffSort', {
+      ...{ type: 'select', staffs: idsOf(there).join(','), serving: idsOf(order).join(',') },
+    })
+  }
+
+  /** Keeps him for a line. Another room may have been quicker: then that is said, and he is not to be added. */
+  const keep = ({ id }: StaffChoice, { product_id, number }: ServedLine) =>
+    ask.done(StaffQueueApi.staffSelect({ staffs: jsonText([{ id, products: [{ id: product_id, num: number }] }]) }))
+
   return {
-    /** Nobody who is there already can be chosen again. */
-    choose(there: Serving[], then: Chosen) {
-      page.select = then
-      pick(page, '/pages/tabbar/home/Roomandtableconsumption/staffSort/staffSort', {
-        type: 'select',
-        staffs: there.map(({ staff_id }) => staff_id).join(','),
-      })
+    choose,
+    /** For a line of a running order, or of one that is still to be opened, which has none yet. */
+    chooseFor(line: ServedLine, order: ServedLine[], then: Chosen) {
+      const serving = order.flatMap(({ staffs }) => staffs)
+      const add = async (choice: StaffChoice) => (idsOf(serving).includes(choice.id) || (await keep(choice, line))) && then(choice)
+      choose(line.staffs, add, serving)
     },
-    /** Keeps him for a line. Another room may have been quicker: then that is said, and he is not to be added. */
-    keep: ({ id }: StaffChoice, line: { product_id: Id; number: number }) =>
-      ask.done(StaffQueueApi.staffSelect({ staffs: jsonText([{ id, products: [{ id: line.product_id, num: line.number }] }]) })),
   }
 }
 

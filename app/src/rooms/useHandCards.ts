@@ -24,11 +24,16 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
   const ask = useAsk()
   const { once } = useBusy()
   const technicians = useTechnicians(page)
+  /** Whose items are being picked: by then, another card may stand in its place. */
+  let picking: HandCard | undefined
 
+  let latest = 0
   async function reload() {
+    const asked = ++latest
     if (!page.handCardList.length) return
     const data = await ask.data(HandCardApi.handcardList({ hand_card_id: page.handCardList.map(({ id }) => id).join(','), limit: 999 }))
-    if (data) page.handCardList = data.list
+    // Others may have been chosen since.
+    if (data && asked === latest) page.handCardList = data.list
   }
 
   /** What somebody else has changed meanwhile shows after a refusal. */
@@ -47,6 +52,7 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
     }),
     /** Opens a picker with what is on the card; the time is no item. */
     pickItems(card: HandCard, picker: 'manyShop' | 'hand/handDetails/handManyShop' = 'manyShop') {
+      picking = card
       open(`${folder}/${picker}`, {
         index: '',
         type: 'hand',
@@ -55,15 +61,13 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
         list: JSON.stringify(card.order?.product.filter(line => line.product_id !== timeLine) ?? []),
       })
     },
-    postOrder({ products, index }: PickedUnits) {
-      const card = page.handCardList[index]
-      if (card) void post(card, products)
+    postOrder({ products }: PickedUnits) {
+      if (picking) void post(picking, products)
     },
     addStaff(card: HandCard, line: OrderLine) {
-      technicians.choose(line.staffs, async choice => {
-        if (!(await technicians.keep(choice, line))) return
+      technicians.chooseFor(line, card.order!.product, choice => {
         const staffsOf = (one: OrderLine) => [...one.staffs.map(servingOf), ...(one.id === line.id ? [servingOf(choice)] : [])]
-        await post(
+        return post(
           card,
           card.order!.product.map(one => ({ product_id: one.product_id, number: one.number, addons: one.addons, staffs: staffsOf(one) })),
         )

@@ -28,6 +28,7 @@ export interface StaffChoice {
   id: Id
   name: string
   avatar?: string
+  job?: { name: string } | null
   checked?: boolean
 }
 

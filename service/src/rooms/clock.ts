@@ -1,16 +1,16 @@
 // The clocks of rooms and hand cards.
 import type { OrderClock } from '@velmora/contract/rooms/orders'
-import { minute, second } from '@velmora/contract/time'
+import { minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { seconds } from '../platform/dates'
 import type { room_order, StoredLine } from './schema'
 
 type Clock = Pick<typeof room_order.$inferSelect, 'start_time' | 'suspend_time' | 'suspended'>
 
-/** How long it has been in use, without pauses. */
+/** How long it has been in use, without pauses. Phones name moments in whole seconds: they must not cost a minute less than what was shown. */
 export function secondsUsed({ start_time, suspend_time, suspended }: Clock, now: Date): number {
   const until = suspend_time && suspend_time < now ? suspend_time : now
-  return Math.max(0, Math.floor((until.getTime() - start_time.getTime()) / second) - suspended)
+  return Math.max(0, seconds(until) - seconds(start_time) - suspended)
 }
 
 /** How many minutes the items take: what different people do is done side by side. */
@@ -53,7 +53,7 @@ export function clockOf(clock: Clock, { duration, duration_type, ...reminder }: 
 /** Stops it, or lets it go on. */
 export function paused({ suspend_time, suspended }: Clock, pause: boolean, now: Date) {
   if (pause) return { suspend_time: suspend_time ?? now }
-  return { suspend_time: null, suspended: suspended + (suspend_time ? Math.round((now.getTime() - suspend_time.getTime()) / second) : 0) }
+  return { suspend_time: null, suspended: suspended + (suspend_time ? seconds(now) - seconds(suspend_time) : 0) }
 }
 
 export const afterMinutes = (from: Date, minutes: number) => new Date(from.getTime() + minutes * minute)

@@ -27,6 +27,7 @@ async function queue(shop: Shop): Promise<StaffQueueGroup[]> {
       job: job.name,
       order: staff_turn.order_id,
       until: staff_turn.until,
+      kept_by: staff_turn.kept_by,
     })
     .from(staff)
     .leftJoin(job, eq(job.id, staff.job_id))
@@ -36,15 +37,13 @@ async function queue(shop: Shop): Promise<StaffQueueGroup[]> {
   const now = shop.now()
   const orders = await ordersWhere(shop, running)
   const groups = new Map<string, StaffQueueGroup>()
-  for (const { job = '', order: at, until, ...person } of people) {
+  for (const { job = '', order: at, until, kept_by, ...person } of people) {
     const order = orders.find(({ row }) => row.id === at)
     // Until his own work is done, not that of the others.
     const own = order && order.served.filter(line => line.staffs.some(({ staff_id }) => staff_id === person.id))
-    const busy_time = own
-      ? clockOf(order.row, order.place, minutesOf(own, order.names.durations), now).end_time
-      : until && until > now
-        ? seconds(until)
-        : 0
+    // Whoever keeps him can choose him again, for another line or after a change of mind.
+    const kept = until && until > now && kept_by !== shop.session
+    const busy_time = own ? clockOf(order.row, order.place, minutesOf(own, order.names.durations), now).end_time : kept ? seconds(until) : 0
     const group = groups.get(`${person.job_id}`) ?? { name: job || '未设岗位', staffs: [] }
     group.staffs.push({ ...person, status: 1, busy_time })
     groups.set(`${person.job_id}`, group)

@@ -141,6 +141,9 @@ test('the turn goes round; who was asked for keeps his place, and who is kept fo
     phone.reply('/staff/select', { staffs: jsonText([{ id: A, products: [{ id: S, num: 1 }] }]) })
   expect(await keep(shop)).toMatchObject({ code: 0 })
   const other = await shop.operator('roomConsume')
+  const isBusy = async (phone: { call: typeof shop.call }) =>
+    (await phone.call('/staff/byJob', { queue: 1 })).flatMap(group => group.staffs).find(({ id }) => id === A)!.busy_time > 0
+  expect([await isBusy(shop), await isBusy(other)]).toEqual([false, true])
   expect(await keep(other)).toMatchObject({ code: -1, msg: 'A正在服务中，请选择其他员工' })
   shop.setTime('2027-01-31T10:00:01+08:00')
   expect(await keep(other)).toMatchObject({ code: 0 })
@@ -154,6 +157,8 @@ test('the turn goes round; who was asked for keeps his place, and who is kept fo
 })
 
 test('a room is paid with its time, its hand card and a box set, and can be paid again after a refund', async () => {
+  // Nothing happens on the full second.
+  shop.setTime('2027-01-31T09:00:00.300+08:00')
   const users_id = await member('Box')
   const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 5, name: '套盒' }).returning()
   const [held] = await db
@@ -173,7 +178,7 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
     products: jsonText([{ product_id: H, number: 1, staffs: [] }]),
   })
   const id = await open({ products }, { users_id, hand_card_id: String(token.id) }, { price_config_id })
-  shop.setTime('2027-01-31T10:00:00+08:00')
+  shop.setTime('2027-01-31T10:00:00.700+08:00')
   const asked = { consume_id: id, users_id }
   const quoted = await shop.call('/room/consume/dealOrder', { ...asked, secend: 1 })
   expect(quoted).toMatchObject({
@@ -191,7 +196,7 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   expect(box).toMatchObject({ id: held!.id, card_id: held!.id })
 
   // A minute later the customer still pays what he was shown.
-  shop.setTime('2027-01-31T10:01:00+08:00')
+  shop.setTime('2027-01-31T10:01:01+08:00')
   const said = (unit: (typeof quoted.products)[number]) => ({
     product_id: unit.product_id!,
     real_consume: unit.real_consume,

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+import { ApiCatalogue, HandCardApi } from '@/api/catalogue'
+import roomBill from '@/pages/tabbar/home/Roomandtableconsumption/billDetails.vue'
+import handBill from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/billDetails.vue'
+import manyShop from '@/pages/tabbar/home/Roomandtableconsumption/manyShop.vue'
+import { topScreen } from '@/platform/stack'
+import { show } from '@/platform/testing'
+import type { PickedUnits } from './useHandCards'
+
+const reply = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
+
+test('items go with the order for which they were picked, whatever the screen beneath has loaded since', async () => {
+  vi.spyOn(ApiCatalogue, 'classAll').mockReturnValue(reply({ all: [] }))
+  for (const list of ['product', 'card'] as const) vi.spyOn(ApiCatalogue, list).mockReturnValue(reply({ list: [], total: 0 }))
+  const posted = vi.spyOn(ApiCatalogue, 'roomconsumepost').mockReturnValue(reply(null))
+  const order = { id: 3, room_id: 4, consume_id: 9, revision: 5, post_data: { artificers: [] } }
+  const page = { room_consume: { ...order, revision: 6 } }
+  show(manyShop, {}, page, { type: 'parent', toPage: 'details', list: '[]', order }).tap('选好了')
+  await vi.waitFor(() => expect(posted).toHaveBeenCalledTimes(1))
+  expect(JSON.parse(posted.mock.calls[0]![0].rooms)).toMatchObject([{ revision: 5 }])
+})
+
+test('items go to the hand card for which they were picked, also when another has taken its place', async () => {
+  const card = (id: number) => ({ id, number: `A${id}`, current_order_id: id, order: { revision: 1, created_at: '', product: [] } })
+  vi.spyOn(HandCardApi, 'handcardList').mockReturnValue(reply({ list: [card(1), card(2)] }))
+  const ordered = vi.spyOn(HandCardApi, 'handcardOrder').mockReturnValue(reply(null))
+  const { text, tap } = show(handBill, {}, undefined, { id: '1,2' })
+  const page = topScreen()!.state as { handCardList: object[]; postOrder: (picked: PickedUnits) => void }
+  await vi.waitFor(() => expect(text()).toContain('A1'))
+  tap('添加项目')
+  page.handCardList = [card(2), card(1)]
+  page.postOrder({ products: [{ product_id: 7, number: 1 }], index: 0 })
+  expect(ordered.mock.calls[0]![0]).toMatchObject({ hand_card_id: 1, order_id: 1 })
+})
+
+test('a room that charges nothing but its time has a bill, whose total goes on with it', async () => {
+  const start_time = 1_800_000_000
+  vi.useFakeTimers({ now: start_time * 1000 })
+  const answer = (total: string) =>
+    reply({
+      room: { id: 4, name: '茉莉', price_config: { id: 1 } },
+      room_consume: { id: 3, start_time, suspend_time: 0, suspend_minute: 0, total, products: [], artificers: [] },
+      consume: { id: 9, remark: '', user: null },
+      hand_card: [],
+    })
+  vi.spyOn(ApiCatalogue, 'roomconsumeinforoom').mockReturnValueOnce(answer('0.00')).mockReturnValue(answer('2.00'))
+  const { text } = show(roomBill, {}, undefined, { id: 4 })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(text()).toMatch(/添加会员.*合计：￥0\.00/)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(text()).toMatch(/时长：1分钟.*合计：￥2\.00/)
+  vi.useRealTimers()
+})
