@@ -4,6 +4,7 @@ import { eq, inArray } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { online_ledger } from '../finance/schema'
 import { product } from '../items/schema'
+import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
 import { users } from '../members/schema'
 import { inStore } from '../platform/open-shop'
@@ -208,6 +209,17 @@ test('the shelf and the reports know what was sold', async () => {
   })
   expect(await shop.call('/tongji', { type: 'index2' })).toEqual({ status1: 2, status2: 1 })
   expect(await shop.call('/users/order/index1')).toMatchObject({ total_data1: 2, total_data5: 1 })
+})
+
+test('an order says what its coupon took off', async () => {
+  const users_id = await member('W')
+  const coupon = await shop.call('/coupon/post', { type: 3, discount: 70, validity: 7, product_use: 1, products: jsonText([H]) })
+  await shop.inside(shop => giveCoupons(shop, users_id, [{ id: coupon.id, number: 1 }], 'test', 1))
+  const lines = [G, H].map(product_id => ({ product_id, number: 1 }))
+  expect(await info(await paid({ users_id, lines }))).toMatchObject({
+    ...{ total_price: '175.00', pay_price: '167.50', full_minus_discount: '0.00' },
+    coupons: [{ type: 3, discount: '7.50' }],
+  })
 })
 
 test('by the clock, parcels count as received and what nobody fetched is paid back', async () => {
