@@ -65,6 +65,9 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
   await shop.call('/shop/freight/post', { name: '水果', first_piece: 1, first_money: '8', add_money: '2', free_num: 5 })
   const [template] = (await shop.call('/shop/freight')).list.data.slice(-1)
   await shop.call('/product/post', { id: G, freight_id: template!.id })
+  // The chain's other stores sell it, too.
+  expect((await (await shop.branch()).call('/shop/freight/info', { id: template!.id })).info.name).toBe('水果')
+  expect((await (await shop.stranger()).reply('/shop/freight/info', { id: template!.id })).code).toBe(-1)
 
   const { id, due } = await place({ users_id: Y, consignee })
   // 90 % of 150.00 for his grade, twice, and the freight of two pieces, which no grade lowers.
