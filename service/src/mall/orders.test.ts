@@ -72,7 +72,8 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
   const { id, due } = await place({ users_id: Y, consignee })
   // 90 % of 150.00 for his grade, twice, and the freight of two pieces, which no grade lowers.
   expect(due).toBe('280.00')
-  expect((await shop.reply('/users/order/info', { id })).code).toBe(-1)
+  for (const scanned of [id, '134567890123456789' as unknown as Id])
+    expect((await shop.reply('/users/order/info', { id: scanned })).msg).toBe('没有该订单')
   await pay()
   expect(await info(id)).toMatchObject({
     ...{ order_status: toShip, total_price: '270.00', freight_price: '10.00', pay_price: '280.00', check_num: 2, ...consignee },

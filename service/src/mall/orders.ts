@@ -18,7 +18,7 @@ import { pageOf } from '../platform/database/lists'
 import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, flag, id, json, lines, maybe, money, optionalId, page, text, units } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { checkOrder, receiveOrder, shipOrder } from './hand-over'
 import { answerRefund } from './refunds'
@@ -164,7 +164,7 @@ async function orderInfo(shop: Shop, sent: { id: Id }): Promise<MallOrder> {
     .select({ code: mall_order.code })
     .from(mall_order)
     .where(and(ownOrders(shop), eq(mall_order.id, sent.id)))
-  if (!found) refuse(unknown)
+  if (!found) refuse('没有该订单')
   const [order] = await ordersOf(shop, [sent.id])
   return { ...order!, code: found.code }
 }
@@ -185,7 +185,8 @@ export default calls<MallOrderCalls>({
     run: listOrders,
   },
   '/users/order/index1': { run: openByType },
-  '/users/order/info': { input: z.object({ id }), run: orderInfo },
+  // The id may be whatever somebody has scanned.
+  '/users/order/info': { input: z.object({ id: id.catch(0) }), run: orderInfo },
   '/users/order/express': {
     writes: true,
     right: 'shipment',
