@@ -1,4 +1,5 @@
 // What customers bought in a store's online mall.
+import type { CouponType } from '../codes'
 import type { StaffArrRow } from '../sales/checkouts'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
@@ -34,7 +35,7 @@ interface CouponItem {
   product: { name: string }
 }
 
-/** What coupons and offers took off an order. */
+/** The coupons and offers that lowered an order. */
 export interface MallReductions {
   coupon_gift_list: { coupon: { name: string; products: CouponItem[] } }[]
   coupon_bargain_list: { coupon: { bargain_price: Money; products: CouponItem[] } }[]
@@ -65,6 +66,9 @@ export interface MallOrder extends MallReductions {
   order_log: MallWriteOffEntry[]
   /** Of a card that was bought. */
   order_card: { type_name: string; name: string } | null
+  /** What each coupon took off, and the store's offer. */
+  coupons: { type: CouponType; discount: Money }[]
+  full_minus_discount: Money
   /** How many things were ordered, and how many of them were fetched. */
   check_num: number
   checked_num: number

@@ -45,11 +45,12 @@ async function listFreight(shop: Shop, asked: { page: number; limit: number }) {
   return { list: { ...rest, data: asked.page === 1 ? [...builtIn, ...list] : list } }
 }
 
+/** Items that a chain shares keep the template of the store that chose it. */
 async function freightInfo(shop: Shop, sent: { id: Id }) {
   const [info] = await shop.tx
     .select(template)
     .from(mall_freight)
-    .where(and(ownRows(shop, mall_freight), eq(mall_freight.id, sent.id)))
+    .where(and(ownRows(shop, mall_freight, 'product'), eq(mall_freight.id, sent.id)))
   return { info: info ?? refuse(unknown) }
 }
 

@@ -4,6 +4,7 @@ import { eq, inArray } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { online_ledger } from '../finance/schema'
 import { product } from '../items/schema'
+import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
 import { users } from '../members/schema'
 import { inStore } from '../platform/open-shop'
@@ -64,11 +65,15 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
   await shop.call('/shop/freight/post', { name: '水果', first_piece: 1, first_money: '8', add_money: '2', free_num: 5 })
   const [template] = (await shop.call('/shop/freight')).list.data.slice(-1)
   await shop.call('/product/post', { id: G, freight_id: template!.id })
+  // The chain's other stores sell it, too.
+  expect((await (await shop.branch()).call('/shop/freight/info', { id: template!.id })).info.name).toBe('水果')
+  expect((await (await shop.stranger()).reply('/shop/freight/info', { id: template!.id })).code).toBe(-1)
 
   const { id, due } = await place({ users_id: Y, consignee })
   // 90 % of 150.00 for his grade, twice, and the freight of two pieces, which no grade lowers.
   expect(due).toBe('280.00')
-  expect((await shop.reply('/users/order/info', { id })).code).toBe(-1)
+  for (const scanned of [id, '134567890123456789' as unknown as Id])
+    expect((await shop.reply('/users/order/info', { id: scanned })).msg).toBe('没有该订单')
   await pay()
   expect(await info(id)).toMatchObject({
     ...{ order_status: toShip, total_price: '270.00', freight_price: '10.00', pay_price: '280.00', check_num: 2, ...consignee },
@@ -208,6 +213,17 @@ test('the shelf and the reports know what was sold', async () => {
   })
   expect(await shop.call('/tongji', { type: 'index2' })).toEqual({ status1: 2, status2: 1 })
   expect(await shop.call('/users/order/index1')).toMatchObject({ total_data1: 2, total_data5: 1 })
+})
+
+test('an order says what its coupon took off', async () => {
+  const users_id = await member('W')
+  const coupon = await shop.call('/coupon/post', { type: 3, discount: 70, validity: 7, product_use: 1, products: jsonText([H]) })
+  await shop.inside(shop => giveCoupons(shop, users_id, [{ id: coupon.id, number: 1 }], 'test', 1))
+  const lines = [G, H].map(product_id => ({ product_id, number: 1 }))
+  expect(await info(await paid({ users_id, lines }))).toMatchObject({
+    ...{ total_price: '175.00', pay_price: '167.50', full_minus_discount: '0.00' },
+    coupons: [{ type: 3, discount: '7.50' }],
+  })
 })
 
 test('by the clock, parcels count as received and what nobody fetched is paid back', async () => {

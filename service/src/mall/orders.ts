@@ -18,7 +18,8 @@ import { pageOf } from '../platform/database/lists'
 import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, flag, id, json, lines, maybe, money, optionalId, page, text, units } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
+import { records } from '../sales/schema'
 import { checkOrder, receiveOrder, shipOrder } from './hand-over'
 import { answerRefund } from './refunds'
 import { mall_hand_over, mall_order, mall_order_product, unpaid } from './schema'
@@ -33,9 +34,14 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
   if (!ids.length) return []
   const { tx } = shop
   const found = await tx
-    .select({ order: mall_order, user: { name: users.name, mobile: users.mobile } })
+    .select({
+      order: mall_order,
+      user: { name: users.name, mobile: users.mobile },
+      bill: { coupons: records.coupons, full_minus_discount: records.full_minus_discount },
+    })
     .from(mall_order)
     .innerJoin(users, eq(users.id, mall_order.users_id))
+    .leftJoin(records, eq(records.id, mall_order.record_id))
     .where(inArray(mall_order.id, ids))
   const item = {
     id: product.id,
@@ -55,7 +61,7 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
   const consigneeMobile = (mobile: string) => (shop.can('shipment') ? mobile : shownMobile(shop, mobile))
 
   return ids.flatMap(id => {
-    const { order, user } = found.find(({ order }) => order.id === id) ?? {}
+    const { order, user, bill } = found.find(({ order }) => order.id === id) ?? {}
     if (!order || !user) return []
     const own = ordered.filter(({ order_id }) => order_id === id)
     const { reductions, created_at, pay_time, order_status, ziti } = order
@@ -76,6 +82,7 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
       check_num: own.reduce((sum, { number }) => sum + number, 0) || 1,
       checked_num: own.reduce((sum, { checked_num }) => sum + checked_num, 0),
       ...reductions,
+      ...{ coupons: bill?.coupons ?? [], full_minus_discount: bill?.full_minus_discount ?? '0.00' },
       ...{ total_price: order.total_price, freight_price: order.freight_price, pay_price: order.pay_price },
       ...{ money_reward: order.money_reward, use_card: order.use_card },
       ...{ express_company: order.express_company, express_number: order.express_number },
@@ -157,7 +164,7 @@ async function orderInfo(shop: Shop, sent: { id: Id }): Promise<MallOrder> {
     .select({ code: mall_order.code })
     .from(mall_order)
     .where(and(ownOrders(shop), eq(mall_order.id, sent.id)))
-  if (!found) refuse(unknown)
+  if (!found) refuse('没有该订单')
   const [order] = await ordersOf(shop, [sent.id])
   return { ...order!, code: found.code }
 }
@@ -178,7 +185,8 @@ export default calls<MallOrderCalls>({
     run: listOrders,
   },
   '/users/order/index1': { run: openByType },
-  '/users/order/info': { input: z.object({ id }), run: orderInfo },
+  // The id may be whatever somebody has scanned.
+  '/users/order/info': { input: z.object({ id: id.catch(0) }), run: orderInfo },
   '/users/order/express': {
     writes: true,
     right: 'shipment',

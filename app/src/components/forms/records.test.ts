@@ -5,6 +5,7 @@ import type { Reply } from '@/api/http'
 import RecordList from '@/components/lists/RecordList.vue'
 import { useList } from '@/components/lists/useList'
 import QevDropdownColumn from '@/components/menus/qev-dropdown-item/QevDropdownColumn.vue'
+import Dialog from '@/components/popups/Dialog.vue'
 import user from '@/members/user.vue'
 import * as dialogs from '@/platform/dialogs'
 import { back, screens } from '@/platform/stack'
@@ -58,6 +59,20 @@ test('a form saves nothing before its record has come, once for two taps, and ag
   answer(reply(0, null))
   await settle()
   expect([load.mock.calls.length, screens.length]).toEqual([1, 1])
+})
+
+test('a plain field takes cents, in a form and in a dialog', async () => {
+  const cents = () => h('input', { type: 'number', value: '12.5' })
+  const [save, yes] = [vi.fn(), vi.fn()]
+  const Asked = defineComponent(() => {
+    const form = useRecordForm()
+    return () => [h(RecordForm, { title: '运费', form, save }, cents), h(Dialog, { onYes: yes }, cents)]
+  })
+  const { tap } = show(Asked)
+  tap('保存')
+  tap('确认')
+  await settle()
+  expect([save.mock.calls.length, yes.mock.calls.length]).toEqual([1, 1])
 })
 
 test('whoever saves too early is shown the first mistake', async () => {

@@ -1,6 +1,7 @@
 // What a customer fetches of his order.
 import type { MallHandOver, MallOrder, MallOrderLine, MallStaffRow } from '@velmora/contract/mall/orders'
-import type { LineStaff } from '@/staff/lineStaff'
+import { jsonText, type Id } from '@velmora/contract/wire'
+import { sentStaff, type LineStaff } from '@/staff/lineStaff'
 
 /** A line while it is handed out: how many, and by whom. */
 export interface HandedLine extends MallOrderLine {
@@ -33,3 +34,17 @@ export function handedOver({ order_product }: HandedOrder): { products: MallHand
     ),
   }
 }
+
+/** What those who hand it out are rewarded for. */
+export const served = (order_id: Id, lines: Pick<HandedLine, 'product' | 'verification' | 'staffList'>[]) => ({
+  type: 'check' as const,
+  order_id,
+  products: jsonText(
+    lines.map(({ product, verification, staffList }) => ({
+      product_id: product.id,
+      number: Number(verification),
+      addons: [],
+      staff: sentStaff(staffList),
+    })),
+  ),
+})

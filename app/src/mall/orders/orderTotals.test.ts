@@ -1,20 +1,26 @@
-import type { MallOrder, MallOrderLine } from '@velmora/contract/mall/orders'
+import { CouponType } from '@velmora/contract/codes'
+import type { MallOrder } from '@velmora/contract/mall/orders'
 import { expect, test } from 'vitest'
 import { reductionsOf } from './orderTotals'
 
-const products = (name: string) => ({ name, products: [{ product: { name } }] })
-const line = (data_name: string, data_price: string, number: number) => ({ data_name, data_price, number }) as MallOrderLine
+const coupon = (name: string) => ({ name, products: [{ product: { name } }] })
 
-test('coupons take the price of what they name off an order, and a rate what is left of it', () => {
+test('an order names what lowered it, with what each kind took off', () => {
   const order: Partial<MallOrder> = {
-    order_product: [line('面膜', '50.00', 2), line('精华', '100.00', 1)],
-    coupon_gift_list: [{ coupon: products('面膜') }],
-    coupon_bargain_list: [{ coupon: { bargain_price: '9.90', ...products('精华') } }],
-    coupon_discount: { discount: 90 },
-    coupon_full_minus: { coupon: { full: '100', reduce: '5' } },
+    coupon_gift_list: [{ coupon: coupon('面膜') }, { coupon: coupon('精华') }],
+    coupon_bargain_list: [{ coupon: { bargain_price: '9.90', ...coupon('精华') } }],
+    coupon_discount: { discount: 85 },
+    coupon_full_minus: null,
     full_minus_info: { full: '100.00', minus: '20.50' },
+    coupons: [
+      { type: CouponType.gift, discount: '50.00' },
+      { type: CouponType.gift, discount: '100.00' },
+      { type: CouponType.specialPrice, discount: '90.10' },
+      { type: CouponType.discount, discount: '5.00' },
+    ],
+    full_minus_discount: '18.00',
   }
   expect(reductionsOf(order as MallOrder).map(({ note, off }) => `${note} ${off}`)).toEqual([
-    ...['面膜礼品券 x1 50.00', '精华9元特价券 90.10', '9折券 5.00', '满100减5 5.00', '满100减20 20.50'],
+    ...['面膜x1、精华x1 150.00', '精华9.9元特价券 90.10', '8.5折券 5.00', '满100减20.5 18.00'],
   ])
 })
