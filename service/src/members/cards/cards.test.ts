@@ -104,7 +104,7 @@ test('the counts of an item become what was typed; a used-up item can be taken o
   })
   const [cut, washing] = (await card()).products
   await shop.call('/users/product/adjust', { id: cut!.id, number: '3', remark: '记错' })
-  expect((await shop.reply('/users/product/adjust', { id: cut!.id, number: '1.5' })).code).toBe(-1)
+  for (const number of ['1.5', '']) expect((await shop.reply('/users/product/adjust', { id: cut!.id, number })).code).toBe(-1)
   expect((await shop.reply('/users/product/del', { id: cut!.id })).msg).toBe('该项目还有剩余次数')
   await shop.call('/users/product/adjust', { id: washing!.id, number: '0' })
   await shop.call('/users/product/del', { id: washing!.id })
