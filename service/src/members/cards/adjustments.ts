@@ -114,6 +114,8 @@ async function pause(shop: Shop, { id }: { id: Id }): Promise<null> {
   return null
 }
 
+const noDays = '请输入时效'
+
 interface Grade {
   id: Id
   level_id?: Id | null
@@ -127,6 +129,7 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Gr
   const { tx, now } = shop
   const card = await lockCard(shop, id, [CardKind.equity])
   const about = { users_id: card.users_id, card: id, field: 'days' as const }
+  if (duration_type === 2 && card.duration_type !== 2 && !days) refuse(noDays)
 
   if (level_id && level_id !== card.level_id) {
     const { name } = await findLevel(shop, level_id)
@@ -182,7 +185,7 @@ export default calls<AdjustmentCalls>({
   },
   '/users/card/adjust/level': {
     ...byCard,
-    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: days.min(0).optional() }),
+    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: filled(days.min(0), noDays).optional() }),
     run: adjustGrade,
   },
   '/users/integral/modify': {
