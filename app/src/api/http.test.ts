@@ -1,5 +1,6 @@
 import { ApiResultCode } from '@velmora/contract/wire'
 import { expect, test, vi } from 'vitest'
+import { ReactiveEffect } from 'vue'
 import { get, post } from './http'
 
 test('a post that may have been booked bears the same key when it is sent again', async () => {
@@ -43,4 +44,13 @@ test('a field that is absent is not sent', async () => {
   vi.stubGlobal('fetch', fetch)
   await get('/edition', { a: 1, b: undefined })
   expect(String(fetch.mock.lastCall)).toContain('/edition?a=1,')
+})
+
+test('to whoever asks by what is on the screen, another call changes nothing', () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const asking = new ReactiveEffect(() => post('/users'))
+  asking.scheduler = () => {}
+  void asking.run()
+  void post('/users/warning/count')
+  expect(asking.dirty).toBe(false)
 })

@@ -1,5 +1,6 @@
 // The one way to the service.
 import { ApiResultCode, isLost, type ApiResponse } from '@velmora/contract/wire'
+import { toRaw } from 'vue'
 import { setClock } from '@/common/time'
 import { hideLoading, showLoading, toast, waits } from '@/platform/feedback'
 import { networkError, watchNetwork } from '@/platform/phone/network'
@@ -64,7 +65,8 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
   let reply: Response | undefined
   let text = ''
   const asked = Date.now()
-  waits.calls++
+  // Read unseen: to a list that asks, another call is no other question.
+  waits.calls = toRaw(waits).calls + 1
   try {
     reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
       ...request,
