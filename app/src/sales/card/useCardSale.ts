@@ -152,9 +152,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     },
     booked({ id }) {
       toast('办卡成功', 1000)
-      if (print?.print_ticket) {
-        return void (collect.earlier ? printRecord(id) : printSale())
-      }
+      if (print?.print_ticket) return void (collect.earlier ? printRecord(id) : printSale())
       if (cardOnly) return void backAfter(1000)
       storage.set('optIndex', sale.optIndex)
       if (sale.optIndex === CardSaleKind.card && sale.info.card_type === CardKind.equity) after(1000, () => relaunch(home))

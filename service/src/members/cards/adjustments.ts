@@ -6,7 +6,7 @@ import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { count, filled, id, money, moment, onOff, optionalId, text, units } from '../../platform/input'
+import { count, filled, id, maybe, money, moment, onOff, optionalId, text, units } from '../../platform/input'
 import { Decimal } from '../../platform/money'
 import { need, refuse, type Shop } from '../../platform/shop'
 import { daysLeft, moveMember, type Movement } from '../ledger'
@@ -114,8 +114,6 @@ async function pause(shop: Shop, { id }: { id: Id }): Promise<null> {
   return null
 }
 
-const noDays = '请输入时效'
-
 interface Grade {
   id: Id
   level_id?: Id | null
@@ -129,7 +127,7 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Gr
   const { tx, now } = shop
   const card = await lockCard(shop, id, [CardKind.equity])
   const about = { users_id: card.users_id, card: id, field: 'days' as const }
-  if (duration_type === 2 && card.duration_type !== 2 && !days) refuse(noDays)
+  if (duration_type === 2 && card.duration_type !== 2 && !days) refuse('请输入时效')
 
   if (level_id && level_id !== card.level_id) {
     const { name } = await findLevel(shop, level_id)
@@ -185,7 +183,7 @@ export default calls<AdjustmentCalls>({
   },
   '/users/card/adjust/level': {
     ...byCard,
-    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: filled(days.min(0), noDays).optional() }),
+    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: maybe(days.min(0)) }),
     run: adjustGrade,
   },
   '/users/integral/modify': {
