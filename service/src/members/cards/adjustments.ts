@@ -127,7 +127,7 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Gr
   const { tx, now } = shop
   const card = await lockCard(shop, id, [CardKind.equity])
   const about = { users_id: card.users_id, card: id, field: 'days' as const }
-  if (duration_type === 2 && card.duration_type !== 2 && !days) refuse('请输入时效')
+  if (duration_type === 2 && card.duration_type !== 2 && !days) refuse('请输入剩余时效')
 
   if (level_id && level_id !== card.level_id) {
     const { name } = await findLevel(shop, level_id)

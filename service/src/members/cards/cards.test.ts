@@ -151,7 +151,7 @@ test('the grade that a card gives is changed for this member alone, and he follo
   await shop.call('/users/card/adjust/level', { id, duration_type: 1, days: 30 })
   expect(await member()).toMatchObject({ level: { name: '银卡' }, level_finishtime: 0 })
   for (const days of [undefined, '', '0'])
-    expect((await shop.reply('/users/card/adjust/level', { id, duration_type: 2, days })).msg).toBe('请输入时效')
+    expect((await shop.reply('/users/card/adjust/level', { id, duration_type: 2, days })).msg).toBe('请输入剩余时效')
   await shop.call('/users/card/adjust/level', { id, duration_type: 2, days: 7 })
   expect([await card(), await member()]).toMatchObject([{ expire_text: '7天', card: { level: { name: '银卡' } } }, { level_data: 2 }])
   expect(await log()).toEqual(['调整时长 7', '改为永久', '调整等级 银卡'])
