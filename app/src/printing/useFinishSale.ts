@@ -9,7 +9,7 @@ import { depthOf } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { bucklepop } from '@/printing/bucklepop'
 import { printReceipt, triesAgain } from './printReceipt'
-import { PrintKind, type PrintMember, type RoomBill } from './receipt/data'
+import { PrintKind, type RoomBill } from './receipt/data'
 
 /**
  * Ends a checkout whose bill has been booked, with its receipt if one is wanted.
@@ -33,20 +33,21 @@ export function useFinishSale(kind: Exclude<PrintKind, 7>, done = '消费成功'
     else bucklepop(1)
   }
 
-  /** `more`: what the receipt says besides the record. Of a room's bill it says all; without it, the record has a receipt as any other. */
-  async function finish({ id }: Booked, more?: object, member?: PrintMember) {
+  /** `more`: what the receipt says besides the record. Of a room's bill it says all but the member; without it, the record has a receipt as any other. */
+  async function finish({ id }: Booked, more?: object) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
     // Also before the receipt, which may never come: nobody rings up the same again.
     toast(done, 1500)
     if (!print.print_ticket) return void after(1500, leave)
-    if (kind === PrintKind.roomBill && more) return print.showPrint(more as RoomBill, kind, member)
     showLoading('正在配置打印机')
     for (;;) {
       const { code, msg, data } = await ask<CarOrder | ConsumptionRecord>(
         order ? ApiCatalogue.carcdetail({ id: order }) : ApiCatalogue.loginfoPc({ id }),
       )
-      const own = kind !== PrintKind.roomBill ? kind : data?.user?.id ? PrintKind.member : PrintKind.walkIn
+      const member = data?.user?.id ? data.user : undefined
+      if (code >= 0 && kind === PrintKind.roomBill && more) return print.showPrint(more as RoomBill, kind, member)
+      const own = kind !== PrintKind.roomBill ? kind : member ? PrintKind.member : PrintKind.walkIn
       if (code >= 0) return print.showPrint({ ...data, ...more }, own)
       toast(msg)
       if (!(await triesAgain())) return leave()

@@ -39,6 +39,17 @@ test('a specification keeps its id while it stays, and is given up when it is le
     ['青-S', '65.00'],
   ])
   expect(after.map(row => row.id).slice(1)).toEqual([redS!.id, blueS!.id])
+  // Of one that stays, what is not sent stays too; another has no price yet.
+  await shop.call('/product/post', {
+    uuid,
+    attrs: jsonText([{ attr_name: '蓝-M' }, { id: redS!.id, attr_name: '红-S', cost: 30 }, { id: blueS!.id, attr_name: '青-S' }]),
+  })
+  expect((await shop.call('/product/info', { uuid })).map(row => [row.price, row.cost])).toEqual([
+    ['60.00', '0.00'],
+    ['69.00', '30.00'],
+    ['65.00', '0.00'],
+  ])
+  expect((await shop.reply('/product/post', { uuid, attrs: jsonText([{ attr_name: '黑-S' }]) })).msg).toBe('请填写销售价格')
   expect(after[1]!.stock).toBe(5)
 
   const shelf = (ids: number[], status: number) => shop.call('/product/shopon', { ids: jsonText(ids), status })

@@ -55,7 +55,7 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
       type,
       search: pieces(name),
       place,
-      price: spec.price ?? old?.price ?? refuse('请输入销售价格'),
+      price: spec.price ?? old?.price ?? refuse(attrs ? '请填写销售价格' : '请输入销售价格'),
       // Whoever may not see a cost was not shown the one that he sends back.
       cost: old && !shop.can('seeProductCost') ? old.cost : (cost ?? old?.cost),
     }

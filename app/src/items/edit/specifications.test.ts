@@ -1,6 +1,7 @@
-import type { SkuRow } from '@velmora/contract/items/products'
+import type { SkuRow, SpecForm } from '@velmora/contract/items/products'
+import type { JsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
-import { useSpecifications } from './specifications'
+import { changedRows, useSpecifications } from './specifications'
 
 /** "颜色:红,蓝 尺码:S" */
 function make(text: string) {
@@ -102,4 +103,21 @@ test('a loaded item is taken apart, and what its rows lack stays empty', () => {
   ])
   expect(specs.specGoods.map(row => row.id)).toEqual([1, 2, undefined, undefined, undefined, 3])
   expect(specs.specGoods[0]).toMatchObject({ price: '9.00', stock: '4', old_stock: '4', integral_status: true, integral: '50' })
+})
+
+test('of what came, only what was changed is sent, with the stock that was shown', () => {
+  const specs = useSpecifications()
+  const sku = (id: number, attr_name: string) =>
+    ({ id, attr_name, attr_title: '颜色', price: '9.00', vip_price: '8.00', cost: null, stock: 4, bar_code: '', integral: 0 }) as SkuRow
+  specs.mulSpecDealer([sku(1, '红'), sku(2, '蓝')])
+  const saved = () => (specs.result() as { attrs: JsonText<SpecForm[]> }).attrs
+  const before = saved()
+  specs.specGoods[1]!.stock = '6'
+  add(specs, '绿')
+  specs.specGoods[2]!.price = '7'
+  expect(JSON.parse(changedRows(saved(), before))).toEqual([
+    { id: 1, attr_name: '红', old_stock: '4' },
+    { id: 2, attr_name: '蓝', old_stock: '4', stock: '6' },
+    expect.objectContaining({ attr_name: '绿', price: '7' }),
+  ])
 })

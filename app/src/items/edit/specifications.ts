@@ -2,6 +2,7 @@
 import type { SkuRow, SpecForm } from '@velmora/contract/items/products'
 import { jsonText, type Id, type JsonText } from '@velmora/contract/wire'
 import { reactive } from 'vue'
+import { changed } from '@/components/forms/changed'
 
 export interface SpecValue {
   title: string
@@ -167,6 +168,17 @@ export function useSpecifications() {
       }
     },
   })
+}
+
+/** Of the specifications that came, only what is another now: somebody else may have changed the rest. */
+export function changedRows(now: JsonText<SpecForm[]>, before: JsonText<SpecForm[]>): JsonText<SpecForm[]> {
+  const came = JSON.parse(before) as SpecForm[]
+  const rows = (JSON.parse(now) as SpecForm[]).map(row => {
+    const { id, attr_name, old_stock } = row
+    const old = id && came.find(other => other.id === id)
+    return old ? { ...changed(row, old), id, attr_name, old_stock } : row
+  })
+  return jsonText(rows)
 }
 
 export type Specifications = ReturnType<typeof useSpecifications>

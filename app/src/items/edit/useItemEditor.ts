@@ -1,5 +1,5 @@
 import { ProductKind } from '@velmora/contract/codes'
-import type { SkuRow } from '@velmora/contract/items/products'
+import type { ProductForm, SkuRow } from '@velmora/contract/items/products'
 import type { Id } from '@velmora/contract/wire'
 import { computed, ref } from 'vue'
 import { may } from '@/common/permission'
@@ -7,7 +7,7 @@ import { changed } from '@/components/forms/changed'
 import { Toast } from '@/platform/feedback'
 import { pick, useScreen } from '@/platform/screen'
 import { bodyOf, emptyItem, formOf, problemOf } from './itemForm'
-import { useSpecifications } from './specifications'
+import { changedRows, useSpecifications } from './specifications'
 
 /** An item while it is edited, as goods or as a service. Goes with `ItemFields`. */
 export function useItemEditor(start: ProductKind) {
@@ -23,7 +23,7 @@ export function useItemEditor(start: ProductKind) {
   const item = computed(() => (kind.value === ProductKind.goods ? page.PhysicalGoods : page.project))
   const withSpecifications = computed(() => kind.value === ProductKind.goods && several.value && !item.value.is_taohe)
 
-  function typed() {
+  function typed(): string | (ReturnType<typeof bodyOf> & Pick<ProductForm, 'attr_title' | 'attrs'>) {
     const specs = withSpecifications.value ? specifications.result() : problemOf(item.value, kind.value)
     return typeof specs === 'string' ? specs : { ...bodyOf(item.value, kind.value), ...specs }
   }
@@ -56,8 +56,11 @@ export function useItemEditor(start: ProductKind) {
     body() {
       const now = typed()
       if (typeof now === 'string') return now
+      const came = typeof before === 'object' ? before : undefined
+      const changes = changed(now, came)
+      if (changes.attrs && came?.attrs) changes.attrs = changedRows(changes.attrs, came.attrs)
       // A stock is reckoned from the one that was shown.
-      return { ...changed(now, typeof before === 'object' ? before : undefined), old_stock: now.old_stock }
+      return { ...changes, old_stock: now.old_stock }
     },
     chooseUnit: () => pick(page, '/pages/tabbar/home/additem/Company'),
     editCategories() {

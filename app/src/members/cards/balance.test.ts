@@ -10,6 +10,8 @@ test.each([
   ['0.10', '0.2', '', '0.30', false],
   [30, '20', '50', '0.00', false],
   [undefined, '', '.', '0.00', false],
+  ['-20.00', '5', '', '-15.00', false],
+  ['-20.00', '5', '1', '-15.00', true],
 ])('%s + %s - %s is %s', (balance, add, reduce, after, short) => {
   const result = balanceAfter(balance, { add, reduce })
   expect([result.after.toFixed(2), result.short]).toEqual([after, short])

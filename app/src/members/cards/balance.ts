@@ -19,7 +19,8 @@ export function balanceAfter(
 ): { after: Decimal; short: boolean } {
   const most = figure(balance).plus(figure(add))
   const after = most.minus(figure(reduce))
-  return after.lt(0) ? { after: most, short: true } : { after, short: false }
+  // A balance may be overdrawn already.
+  return after.lt(0) && after.lt(most) ? { after: most, short: true } : { after, short: false }
 }
 
 /** Whether anything was typed. The "0" that stands for a reduction taken back counts as nothing. */

@@ -1,6 +1,7 @@
 // What each kind of receipt says of its own.
 import { readHandWritten } from '@velmora/contract/cars/orders'
 import { CardKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
+import { asMoney, Decimal } from '@velmora/contract/money'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { CardSaleSummary, CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
 import type { ItemRow, Line, Lists, Own, Value } from './fields'
@@ -154,7 +155,8 @@ function deduction(record: ReceiptData[3]): Own {
 const paid = (record: ConsumptionRecord): Own => ({
   full_minius_info: fullMinus(record.full_minus_info),
   payment_method: paidBy(record),
-  list4: itemsOf(record),
+  // Its column has amounts, which the customer adds up.
+  list4: itemsOf(record).map(({ name, num, price }) => ({ name, num, price: asMoney(new Decimal(price || 0).times(num || 0)) })),
 })
 
 const memberPaid = (record: ConsumptionRecord): Own => ({

@@ -279,12 +279,12 @@ test('a paid bill: with its member, without one, and quick cash', () => {
     商家电话: 0571-8888
     商家地址: 江南大道1号
     --------------------------------
-    名称            数量        金额
-    桂花乌龙茶         2       25.00
+    名称           数量         金额
+    桂花乌龙茶        2        50.00
     大杯
-    一种名字特别      12 12345678.90
-    长的手工护理
-    套餐
+    一种名字特       12 148148146.80
+    别长的手工
+    护理套餐
     --------------------------------
     原价总计:136.00元
     实付现金:100.00元
@@ -323,7 +323,7 @@ test('a paid bill: with its member, without one, and quick cash', () => {
   `)
   expect(paper(6, record(bill))).toContain('支付方式:现金\n')
   const car_order = { custom: '[{"name":"补漆","price":"120.00"}]' }
-  expect(paper(4, record({ ...bill, product: [], car_order }))).toMatch(/补漆 +1 +120\n/)
+  expect(paper(4, record({ ...bill, product: [], car_order }))).toMatch(/补漆 +1 +120\.00\n/)
 })
 
 test('a card sale: what was credited, not what was bought', () => {

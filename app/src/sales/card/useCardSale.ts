@@ -153,17 +153,21 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     },
     booked({ id }) {
       toast('办卡成功', 1000)
-      if (print?.print_ticket) {
-        if (collect.earlier) return void printRecord(id)
-        const { optIndex: mode, productsList: card, Memberinformation: member } = sale
-        return print.showPrint(cardReceipt({ mode, forms: sale, card, member, ...paid }), PrintKind.cardSale)
-      }
+      if (print?.print_ticket) return void (collect.earlier ? printRecord(id) : printSale())
       if (cardOnly) return void backAfter(1000)
       storage.set('optIndex', sale.optIndex)
       if (sale.optIndex === CardSaleKind.card && sale.info.card_type === CardKind.equity) after(1000, () => relaunch(home))
       else sale.loginOutShow = true
     },
   })
+
+  /** With the points that it brought. */
+  async function printSale() {
+    const { optIndex: mode, productsList: card, Memberinformation: before, users_id } = sale
+    const { code, data } = await ask(ApiCatalogue.usersinfo({ id: users_id! }))
+    const member = code >= 0 ? data.user : before
+    print!.showPrint(cardReceipt({ mode, forms: sale, card, member, ...paid }), PrintKind.cardSale)
+  }
 
   /** For a sale that the form does not hold any more. */
   async function printRecord(sold: Id) {

@@ -79,7 +79,7 @@ export function useSettlement<Data extends Booked>({
       paid = JSON.parse(payment.payment_method) as PaymentLine[]
       return consent.heard(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
     },
-    booked: settled => void finish(settled, receipt && !collect.earlier ? { ...receipt(settled), ...howPaid() } : undefined, member()),
+    booked: settled => void finish(settled, receipt && !collect.earlier ? { ...receipt(settled), ...howPaid() } : undefined),
   })
 
   const howPaid = (): RoomBill => ({

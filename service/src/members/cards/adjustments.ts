@@ -6,7 +6,7 @@ import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { count, id, money, moment, onOff, optionalId, text, units } from '../../platform/input'
+import { count, filled, id, maybe, money, moment, onOff, optionalId, text, units } from '../../platform/input'
 import { Decimal } from '../../platform/money'
 import { need, refuse, type Shop } from '../../platform/shop'
 import { daysLeft, moveMember, type Movement } from '../ledger'
@@ -127,6 +127,7 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Gr
   const { tx, now } = shop
   const card = await lockCard(shop, id, [CardKind.equity])
   const about = { users_id: card.users_id, card: id, field: 'days' as const }
+  if (duration_type === 2 && card.duration_type !== 2 && !days) refuse('请输入剩余时效')
 
   if (level_id && level_id !== card.level_id) {
     const { name } = await findLevel(shop, level_id)
@@ -156,7 +157,7 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Gr
 
 const remark = text(2000).optional()
 const change = { add: money.optional(), reduce: money.optional(), remark }
-const counted = z.object({ id, number: units, remark })
+const counted = z.object({ id, number: filled(units, '请输入剩余次数'), remark })
 const days = z.coerce.number('请输入正确的数值').int('请输入正确的天数').min(-36_500).max(36_500)
 /** What most of them need, and say. */
 const byCard = { writes: true, right: 'changeMoneyRemaining', done: '调整成功' } as const
@@ -182,7 +183,7 @@ export default calls<AdjustmentCalls>({
   },
   '/users/card/adjust/level': {
     ...byCard,
-    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: days.min(0).optional() }),
+    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: maybe(days.min(0)) }),
     run: adjustGrade,
   },
   '/users/integral/modify': {

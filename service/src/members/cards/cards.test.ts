@@ -104,7 +104,7 @@ test('the counts of an item become what was typed; a used-up item can be taken o
   })
   const [cut, washing] = (await card()).products
   await shop.call('/users/product/adjust', { id: cut!.id, number: '3', remark: '记错' })
-  expect((await shop.reply('/users/product/adjust', { id: cut!.id, number: '1.5' })).code).toBe(-1)
+  for (const number of ['1.5', '']) expect((await shop.reply('/users/product/adjust', { id: cut!.id, number })).code).toBe(-1)
   expect((await shop.reply('/users/product/del', { id: cut!.id })).msg).toBe('该项目还有剩余次数')
   await shop.call('/users/product/adjust', { id: washing!.id, number: '0' })
   await shop.call('/users/product/del', { id: washing!.id })
@@ -150,6 +150,8 @@ test('the grade that a card gives is changed for this member alone, and he follo
   expect(await member()).toMatchObject({ level: { name: '银卡' } })
   await shop.call('/users/card/adjust/level', { id, duration_type: 1, days: 30 })
   expect(await member()).toMatchObject({ level: { name: '银卡' }, level_finishtime: 0 })
+  for (const days of [undefined, '', '0'])
+    expect((await shop.reply('/users/card/adjust/level', { id, duration_type: 2, days })).msg).toBe('请输入剩余时效')
   await shop.call('/users/card/adjust/level', { id, duration_type: 2, days: 7 })
   expect([await card(), await member()]).toMatchObject([{ expire_text: '7天', card: { level: { name: '银卡' } } }, { level_data: 2 }])
   expect(await log()).toEqual(['调整时长 7', '改为永久', '调整等级 银卡'])
