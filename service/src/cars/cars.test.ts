@@ -32,7 +32,10 @@ const settled = ({ products, money }: CarCheckoutQuote) => ({
       staff_arr: staffs.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
     })),
   ),
-  money: jsonText({ staffs: money.staffs.map(({ staff_id, money }) => ({ staff_id, money })), use_card_id: money.use_card?.id ?? '' }),
+  money: jsonText({
+    staffs: money.staffs.map(({ staff_id, money }) => ({ staff_id, money })),
+    ...{ use_card_id: money.use_card?.id ?? '', old_price: money.old_price || '0.00' },
+  }),
 })
 const cash = (money: string) => JSON.stringify([{ id: 4, money }])
 
@@ -120,7 +123,12 @@ test('a card pays what the phone showed that it pays, the part that was written 
     money: { use_card: { card_type: 2 } },
     products: [{ use_card: { card_type: 2 } }, {}],
   })
-  await shop.call('/car/payment', { id, ...settled(quote), payment_method: '[]', due: '0.00' })
+  const pay = { id, ...settled(quote), payment_method: '[]', due: '0.00' }
+  // The workshop charges more meanwhile: what is due stays 0.
+  await shop.call('/car/create', { id, custom: jsonText([{ name: '补漆', price: '300' }]) })
+  expect((await shop.reply('/car/payment', pay)).data).toMatchObject({ reason: 'changed' })
+  await shop.call('/car/create', { id, custom })
+  await shop.call('/car/payment', pay)
   expect(await details(id)).toMatchObject({
     ...{ money_use_card_type: 2, use_card_money: '100.00', money_use_card: { use_money: '650.00' } },
     products: [{ use_card_type: 2, pay_price: '100.00' }, { use_card_type: 2 }],
