@@ -182,6 +182,27 @@ test('a price that was typed stands in the books, too, where a count pays', asyn
   expect((await details(id)).products).toMatchObject([{ use_card_type: CardKind.count, pay_price: '80.00' }])
 })
 
+test('where a card has been used up at another till, no other pays in its place before that has been seen', async () => {
+  const users_id = await member('L')
+  await shop.inside(async shop => {
+    const card = await sharedCard(shop, users_id, CardKind.count)
+    await moveMember(shop, { users_id, field: 'number', card, item: S, value: 1, type_name: '充次' })
+    await moveMember(shop, { users_id, field: 'money', value: 1000, type_name: '充值' })
+  })
+  const tills = []
+  for (const _ of [1, 2]) {
+    const { id } = await receive({ user_id: users_id, products: jsonText([unit(S)]), custom: '[]' })
+    await shop.call('/car/complete', { id })
+    tills.push({ id, ...settled(await shop.call('/car/commission', { id })), payment_method: '[]', due: '0' })
+  }
+  await shop.call('/car/payment', tills[0]!)
+  expect((await shop.reply('/car/payment', tills[1]!)).data).toMatchObject({ reason: 'changed' })
+  const { id } = tills[1]!
+  const again = await shop.call('/car/commission', { id })
+  expect(again.products).toMatchObject([{ use_card: { card_type: CardKind.value } }])
+  await shop.call('/car/payment', { id, ...settled(again), payment_method: '[]', due: '0' })
+})
+
 test('who earns by it: items and what was written by hand need somebody each, and what was typed counts where it may be', async () => {
   const { id } = await receive()
   await shop.call('/car/complete', { id })

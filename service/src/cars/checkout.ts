@@ -16,7 +16,17 @@ import { flag, id, json, lines, maybe, money, moment, text } from '../platform/i
 import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { amountLine, chosen, paidBill, payOf, refuseOutdated, sentChoices, sentPayment } from '../sales/checkouts/input'
-import { anew, paidUnit, quotedStaff, quotedUnit, settledStaff, settledUnit, unearned, withTurns } from '../sales/checkouts/units'
+import {
+  anew,
+  paidUnit,
+  payingCards,
+  quotedStaff,
+  quotedUnit,
+  settledStaff,
+  settledUnit,
+  unearned,
+  withTurns,
+} from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
 import { quoteOrder, unitsOf } from '../sales/price/orders'
 import { settleBill, type Settled } from '../sales/settle/settle'
@@ -98,7 +108,7 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
   const settled = await settleBill(shop, {
     ...{ ...chosen(sent), from: 'car', users_id: await buyerOf(shop, order), discount: sent.discount ?? '0' },
     ...{ gift: coupons, special: coupons },
-    card: sent.money?.use_card_id || said.some(({ card }) => card) ? 'auto' : 'none',
+    ...payingCards([sent.money?.use_card_id, ...said.map(({ card }) => card)]),
     ...{ ...pay, lines, sources: [{ source, id: order.id }] },
     info: { ...pay.info, car_order_id: order.id, car_number: order.car_number, custom: order.custom },
   })
