@@ -100,7 +100,11 @@ export function useCarCheckout(id: Id) {
         {
           ...{ ...page.postInfo, ...payment, id, money_reward_switch: page.sel_money_reward ? 1 : 0 },
           products: jsonText(page.list.map(unit => ({ ...settledUnit(unit), id: unit.id }))),
-          money: jsonText({ staffs: page.moneyList.staffs.map(servedBy), use_card_id: page.moneyList.use_card?.id ?? '' }),
+          money: jsonText({
+            staffs: page.moneyList.staffs.map(servedBy),
+            use_card_id: page.moneyList.use_card?.id ?? '',
+            old_price: page.moneyList.old_price || '0.00',
+          }),
         },
         options,
       ),

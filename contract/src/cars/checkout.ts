@@ -42,8 +42,8 @@ export interface CarQuoteRequest extends OfferChoice {
 export interface CarSettlement extends OfferChoice, BillPayment {
   id: Id
   products: JsonText<(SettledUnit & { id: Id })[]>
-  /** With the card that the phone showed for it. */
-  money?: JsonText<{ staffs?: SettledStaff[]; use_card_id?: Id | '' }>
+  /** With the card that the phone showed for it, and what it came to. */
+  money?: JsonText<{ staffs?: SettledStaff[]; use_card_id?: Id | ''; old_price?: Money }>
   remark?: string
   created_at?: string
   discount?: Money

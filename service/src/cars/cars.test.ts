@@ -32,7 +32,10 @@ const settled = ({ products, money }: CarCheckoutQuote) => ({
       staff_arr: staffs.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
     })),
   ),
-  money: jsonText({ staffs: money.staffs.map(({ staff_id, money }) => ({ staff_id, money })), use_card_id: money.use_card?.id ?? '' }),
+  money: jsonText({
+    staffs: money.staffs.map(({ staff_id, money }) => ({ staff_id, money })),
+    ...{ use_card_id: money.use_card?.id ?? '', old_price: money.old_price || '0.00' },
+  }),
 })
 const cash = (money: string) => JSON.stringify([{ id: 4, money }])
 
@@ -120,7 +123,12 @@ test('a card pays what the phone showed that it pays, the part that was written 
     money: { use_card: { card_type: 2 } },
     products: [{ use_card: { card_type: 2 } }, {}],
   })
-  await shop.call('/car/payment', { id, ...settled(quote), payment_method: '[]', due: '0.00' })
+  const pay = { id, ...settled(quote), payment_method: '[]', due: '0.00' }
+  // The workshop charges more meanwhile: what is due stays 0.
+  await shop.call('/car/create', { id, custom: jsonText([{ name: '补漆', price: '300' }]) })
+  expect((await shop.reply('/car/payment', pay)).data).toMatchObject({ reason: 'changed' })
+  await shop.call('/car/create', { id, custom })
+  await shop.call('/car/payment', pay)
   expect(await details(id)).toMatchObject({
     ...{ money_use_card_type: 2, use_card_money: '100.00', money_use_card: { use_money: '650.00' } },
     products: [{ use_card_type: 2, pay_price: '100.00' }, { use_card_type: 2 }],
@@ -172,6 +180,27 @@ test('a price that was typed stands in the books, too, where a count pays', asyn
   const quote = await shop.call('/car/commission', { id, secend: 2, products: jsonText([{ id: 1, product_id: S, price: '80', typed: 1 }]) })
   await shop.call('/car/payment', { id, ...settled(quote), payment_method: '[]', due: '0' })
   expect((await details(id)).products).toMatchObject([{ use_card_type: CardKind.count, pay_price: '80.00' }])
+})
+
+test('where a card has been used up at another till, no other pays in its place before that has been seen', async () => {
+  const users_id = await member('L')
+  await shop.inside(async shop => {
+    const card = await sharedCard(shop, users_id, CardKind.count)
+    await moveMember(shop, { users_id, field: 'number', card, item: S, value: 1, type_name: '充次' })
+    await moveMember(shop, { users_id, field: 'money', value: 1000, type_name: '充值' })
+  })
+  const tills = []
+  for (const _ of [1, 2]) {
+    const { id } = await receive({ user_id: users_id, products: jsonText([unit(S)]), custom: '[]' })
+    await shop.call('/car/complete', { id })
+    tills.push({ id, ...settled(await shop.call('/car/commission', { id })), payment_method: '[]', due: '0' })
+  }
+  await shop.call('/car/payment', tills[0]!)
+  expect((await shop.reply('/car/payment', tills[1]!)).data).toMatchObject({ reason: 'changed' })
+  const { id } = tills[1]!
+  const again = await shop.call('/car/commission', { id })
+  expect(again.products).toMatchObject([{ use_card: { card_type: CardKind.value } }])
+  await shop.call('/car/payment', { id, ...settled(again), payment_method: '[]', due: '0' })
 })
 
 test('who earns by it: items and what was written by hand need somebody each, and what was typed counts where it may be', async () => {

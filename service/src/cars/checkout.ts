@@ -16,7 +16,17 @@ import { flag, id, json, lines, maybe, money, moment, text } from '../platform/i
 import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { amountLine, chosen, paidBill, payOf, refuseOutdated, sentChoices, sentPayment } from '../sales/checkouts/input'
-import { anew, paidUnit, quotedStaff, quotedUnit, settledStaff, settledUnit, unearned, withTurns } from '../sales/checkouts/units'
+import {
+  anew,
+  paidUnit,
+  payingCards,
+  quotedStaff,
+  quotedUnit,
+  settledStaff,
+  settledUnit,
+  unearned,
+  withTurns,
+} from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
 import { quoteOrder, unitsOf } from '../sales/price/orders'
 import { settleBill, type Settled } from '../sales/settle/settle'
@@ -32,10 +42,14 @@ const source = 'car_order'
 type Order = typeof car_order.$inferSelect
 type Said = QuotedUnit & { id: Id }
 
+/** What was written by hand comes to. */
+const byHandOf = ({ custom }: Order) => asMoney(sum(custom.map(({ price }) => price)))
+
 const staffOf = (people: Mechanic[]): Staff[] => people.map(({ staff_id, is_zd }) => ({ staff_id, is_zd, self: 0 }))
 
 /** Each unit is a line, as it was changed on the phone; the last one is what was written by hand. */
-function linesOf({ units, custom, staffs }: Order, said: Said[], byHand?: QuotedStaff[]): Line[] {
+function linesOf(order: Order, said: Said[], byHand?: QuotedStaff[]): Line[] {
+  const { units, staffs } = order
   const lines = units.map(({ product_id, staffs }, place): Line => {
     // Another item may have taken its place since then.
     const one = said.find(unit => unit.id === place + 1 && unit.product_id === product_id)
@@ -45,7 +59,7 @@ function linesOf({ units, custom, staffs }: Order, said: Said[], byHand?: Quoted
       staffs: one?.staffs ? withTurns(one.staffs, own) : own,
     }
   })
-  const written = asMoney(sum(custom.map(({ price }) => price)))
+  const written = byHandOf(order)
   return Number(written)
     ? [...lines, { ...amountLine(written), staffs: byHand ? withTurns(byHand, staffOf(staffs)) : staffOf(staffs) }]
     : lines
@@ -81,9 +95,10 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
   if (order.status === CarOrderStatus.done) refuseOutdated(shop, sent.payment_method, '该订单已结账')
   if (order.status !== CarOrderStatus.toPay) refuse('请先完工，再结账')
   const said = sent.products.map(({ id, ...unit }) => ({ id, ...paidUnit(unit) }))
-  // Somebody has added to it, or taken off: the customer must see that first.
+  // Somebody has added to it, or taken off: the customer must see that first. Where his card pays, the amount due would not tell.
   const same = said.length === order.units.length && said.every(({ id, product_id }) => order.units[id - 1]?.product_id === product_id)
-  if (!same) refuseOutdated(shop, sent.payment_method)
+  const { old_price: byHand = byHandOf(order) } = sent.money ?? {}
+  if (!same || Number(byHand) !== Number(byHandOf(order))) refuseOutdated(shop, sent.payment_method)
   const lines = linesOf(order, said, sent.money?.staffs)
   const items = order.units.length
   const unserved = [lines.slice(0, items), lines.slice(items)].some(part => part.length && part.every(({ staffs }) => !staffs.length))
@@ -93,7 +108,7 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
   const settled = await settleBill(shop, {
     ...{ ...chosen(sent), from: 'car', users_id: await buyerOf(shop, order), discount: sent.discount ?? '0' },
     ...{ gift: coupons, special: coupons },
-    card: sent.money?.use_card_id || said.some(({ card }) => card) ? 'auto' : 'none',
+    ...payingCards([sent.money?.use_card_id, ...said.map(({ card }) => card)]),
     ...{ ...pay, lines, sources: [{ source, id: order.id }] },
     info: { ...pay.info, car_order_id: order.id, car_number: order.car_number, custom: order.custom },
   })
@@ -181,7 +196,7 @@ export default calls<CarCheckoutCalls>({
     input: z.object({
       ...{ ...own, ...sentChoices, ...sentPayment },
       products: json(lines(settledUnit.extend(own)), []),
-      money: json(handStaff(settledStaff).extend({ use_card_id: maybe(id) }), {}),
+      money: json(handStaff(settledStaff).extend({ use_card_id: maybe(id), old_price: money.optional() }), {}),
       remark: text(500),
       created_at: moment.transform(time => time ?? undefined),
       discount: money,

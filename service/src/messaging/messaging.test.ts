@@ -126,6 +126,7 @@ test('a store has its SMS back when no provider takes them for a day', async () 
   shop.service.outside = outside
   await deliver()
   expect([left, await sent()]).toEqual([[2, 2, 0, 0], []])
+  expect((await shop.call('/sms/batch/history')).list[0]).toMatchObject({ number: 0, total_fee_count: 0 })
 })
 
 test('a birthday is greeted once, late if need be, but on no other day', async () => {

@@ -3,7 +3,7 @@ import { MassSmsStatus } from '@velmora/contract/messaging/batches'
 import { optOut, piecesOf, serviceSignature } from '@velmora/contract/messaging/credit'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, asc, eq, getTableColumns, inArray, isNull, lt, or } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, isNull, lt, or, sql } from 'drizzle-orm'
 import { transact, type Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import type { Service } from '../platform/http/http'
@@ -77,38 +77,35 @@ async function takeNext(tx: Tx, now: Date) {
     .limit(together)
     .for('update', { of: outgoing, skipLocked: true })
   const late = found.filter(row => isOver(row, now))
-  await payBack(tx, now, late)
+  await giveUp(tx, now, late)
   const inTime = found.filter(row => !late.includes(row))
   const short = await payFor(
     tx,
     now,
     inTime.filter(({ paid, pieces }) => !paid && pieces),
   )
-  const next = inTime.filter(({ id }) => !short.includes(id))
+  await giveUp(tx, now, short)
+  const next = inTime.filter(row => !short.includes(row))
   if (next.length)
     await tx
       .update(outgoing)
       .set({ taken_at: now, paid: 1 })
       .where(inArray(outgoing.id, idsOf(next)))
-  await finish(
-    tx,
-    now,
-    found.filter(row => !next.includes(row)),
-  )
   return { next, found: found.length }
 }
 
 const idsOf = (rows: { id: Id }[]) => rows.map(({ id }) => id)
 
 /** Each store pays for as many as it can; answers the others. */
-async function payFor(tx: Tx, now: Date, rows: Waiting[]): Promise<Id[]> {
-  const short: Id[] = []
+async function payFor<Row extends Waiting>(tx: Tx, now: Date, rows: Row[]): Promise<Row[]> {
+  const short: Row[] = []
   for (const store of [...new Set(rows.map(({ store_id }) => store_id))].sort((a, b) => a - b)) {
     const books = { tx, store, now: () => now }
     let left = await lockCredit(books)
     const spent = new Map<string, number>()
-    for (const { id, about, pieces } of rows.filter(({ store_id }) => store_id === store)) {
-      if (pieces > left) short.push(id)
+    for (const row of rows.filter(({ store_id }) => store_id === store)) {
+      const { about, pieces } = row
+      if (pieces > left) short.push(row)
       else {
         left -= pieces
         spent.set(about, (spent.get(about) ?? 0) + pieces)
@@ -119,11 +116,23 @@ async function payFor(tx: Tx, now: Date, rows: Waiting[]): Promise<Id[]> {
   return short
 }
 
-/** Stores have back what they have paid for in vain. */
-async function payBack(tx: Tx, now: Date, rows: Waiting[]) {
-  const pieces = new Map<Id, number>()
-  for (const row of rows) if (row.paid && row.pieces) pieces.set(row.store_id, (pieces.get(row.store_id) ?? 0) + row.pieces)
-  for (const [store, number] of pieces) await addCredit({ tx, store, now: () => now }, number, '发送失败退回')
+/** What nobody gets: stores have back what they have paid for it, and its mailing counts it no more. */
+async function giveUp(tx: Tx, now: Date, rows: { id: Id }[]) {
+  if (!rows.length) return
+  const lost = await tx
+    .delete(outgoing)
+    .where(inArray(outgoing.id, idsOf(rows)))
+    .returning()
+  const back = new Map<Id, number>()
+  for (const { store_id, mailing_id, paid, pieces } of lost) {
+    if (paid && pieces) back.set(store_id, (back.get(store_id) ?? 0) + pieces)
+    if (mailing_id)
+      await tx
+        .update(mailing)
+        .set({ number: sql`${mailing.number} - 1`, pieces: sql`${mailing.pieces} - ${pieces}::int` })
+        .where(eq(mailing.id, mailing_id))
+  }
+  for (const [store, number] of back) await addCredit({ tx, store, now: () => now }, number, '发送失败退回')
 }
 
 /** A mailing keeps the names of those whom it went to; nobody asks for anything else again. */
@@ -151,10 +160,7 @@ async function send({ db, outside, now }: Service, row: Next) {
     // Without its number: a thousand that fail for one reason are one fault.
     logError(`${kind} messages`, error)
     if (!isUndeliverable(error)) return
-    await transact(db, async tx => {
-      await payBack(tx, now(), [{ ...row, paid: 1 }])
-      await finish(tx, now(), [row])
-    })
+    await transact(db, tx => giveUp(tx, now(), [row]))
   }
 }
 

@@ -23,7 +23,17 @@ import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { chosen, paidBill, payOf, plain, refuseOutdated, sentChoices, sentPayment } from '../sales/checkouts/input'
-import { anew, paidUnit, quotedStaff, quotedUnit, settledStaff, settledUnit, withTurns, type PaidUnit } from '../sales/checkouts/units'
+import {
+  anew,
+  paidUnit,
+  payingCards,
+  quotedStaff,
+  quotedUnit,
+  settledStaff,
+  settledUnit,
+  withTurns,
+  type PaidUnit,
+} from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
 import { quoteOrder } from '../sales/price/orders'
 import { settle } from '../sales/settle/settle'
@@ -201,7 +211,7 @@ async function settleParts(
   const settled = await settle(shop, {
     ...bill,
     lines: [...lines.flatMap(part => part.lines), ...boxes],
-    card: said.some(({ card }) => card) ? 'auto' : 'none',
+    ...payingCards(said.map(({ card }) => card)),
     ...{ gift: coupons, special: coupons },
     sources: orders.map(id => ({ source: 'room_order', id })),
   })
@@ -244,7 +254,7 @@ async function settleCards(shop: Shop, sent: Sent<'/room/handcard/payment'>) {
   const orders = await ordersOf(shop, hand_cards)
   const paid = ({ use_card, use_coupon_id, ...unit }: QuotedCardUnit): PaidUnit => ({
     ...unit,
-    card: !!use_card,
+    card: use_card?.id,
     coupon: use_coupon_id || undefined,
   })
   const parts = orders.map(order => ({ order, said: saidOf(hand_cards, order).map(paid) }))

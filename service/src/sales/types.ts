@@ -37,6 +37,8 @@ export interface Bill {
   lines: Line[]
   /** Which of the member's cards pays. */
   card: 'none' | 'auto' | 'balance' | Id
+  /** Those that the phone showed: where somebody has used one up since, no other pays in its place. */
+  shown?: Id[]
   gift: Want
   special: Want
   coupon: Want

@@ -7,6 +7,7 @@ import type { CardSaleSummary, CarOrder, PrintKind, ReceiptData, RoomBill } from
 import type { ItemRow, Line, Lists, Own, Value } from './fields'
 
 const unlimited = 99_999_999
+const byCounts: number[] = [CardKind.count, CardKind.choice]
 export const positive = (value: Value) => (Number(value) > 0 ? value : undefined)
 const nameOf = (product: { name?: string; attr_name?: string } = {}) => `${product.name ?? ''} ${product.attr_name ?? ''}`
 const fullMinus = (info: CarOrder['full_minius_info']) => (info ? `满${info.full}减${info.minus}` : undefined)
@@ -60,7 +61,7 @@ function carOrder(order: CarOrder): Own {
     const bargain = use_coupon_type === 4 ? bargain_price : ''
     const sold = use_coupon_type === 2 || use_coupon_type === 4 ? `${product?.name ?? ''}-${coupon}${bargain}` : name
     if (use_card_type === 0) rows.list4.push({ name: sold, num, price })
-    if (use_card_type === CardKind.count) rows.list3.push({ name, num, price: Number(left) || '0' })
+    if (byCounts.includes(use_card_type)) rows.list3.push({ name, num, price: Number(left) || '0' })
     if (use_card_type === CardKind.value) rows.list1.push({ name, num, price })
     if (use_card_type === CardKind.duration) rows.list3.push({ name, num, price: left === unlimited ? '无限次' : Number(left) || '0' })
     if (use_card_type === CardKind.discount) rows.list2.push({ name, num, price })
@@ -92,7 +93,7 @@ function roomBill(bill: RoomBill): Own {
       const place = cards.findIndex(one => one.card_id === use_card.id && one.product_id === product_id)
       if (place < 0) continue
       const [{ card_surplus_number: left } = {}] = cards.splice(place, 1)
-      if (use_card.card_type === CardKind.count) rows.list3.push({ name, num: 1, price: lasting(left) })
+      if (byCounts.includes(use_card.card_type)) rows.list3.push({ name, num: 1, price: lasting(left) })
       if (use_card.card_type === CardKind.value) rows.list1.push({ name, num: 1, price })
       if (use_card.card_type === CardKind.duration) {
         rows.list3.push({ name, num: 1, price: left === unlimited ? '无限次' : Number(left) || '0' })

@@ -69,6 +69,7 @@ test('a car-care order: card, custom items, coupons, and what each card still ho
     products: [
       { product: { name: '洗车', attr_name: 'SUV' }, use_card_type: 1, number: 1, card_surplus_number: 9 },
       { product: { name: '打蜡' }, use_card_type: 3, number: 1, card_surplus_number: 99999999 },
+      { product: { name: '内饰清洁' }, use_card_type: 7, number: 1, card_surplus_number: 4 },
       {
         product: { name: '香片' },
         use_card_type: 0,
@@ -105,6 +106,7 @@ test('a car-care order: card, custom items, coupons, and what each card still ho
     名称                扣次    余次
     洗车 SUV               1       9
     打蜡                   1  无限次
+    内饰清洁               1       4
     --------------------------------
     名称                数量    金额
     香片-特价9.90          1    9.90

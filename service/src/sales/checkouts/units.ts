@@ -4,6 +4,7 @@ import type { Id } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { flag, id, json, lines, maybe, money, text } from '../../platform/input'
 import type { Staff } from '../../staff/earnings'
+import type { Bill } from '../types'
 
 /** The labels of a line, or their ids: a list, its JSON text, or nothing. */
 export const sentAddons = json(lines(z.union([z.object({ id }), id.transform(id => ({ id }))])), []).optional()
@@ -46,17 +47,24 @@ export const settledUnit = z.object({
   staff_arr: lines(settledStaff).optional(),
 })
 
-/** A unit that is to be paid: by whichever card has it, if the phone showed one. */
+/** A unit that is to be paid. */
 export interface PaidUnit extends QuotedUnit {
-  card: boolean
+  /** The card that the phone showed for it. */
+  card?: Id
   coupon?: Id
   real_consume?: string
+}
+
+/** Each unit is paid by whichever of the cards has it that the phone showed. */
+export const payingCards = (cards: (Id | '' | undefined)[]): Pick<Bill, 'card' | 'shown'> => {
+  const shown = cards.flatMap(card => card || [])
+  return { card: shown.length ? 'auto' : 'none', shown }
 }
 
 export const paidUnit = ({ users_product, use_card_id, use_coupon_id, staff_arr, ...unit }: SettledUnit): PaidUnit => ({
   ...unit,
   price: users_product?.product_price,
-  card: !!use_card_id,
+  card: use_card_id || undefined,
   coupon: use_coupon_id || undefined,
   staffs: staff_arr,
 })

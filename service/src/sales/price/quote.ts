@@ -104,7 +104,7 @@ function cardsOf(bill: Bill, now: Date, rows: Rows<typeof findCards>, balance: M
       if (card.suspend_time) refuse('该会员会员卡已暂停计时')
       if (rules.cards === 'counts' && !card.surplus_number) refuse('卡项项目已用尽')
       if (rules.cards === 'whole' && card.card_type !== CardKind.value && card.card_type !== CardKind.discount) refuse(unknown)
-    } else if (ended || card.suspend_time) continue
+    } else if (ended || card.suspend_time || bill.shown?.includes(card.id) === false) continue
     const { discount = 100, product_set = [], apply_product } = card.card
     const only = apply_product === 2 ? card.card.items?.map(({ id }) => id) : undefined
     const use_money = card.card_type === CardKind.value ? balance : card.use_money

@@ -168,6 +168,9 @@ test("a member's cards pay only while they are good", async () => {
   await shop.call('/users/card/post', { users_id: expired, card_id: type!.id, real_collect: 5 })
   const [own] = (await shop.call('/users/card', { users_id: expired })).list.filter(({ card_type }) => card_type === 4)
   await refused(() => byBalance(expired, { users_card_id: own!.id, use_balance: 1 }), '卡项已过期')
+  const rich = await withMoney(500)
+  const shown = { products: list({ id: T, number: 1, price: '70.00', typed: 0 }), due: '0.00' }
+  await refused(() => byBalance(rich, shown), '账单已变动，请重新结算')
   const poor = await withMoney(10)
   await refused(
     () => shop.reply('/users/card/post1', { users_id: poor, type: 2, money: 80, real_collect: 80, product: aT, use_balance: 1 }),

@@ -11,6 +11,7 @@ import { need, refuse, unknown, type Shop } from '../../platform/shop'
 import type { Staff } from '../../staff/earnings'
 import { commissionSettings } from '../../staff/settings'
 import { moveStock } from '../../stock/ledger'
+import { refuseOutdated } from '../checkouts/input'
 import { rulesOf } from '../checkouts/rules'
 import { quote } from '../price/quote'
 import { record_product } from '../schema'
@@ -43,6 +44,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   if (bill.use_balance) checkBalance(shop, member ?? refuse(unknown))
   const quoted = await quote(shop, bill)
   const lines = quoted.lines.filter(line => !line.paid)
+  if (lines.some(line => wasRepriced(line, bill))) refuseOutdated(shop, bill.pay)
 
   const cut = new Decimal(quoted.before).minus(quoted.due)
   if (cut.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) need(shop, 'preferential')
@@ -80,6 +82,14 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   const used = await cardsUsed(shop, lines, quoted)
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
   return { record, quoted, earned: served.map(({ staffs }) => staffs), used }
+}
+
+/** What stored value pays is not in the amount due: only the price that the phone showed tells that it costs something else by now. */
+function wasRepriced(line: QuoteLine, { lines }: Bill): boolean {
+  const { price, typed } = lines[line.index]!
+  return (
+    !!line.item && !!line.use_card && !paidByCounts(line) && typed === false && price !== undefined && Number(price) !== Number(line.price)
+  )
 }
 
 /** Last, since all bills for the same goods wait for each other from here on. */
