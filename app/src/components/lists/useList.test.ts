@@ -130,3 +130,13 @@ test('another question begins at the top, a refresh keeps rows and place', async
   await vi.advanceTimersByTimeAsync(0)
   expect([area.scrollTop, limits.at(-1), names()]).toEqual([0, 60, 'a'])
 })
+
+test('a list that is drawn after its rows came knows of them', async () => {
+  void list.reload()
+  answers[0]!(rows('a'))
+  await vi.advanceTimersByTimeAsync(0)
+  const area = { scrollTop: 0, loadSuccess: vi.fn(), getnoMore() {}, getnoEmpty() {} }
+  // Each time the screen is drawn anew.
+  for (const _ of '12') list.bind.ref(area)
+  expect(area.loadSuccess.mock.calls).toEqual([[{ list: [{ name: 'a' }], total: 9, current_page: 1 }]])
+})

@@ -58,6 +58,8 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   const data = shallowRef<Data>()
   const data_loading = ref(false)
   const list = shallowRef<ScrollList>()
+  /** What the list is to know of the rows that stand: it may be drawn after they came, or anew. */
+  let said: ((list: ScrollList) => void) | undefined
   let latest = 0
   let again: ReturnType<typeof setTimeout> | undefined
   let slow: ReturnType<typeof setTimeout> | undefined
@@ -68,6 +70,11 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   asking.scheduler = () => {}
   /** Other rows are wanted than those that stand: a search, a filter, a tab. Else nobody is to lose his place. */
   let anew = false
+
+  function say(what: (list: ScrollList) => void) {
+    said = what
+    if (list.value) what(list.value)
+  }
 
   function clear() {
     rows.value = []
@@ -98,6 +105,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     timers.stop(again)
     sent = page
     if (page.page === 1) {
+      said = undefined
       anew ||= asking.dirty
       if (!failures) startOver()
       // As many rows as stand.
@@ -113,7 +121,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
       // Nobody watches a circle for ever: the list says why it is empty, and goes on asking.
       if (failures === 2 && !rows.value.length) {
         stopLoading()
-        list.value?.loadFailed(reply.msg || loadFailed)
+        say(list => list.loadFailed(reply.msg || loadFailed))
       }
       return
     }
@@ -121,7 +129,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     if (!good) {
       if (page.page === 1) clear()
       else toast(reply.msg)
-      return list.value?.loadFailed(reply.msg || loadFailed)
+      return say(list => list.loadFailed(reply.msg || loadFailed))
     }
     const found = rowsOf(reply.data)
     const more = 'all' in found ? found.all : found.list
@@ -136,7 +144,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     show(Math.max(pages, ('current_page' in found && Number(found.current_page)) || page.page))
   }
 
-  const show = (current_page: number) => list.value?.loadSuccess({ list: rows.value, total: total.value, current_page })
+  const show = (current_page: number) => say(list => list.loadSuccess({ list: rows.value, total: total.value, current_page }))
   const reload = () => load({ page: 1, limit: option.limit ?? 30 })
   if (fresh) onShow(() => void reload())
   else if (option.auto !== false) onBeforeMount(() => void reload())
@@ -159,7 +167,11 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
       else show(1)
     },
     bind: reactive({
-      ref: (instance: unknown) => void (list.value = instance as ScrollList),
+      ref(instance: unknown) {
+        const another = instance && instance !== list.value
+        list.value = instance as ScrollList
+        if (another) said?.(list.value)
+      },
       option: { ...option, auto: false },
       loading: data_loading,
       onLoad: load,
