@@ -65,7 +65,9 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
   // Its own policy keeps nothing from a page that it needs; the handlers in foreign texts are another matter.
   const blocked: string[] = []
   page.on('console', said => void (/^(?!Executing inline event).*Content Security Policy/.test(said.text()) && blocked.push(said.text())))
-  afterEach(() => expect(blocked).toEqual([]))
+  const errors: Error[] = []
+  page.on('pageerror', error => void errors.push(error))
+  afterEach(() => expect([blocked, errors]).toEqual([[], []]))
   const screen = page.locator('.screen:visible')
   const sandbox: Person['sandbox'] = (path, sent) =>
     fetch(`${service.url}/sandbox/${path}`, {

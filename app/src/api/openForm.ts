@@ -16,8 +16,8 @@ export interface UnansweredForm {
   charge_id?: Id
 }
 
-/** Several windows share the phone's memory. Each holds a lock by its name for as long as it is there. */
-const here = newKey()
+/** Several windows share the phone's memory. Each holds a lock by its name for as long as it is there; none may begin with "-". */
+const here = `window ${newKey()}`
 void navigator.locks?.request(here, () => new Promise(() => {}))
 /** The keys of the forms that are open here. */
 const open = new Set<string>()
