@@ -56,7 +56,8 @@ export function counter({ page, screen, ask }: Person) {
     await popup.waitFor({ state: 'hidden' })
   }
 
-  const bill = screen.getByText('确认账单')
+  /** Its title comes before its price, and goes again when that gets lost. */
+  const bill = screen.locator('.due strong')
   const toBill = () => tap(button('确定'), bill)
   const due = (amount: string) => screen.locator('.due strong', { hasText: amount }).waitFor()
 
