@@ -1,13 +1,26 @@
 import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { show } from '@/platform/testing'
 import { helpTyping } from '@/platform/typing'
 import SearchField from './SearchField.vue'
 
-test('"搜索" on the keyboard searches, as the end of a scanned code does', () => {
+// oxfmt-ignore
+test.each([
+  ['"搜索" on the keyboard searches',                              200, false],
+  ['the end of a scanned code does, too, and the next may follow', 5,   true],
+])('%s', async (_, pause, scanned) => {
   helpTyping()
   const onSearch = vi.fn()
-  const { element } = show(SearchField, { modelValue: '护手霜', onSearch })
-  const enter = Object.assign(new KeyboardEvent('keypress', { key: 'Enter', bubbles: true }), { keyCode: 13 })
-  element.querySelector('input')!.dispatchEvent(enter)
-  expect(onSearch).toHaveBeenCalledWith('护手霜', false)
+  const { element } = show(SearchField, { modelValue: '', onSearch })
+  const input = element.querySelector('input')!
+  const clock = vi.spyOn(performance, 'now')
+  input.focus()
+  for (const [place] of [...'6970'].entries()) {
+    clock.mockReturnValue(1000 + place * pause)
+    input.value = '6970'.slice(0, place + 1)
+    input.dispatchEvent(new Event('input'))
+    await nextTick()
+  }
+  input.dispatchEvent(Object.assign(new KeyboardEvent('keypress', { key: 'Enter', bubbles: true }), { keyCode: 13 }))
+  expect([onSearch.mock.lastCall, document.activeElement === input]).toEqual([['6970', false], scanned])
 })

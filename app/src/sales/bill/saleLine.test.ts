@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest'
+import type { CartLine } from '@/items/choose/useCart'
 import { earning, type LineStaff } from '@/staff/lineStaff'
-import { serveAll, staffOfLines, type SaleLine } from './saleLine'
+import { linesOf, serveAll, staffOfLines, type SaleLine } from './saleLine'
 
 const who = (id: number, more: Partial<LineStaff> = {}): LineStaff => ({ id, name: `${id}`, ...more })
 const line = (...staff: LineStaff[]): SaleLine => ({ id: 9, name: '剪发', price: '68.00', number: 2, staff })
+
+test('what is served unit by unit has a line for each, as long as a bill has room for them', () => {
+  const numbers = (number: number) => linesOf([{ id: 9, price: '1.00', number } as CartLine], true).map(line => line.number)
+  expect([numbers(2.5), numbers(501)]).toEqual([[1, 1, 0.5], [501]])
+})
 
 test('whoever serves the whole bill is on every line, whoever no longer does on none', () => {
   const lines = [line(who(1, { money: '5' }), who(2)), line(), line(who(3))]

@@ -27,7 +27,9 @@ export interface SaleLine {
 
 /** What is in the cart becomes a bill, unit by unit where the store serves and rewards them so. */
 export function linesOf(cart: CartLine[], split = !!storage.get('goods_number_switch')): SaleLine[] {
-  const lines = split ? unitByUnit(cart) : cart
+  const units = split ? unitByUnit(cart) : cart
+  // A bill has room for 500.
+  const lines = units.length > 500 ? cart : units
   return lines.map(line => ({ ...line, number: cents(line.number).toNumber(), old_price: line.price, staff: [] }))
 }
 

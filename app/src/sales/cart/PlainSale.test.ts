@@ -47,7 +47,7 @@ test('a part of a unit is charged as that part, also where units are served one 
   storage.set('goods_number_switch', 1)
   const sale = await counter({})
   sale.tap('确定')
-  expect(toast).toHaveBeenLastCalledWith('请选择商品或输入消费金额')
+  await vi.waitFor(() => expect(toast).toHaveBeenLastCalledWith('请选择商品或输入消费金额'))
   sale.add()
   await vi.waitFor(() => expect(sale.element.querySelector('[aria-label=数量]')).toBeTruthy())
   const field = sale.element.querySelector<HTMLInputElement>('[aria-label=数量]')!

@@ -18,7 +18,8 @@ test('a code that finds one item alone adds it, but not to a typed amount', asyn
   }
   scan()
   scan()
-  await vi.waitFor(() => expect([sale.cart.count, sale.filter.name]).toEqual([2, '']))
+  await sale.found()
+  expect([sale.cart.count, sale.filter.name]).toEqual([2, ''])
   sale.cart.clear()
   sale.amount = '50'
   scan()

@@ -35,6 +35,9 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
     return !typed.value
   }
 
+  /** Until all that was looked for is in the cart. */
+  let looking: Promise<unknown> = Promise.resolve()
+
   /** What a code or a name finds alone is sold at once, also when the next one has been scanned by then. */
   async function sellOnly(query: Omit<ProductQuery, 'class_id'>) {
     if (!query.name) return
@@ -54,9 +57,10 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
     list,
     /** The field is free for the next code while this one is looked for. */
     search() {
-      void sellOnly({ ...filter.query })
+      looking = Promise.all([looking, sellOnly({ ...filter.query })])
       filter.name = ''
     },
+    found: () => looking,
   })
 }
 

@@ -161,6 +161,19 @@ test('a bill whose reply was lost is given up before anybody is charged, or it e
   told.mockRestore()
 })
 
+test('who paid after the cashier had given him up is not charged again', async () => {
+  const { collect, calls, booked } = await counter({
+    '/payment/scanPay': [ok({ id: 5 })],
+    '/payment/status': [ok({ payment_status: 0 }), ok({ payment_status: 1 })],
+    '/sell': [ok({ id: 7 })],
+  })
+  collect.scan()
+  await vi.waitFor(() => expect(calls.length).toBe(2), 3000)
+  collect.cancelScan()
+  collect.scan()
+  await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
+})
+
 test('a bill that costs something else by now shows it, and asks for the method where one is required since', async () => {
   const changed = vi.fn()
   const refusals = [

@@ -132,12 +132,12 @@ export function useCollect<Booked>({
     void nextTick(() => booked(data))
   }
 
-  /** Whether the bill is free to be paid by scan, put aside or given another amount. */
-  async function free(): Promise<boolean> {
+  /** Whether the bill is free to be paid by scan, put aside or given another amount. `same`: its last charge still counts. */
+  async function free(same = false): Promise<boolean> {
     if (busy.value) return false
     busy.value = true
     const free = await form.free()
-    if (free) scan.forget()
+    if (free && !same) scan.forget()
     busy.value = sold
     return free
   }
@@ -181,8 +181,8 @@ export function useCollect<Booked>({
   }
 
   async function scanAndSettle() {
-    // Before anybody is charged again.
-    if (scan.paid.value !== rest.value && !(await free())) return
+    // Before anybody is charged again. Who was given up too early may have paid by now.
+    if (scan.paid.value !== rest.value && !(await free(!scan.paid.value))) return
     if (!(await scan.collect(rest.value))) return
     form.paidBy(scan.charge()!)
     await settle(withDebt([{ id: scanned, money: rest.value, charge_id: scan.charge() }]))

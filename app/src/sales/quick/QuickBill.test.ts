@@ -4,6 +4,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import * as feedback from '@/platform/feedback'
 import { topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
+import { guardScreens } from '@/platform/taps'
 import { show } from '@/platform/testing'
 import QuickBill from './QuickBill.vue'
 
@@ -100,4 +101,14 @@ test('a member is named; a method and an employee where the store wants them', a
   expect(said().slice(0, 2)).toEqual(['请选择员工', '请选择支付方式'])
   await vi.waitFor(() => expect(member).toHaveBeenCalledOnce())
   expect(member.mock.calls[0]![0]).toMatchObject({ users_id: 7, full_minus_id: 3, payment_method: '[{"id":2,"money":"90.00"}]' })
+})
+
+test('a second tap on the key that opened it books nothing', async () => {
+  guardScreens()
+  const guard = () => document.querySelector('.second-tap')
+  const bill = await counter()
+  bill.element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await vi.waitFor(() => expect(guard()).toBeNull())
+  await bill.open('88.00')
+  expect(guard()).toBeTruthy()
 })
