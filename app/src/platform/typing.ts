@@ -4,12 +4,20 @@ const isFigure = (field: EventTarget | null): field is HTMLInputElement =>
 
 const chinese = /[。．]/g
 
-/** A Chinese keyboard writes "。" for the point of an amount, and 1。5 must not become 15. */
-function mendDecimalPoint({ target }: Event) {
-  if (!isFigure(target) || target.value.search(chinese) < 0) return
+/**
+ * A Chinese keyboard writes "。" for the point of an amount, and 1。5 must not become 15. Amounts and counts have two decimals:
+ * a third is refused here, not by the service. Where a place on the map is typed, `data-decimals` says how many there are.
+ */
+function mendFigure({ target }: Event) {
+  if (!isFigure(target)) return
+  const decimals = Number(target.closest<HTMLElement>('[data-decimals]')?.dataset.decimals ?? 2)
+  const [whole = '', ...rest] = target.value.replace(chinese, '.').split('.')
+  const mended = rest.length ? `${whole}.${rest.join('').slice(0, decimals)}` : whole
+  if (mended === target.value) return
   const at = target.selectionStart
-  target.value = target.value.replace(chinese, '.')
-  target.setSelectionRange(at, at)
+  target.value = mended
+  // A field of the browser's own for numbers keeps no place.
+  if (at !== null) target.setSelectionRange(at, at)
 }
 
 /** Entered by this tap, whose end would put the cursor into the figure. */
@@ -30,7 +38,7 @@ function sendForm(press: KeyboardEvent) {
 
 export function helpTyping() {
   // Before the field itself hears of it.
-  addEventListener('input', mendDecimalPoint, true)
+  addEventListener('input', mendFigure, true)
   addEventListener('keypress', sendForm, true)
   addEventListener('focusin', selectFigure)
   addEventListener('click', selectFigure, true)
