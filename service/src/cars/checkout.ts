@@ -15,7 +15,7 @@ import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
-import { amountLine, chosen, paidBill, payOf, refuseOutdated, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { amountLine, chosen, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
 import {
   anew,
   paidUnit,
@@ -29,6 +29,7 @@ import {
 } from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
 import { quoteOrder, unitsOf } from '../sales/price/orders'
+import { refuseOutdated } from '../sales/settle/charge'
 import { settleBill, type Settled } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
 import type { Line } from '../sales/types'

@@ -123,15 +123,16 @@ async function giveUp(tx: Tx, now: Date, rows: { id: Id }[]) {
     .delete(outgoing)
     .where(inArray(outgoing.id, idsOf(rows)))
     .returning()
-  const back = new Map<Id, number>()
-  for (const { store_id, mailing_id, paid, pieces } of lost) {
-    if (paid && pieces) back.set(store_id, (back.get(store_id) ?? 0) + pieces)
-    if (mailing_id)
-      await tx
-        .update(mailing)
-        .set({ number: sql`${mailing.number} - 1`, pieces: sql`${mailing.pieces} - ${pieces}::int` })
-        .where(eq(mailing.id, mailing_id))
+  for (const id of new Set(lost.flatMap(({ mailing_id }) => mailing_id ?? []))) {
+    const own = lost.filter(row => row.mailing_id === id)
+    const pieces = own.reduce((sum, row) => sum + row.pieces, 0)
+    await tx
+      .update(mailing)
+      .set({ number: sql`${mailing.number} - ${own.length}::int`, pieces: sql`${mailing.pieces} - ${pieces}::int` })
+      .where(eq(mailing.id, id))
   }
+  const back = new Map<Id, number>()
+  for (const { store_id, paid, pieces } of lost) if (paid && pieces) back.set(store_id, (back.get(store_id) ?? 0) + pieces)
   for (const [store, number] of back) await addCredit({ tx, store, now: () => now }, number, '发送失败退回')
 }
 

@@ -22,7 +22,7 @@ import { readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
-import { chosen, paidBill, payOf, plain, refuseOutdated, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { chosen, paidBill, payOf, plain, sentChoices, sentPayment } from '../sales/checkouts/input'
 import {
   anew,
   paidUnit,
@@ -36,6 +36,7 @@ import {
 } from '../sales/checkouts/units'
 import { want } from '../sales/price/choice'
 import { quoteOrder } from '../sales/price/orders'
+import { refuseOutdated } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
 import type { Bill, Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'

@@ -24,6 +24,7 @@ test('asks for pages until all rows are in, or one brings nothing, and for none 
       void Promise.resolve().then(() => list.value!.loadSuccess({ list: rows, total, current_page: page }))
     }
     show(defineComponent({ render: () => h(scrollList, { ref: list, option: {}, onLoad: load }) }))
+    load({ page: 1 })
     await vi.advanceTimersByTimeAsync(1000)
     expect(asked).toHaveLength(pages)
   }

@@ -27,17 +27,19 @@ beforeEach(() => {
   relaunch('/pages/login/login')
   const Host = {
     setup() {
-      const question = ({ limit }: { limit: number }) => {
+      list = useList<Row>(({ limit }) => {
         limits.push(limit * tab.value)
-        return new Promise<Parameters<Answer>[0]>(resolve => answers.push(resolve))
-      }
-      list = useList<Row>(question, { auto: false })
+        return new Promise(resolve => answers.push(resolve))
+      })
       return () => null
     },
   }
   const app = createApp({ setup: () => (provideScreen(topScreen()!), () => h(Host)) })
   app.mount(document.createElement('div'))
   close = () => app.unmount()
+  // What it asks by itself is none of the tests' questions.
+  answers = []
+  limits = []
 })
 afterEach(() => {
   close()

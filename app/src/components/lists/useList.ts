@@ -144,7 +144,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   }
   const reload = () => load({ page: 1, limit: option.limit ?? 30 })
   if (fresh) onShow(() => void reload())
-  else if (option.auto !== false) onBeforeMount(() => void reload())
+  else onBeforeMount(() => void reload())
 
   return reactive({
     rows,
@@ -170,7 +170,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
       ref: (instance: unknown) => void (list.value = instance as ScrollList),
       /** Its rows may have come before it was drawn, or drawn again. */
       onVnodeMounted: () => void (data.value && show()),
-      option: { ...option, auto: false },
+      option,
       loading: data_loading,
       onLoad: load,
     }),

@@ -3,7 +3,6 @@ import { PaymentMethodId } from '@velmora/contract/codes'
 import type { BillLine, OfferChoice, SoldLine } from '@velmora/contract/sales/bill'
 import type { BillInfo, BillPayment, StaffArrRow } from '@velmora/contract/sales/checkouts'
 import type { SalesCalls } from '@velmora/contract/sales/index'
-import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { readTime } from '../../platform/dates'
@@ -129,9 +128,6 @@ export const payOf = (shop: Shop, sent: Read<BillInfo & BillPayment>): Pay => ({
 
 /** A call that takes `payment_method` begins with this: what a customer paid by scan for a bill that had been booked before goes back. */
 export const paidBill = { writes: true, wasted: returnNamed } as const
-/** The phone shows what is so no longer, and asks anew. What the customer has paid by scan for that goes back to him. */
-export const refuseOutdated = ({ admin }: Shop, pay: PaymentLine[] = [], text = '账单已变动，请重新结算'): never =>
-  refuse(text, { reason: 'changed', data: { prices: [] }, keep: tx => returnNamed(tx, { payment_method: pay }, admin.id!) })
 /** How a bill is paid, and the amount that the screen shows. */
 export const sentPayment = { payment_method: sentPay, due: money.optional() }
 /** What a customer chose of coupons and offers. */

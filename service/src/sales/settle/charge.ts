@@ -1,4 +1,5 @@
 // Money collected from the code on a customer's phone. Whoever paid gets a settled bill or his money back.
+import type { PaymentLine } from '@velmora/contract/sales/payment'
 import { day, second } from '@velmora/contract/time'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, or } from 'drizzle-orm'
@@ -105,6 +106,10 @@ export async function returnNamed(tx: Tx, { payment_method = [] }: { payment_met
     if (charge_id) await returnUnspent(tx, charge_id, collector)
   }
 }
+
+/** The phone shows what is so no longer, and asks anew. What the customer has paid by scan for that goes back to him. */
+export const refuseOutdated = ({ admin }: Shop, pay: PaymentLine[] = [], text = '账单已变动，请重新结算'): never =>
+  refuse(text, { reason: 'changed', data: { prices: [] }, keep: tx => returnNamed(tx, { payment_method: pay }, admin.id!) })
 
 /** It pays for one bill, and with that becomes the store's. */
 export async function spendCharge(shop: Shop, id: Id) {
