@@ -121,7 +121,7 @@ export default defineConfig({
             { name: 'signIn', test: /\/pages\/login\/login\.vue/, priority: 3 },
             {
               name: 'blocks',
-              test: /node_modules|~icons|\/contract\/|\/src\/(components|platform|common|api)\//,
+              test: /node_modules|~icons|\/contract\/|\/src\/(components|platform|api)\//,
               minShareCount: 2,
               priority: 2,
             },

@@ -23,12 +23,18 @@ beforeAll(async () => {
   member = (await ask('/users/post', { name: '程远舟', mobile: '13900006666' })).users_id
   const money = '100.00'
   await ask('/users/card/post1', {
-    ...{ users_id: member, type: 3, money, real_collect: money },
+    users_id: member,
+    type: 3,
+    money,
+    real_collect: money,
     payment_method: jsonText([{ id: 4 as const, money }]),
   })
   const { id } = await ask('/car/create', {
-    ...{ user_id: member, car_number: '浙A12345', staffs: jsonText([{ id: staff[0]!.id }]) },
-    ...{ products: jsonText([{ id: perm }]), custom: jsonText([{ name: '补漆', price: '90.00' }]) },
+    user_id: member,
+    car_number: '浙A12345',
+    staffs: jsonText([{ id: staff[0]!.id }]),
+    products: jsonText([{ id: perm }]),
+    custom: jsonText([{ name: '补漆', price: '90.00' }]),
   })
   await ask('/car/complete', { id })
   order = id

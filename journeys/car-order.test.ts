@@ -76,8 +76,12 @@ test('a car is received, worked on by the workshop too, and waits for its paymen
   await screen.getByRole('tab', { name: '待结账', selected: true }).waitFor()
   await screen.getByText('浙A77Q16').waitFor()
   expect(await order()).toMatchObject({
-    ...{ status: CarOrderStatus.toPay, mileage: '8100', remark: expect.stringContaining('急用'), send_upkeep_notify: 1 },
-    ...{ products: [{ product: { name: '洗剪吹' } }], custom: expect.stringContaining('更换刹车片') },
+    status: CarOrderStatus.toPay,
+    mileage: '8100',
+    remark: expect.stringContaining('急用'),
+    send_upkeep_notify: 1,
+    products: [{ product: { name: '洗剪吹' } }],
+    custom: expect.stringContaining('更换刹车片'),
   })
   await screen.getByLabel('返回').tap()
   await home.getByText('维保开单').waitFor()

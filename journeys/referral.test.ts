@@ -45,7 +45,11 @@ test('rewards a member for whom she brings and for what that one buys, and pays 
   const [item] = (await ask('/product', { name: '肩颈舒缓' })).list
   const money = item!.price
   await ask('/users/card/post1', {
-    ...{ users_id: friend!.id, type: 2, money, real_collect: money, payment_method: jsonText([{ id: 4, money }]) },
+    users_id: friend!.id,
+    type: 2,
+    money,
+    real_collect: money,
+    payment_method: jsonText([{ id: 4, money }]),
     product: jsonText([{ id: item!.id, number: 1 }]),
   })
 

@@ -13,7 +13,11 @@ test('a card sale can be taken back once what was used of it has been; the histo
   const { users_id } = await ask('/users/post', { name: '退卡客人' })
   const paid = list({ id: 4, money: '300.00' }) as never
   const sale = await ask('/users/card/post1', {
-    ...{ users_id, type: 2, money: '300.00', real_collect: '300.00', payment_method: paid },
+    users_id,
+    type: 2,
+    money: '300.00',
+    real_collect: '300.00',
+    payment_method: paid,
     product: list({ id: item.id, number: 5 }) as never,
   })
   await ask('/MultiConsume/timesCard', {

@@ -20,7 +20,10 @@ beforeAll(async () => {
   member = (await ask('/users/post', { name: '周以宁', mobile: '13900007777' })).users_id
   const money = '100.00'
   await ask('/users/card/post1', {
-    ...{ users_id: member, type: 3, money, real_collect: money },
+    users_id: member,
+    type: 3,
+    money,
+    real_collect: money,
     payment_method: jsonText([{ id: 4 as const, money }]),
   })
   await ask('/users/password', { users_id: member, password: '135790', password_open: 2 })

@@ -4,20 +4,17 @@ import { join } from 'node:path'
 
 /** Tables name each other's rows, and tests use whatever they like. */
 const free = /\bschema(\.ts)?$|\btest(ing)?\b/
-/** What the app's components stand on is one floor. */
-const floors = { api: 'platform', common: 'platform' }
 
 let wrong = false
 for (const part of ['contract/src', 'service/src', 'app/src']) {
   const areaOf = path => path.slice(part.length + 1).split(/[/.]/)[0]
-  const floorOf = path => floors[areaOf(path)] ?? areaOf(path)
   let needs = readdirSync(part, { recursive: true })
     .map(name => join(part, name))
     .filter(file => /\.(ts|vue)$/.test(file) && !free.test(file))
     .flatMap(file =>
       [...readFileSync(file, 'utf8').matchAll(/^(?:im|ex)port\b[^'=]*'(@\/|\.[^']*\/)([^']*)'/gm)].map(([, folder, name]) => {
         const needed = folder === '@/' ? join(part, name) : join(file, '..', folder, name)
-        return { file, needed, from: floorOf(file), to: floorOf(needed) }
+        return { file, needed, from: areaOf(file), to: areaOf(needed) }
       }),
     )
     .filter(({ needed, from, to }) => from !== to && !free.test(needed))

@@ -45,3 +45,7 @@ type All<Area> = (Area extends unknown ? (calls: Area) => void : never) extends 
 
 /** Every call that app and service know by type. */
 export type Calls = All<Areas[keyof Areas]>
+
+/** What a call is sent; phones send numbers as text at times. */
+export type Sent<Path extends keyof Calls> = Calls[Path] extends { sent: infer S } ? { [Field in keyof S]?: unknown } : never
+export type Data<Path extends keyof Calls> = Calls[Path]['data']

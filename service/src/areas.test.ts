@@ -14,7 +14,7 @@ test('whoever changes something needs a right, or the call says why not', () => 
 test('what was paid by scan for a bill that had been booked before goes back', () => {
   const paying = all.filter(([, { input }]) => input instanceof ZodObject && 'payment_method' in input.shape)
   expect(paying.length).toBeGreaterThan(5)
-  expect(paying.flatMap(([path, { wasted }]) => (wasted ? [] : path))).toEqual([])
+  expect(paying.flatMap(([path, { whenRefused }]) => (whenRefused ? [] : path))).toEqual([])
 })
 
 test('odd input is refused or passed over, and is no fault of the service', async () => {

@@ -19,7 +19,7 @@ import type { Act } from './platform/outside/acts'
 import { followPayments } from './platform/outside/in-app'
 import { followReviews } from './platform/outside/reviews'
 import type { Job } from './platform/schedule'
-import type { Together } from './platform/shop'
+import type { AreaHooks } from './platform/shop'
 import { tidy } from './platform/tidy'
 import printing from './printing'
 import reports from './reports'
@@ -58,18 +58,18 @@ export const handlers: Record<string, AnyHandler> = Object.assign({}, ...all.map
 /** Whatever areas do by the clock. */
 export const jobs: Job[] = [tidy, backUp, removeUploads, followPayments, followReviews, ...all.flatMap(({ jobs = [] }) => jobs)]
 
-/** What comes and goes there beside calls. */
+/** Routes beside the calls: files that come and go. */
 export const routes = all.flatMap(({ routes = [] }) => routes)
 
 /** What people outside do there, for testers. */
 export const acts: Act[] = all.flatMap(({ acts = [] }) => acts)
 
-/** What one area does about the work of another. */
-export const together: Together = {
+/** What areas do, or keep, when others sell, refund or empty a store. */
+export const hooks: AreaHooks = {
   afterSale: all.flatMap(({ afterSale = [] }) => afterSale),
   beforeRefund: all.flatMap(({ beforeRefund = [] }) => beforeRefund),
   afterRefund: all.flatMap(({ afterRefund = [] }) => afterRefund),
   afterReferral: all.flatMap(({ afterReferral = [] }) => afterReferral),
-  keeps: all.flatMap(({ keeps = [] }) => keeps),
-  purses: all.flatMap(({ purses = [] }) => purses),
+  keptOnClearing: all.flatMap(({ keptOnClearing = [] }) => keptOnClearing),
+  memberOwned: all.flatMap(({ memberOwned = [] }) => memberOwned),
 }

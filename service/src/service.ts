@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
-import { acts, handlers, jobs, routes, together } from './areas'
+import { acts, handlers, hooks, jobs, routes } from './areas'
 import { fillDemo } from './demo'
 import type { Config } from './platform/config'
 import { connect } from './platform/database/database'
@@ -29,9 +29,9 @@ export interface Running {
 export async function startService(config: Config, lost: (error: unknown) => void = () => {}): Promise<Running> {
   process.env.TZ = config.timeZone
   await portFree(config)
-  const own = config.databaseUrl ? undefined : await ownDatabase(config, lost)
+  const server = config.databaseUrl ? undefined : await ownDatabase(config, lost)
   try {
-    const shop = await openShop(config, own?.url ?? config.databaseUrl)
+    const shop = await openShop(config, server?.url ?? config.databaseUrl)
     await shop.http.listen({ host: config.host, port: config.port })
     const stopSchedule = startSchedule(shop.service, jobs)
     const { port } = shop.http.server.address() as { port: number }
@@ -47,11 +47,11 @@ export async function startService(config: Config, lost: (error: unknown) => voi
       async stop() {
         stopSchedule()
         await shop.close()
-        await own?.stop()
+        await server?.stop()
       },
     }
   } catch (error) {
-    await own?.stop()
+    await server?.stop()
     throw error
   }
 }
@@ -69,7 +69,7 @@ async function openShop(config: Config, url: string) {
     appDir: config.appDir,
     deskKey: outside.played ? randomBytes(8).toString('hex') : readDeskKey(config.dataDir),
     now: () => new Date(),
-    together,
+    hooks,
   }
   if (config.databaseUrl) await checkFolder(service)
   const http = openHttp(service, handlers, acts, routes)

@@ -2,7 +2,8 @@
 import type { Calls } from '@velmora/contract'
 import type { SettingGroups } from '@velmora/contract/settings/groups'
 import type { Call, JsonText } from '@velmora/contract/wire'
-import { get, post, type CallOptions, type Reply } from './http'
+import type { Reply } from '@/platform/screen'
+import { get, post, type CallOptions } from './http'
 
 /** Forms hold numbers as text, and empty text where nothing was typed. */
 type Typed<Sent> = {

@@ -9,10 +9,10 @@ let followed = ''
 /** Listens for as long as the user stays signed in and in this store. */
 export async function followEvents(arrived: Arrived) {
   const headers = signInHeaders()
-  const here = JSON.stringify(headers)
-  if (followed === here) return
-  followed = here
-  const stays = () => followed === here && JSON.stringify(signInHeaders()) === here
+  const account = JSON.stringify(headers)
+  if (followed === account) return
+  followed = account
+  const stays = () => followed === account && JSON.stringify(signInHeaders()) === account
   while (stays()) {
     await readEvents(headers, stays, arrived).catch(() => {})
     await new Promise(resolve => setTimeout(resolve, 3000))

@@ -1,19 +1,17 @@
 // The one way to the service.
 import { ApiResultCode, isLost, type ApiResponse } from '@velmora/contract/wire'
 import { toRaw } from 'vue'
-import { setClock } from '@/common/time'
-import { hideLoading, showLoading, toast, waits } from '@/platform/feedback'
+import { hideLoading, pending, showLoading, toast } from '@/platform/feedback'
 import { networkError, watchNetwork } from '@/platform/phone/network'
+import type { Reply } from '@/platform/screen'
 import { relaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
-
-/** A completed call, or false when the sign-in has expired and the app is on its way to the sign-in screen. */
-export type Reply<T> = { data: ApiResponse<T> } | false
+import { setClock } from '@/platform/time'
 
 export interface CallOptions {
   /** Says that the network is slow when no reply has come after half a second. */
   isLoadding?: true
-  /** Of the opened form that posts it: whatever it posts under this is booked once. */
+  /** The key of the opened form that posts this: whatever is posted under one key is booked once. */
   key?: string
 }
 
@@ -66,8 +64,8 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
   let text = ''
   const signIn = signInHeaders()
   const asked = Date.now()
-  // Not read: a list hears what its question reads, and would hear of every call.
-  waits.calls = toRaw(waits).calls + 1
+  // The raw value: a list that read the reactive one would load again with every call.
+  pending.calls = toRaw(pending).calls + 1
   try {
     reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
       ...request,
@@ -81,7 +79,7 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
     // No reply, or one that broke off.
     reply = undefined
   }
-  waits.calls--
+  pending.calls--
   clearTimeout(slow)
   hideLoading()
 
@@ -91,7 +89,7 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
     watchNetwork()
     return { data: { code: ApiResultCode.transport, msg: networkError, data: null } as ApiResponse<T> }
   }
-  // A slow reply may tell of a sign-in that has been followed by another, which is not meant.
+  // A slow reply may be about an earlier sign-in: the present one stays.
   const meant = signIn.ApiToken === storage.get('user_token')
   if (data.code === ApiResultCode.signInExpired) {
     if (meant) {

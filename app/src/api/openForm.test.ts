@@ -30,7 +30,7 @@ function serve(path: string, body: { key: string; money: string; charge_id?: num
   return { code: 0, msg: '', data: { money: body.money } }
 }
 
-const told = vi.spyOn(dialogs, 'told')
+const showMessage = vi.spyOn(dialogs, 'showMessage')
 const confirmed = vi.spyOn(dialogs, 'confirmed')
 
 beforeEach(() => {
@@ -39,7 +39,7 @@ beforeEach(() => {
   forms.clear()
   fates.length = 0
   returned = []
-  told.mockReset().mockResolvedValue(undefined as never)
+  showMessage.mockReset().mockResolvedValue(undefined as never)
   confirmed.mockReset().mockResolvedValue(true)
   vi.stubGlobal('fetch', async (url: string, { body, headers }: { body: string; headers: Record<string, string> }) => {
     const fate = fates.shift() ?? 'ok'
@@ -70,8 +70,8 @@ test.each<[string, Fate, string, string, number]>([
   expect((await sell('100.00')).code).toBe(-100001)
   expect(form.unsure).toBe(true)
   expect(await sell(next)).toMatchObject({ code: 0, data: { money: bill } })
-  expect([bills(), told.mock.calls.length]).toEqual([[bill], tells])
-  if (tells) expect(told).toHaveBeenCalledWith(expect.stringContaining('￥100.00'))
+  expect([bills(), showMessage.mock.calls.length]).toEqual([[bill], tells])
+  if (tells) expect(showMessage).toHaveBeenCalledWith(expect.stringContaining('￥100.00'))
 })
 
 test('whoever leaves after a lost reply hears what was booked; after a lost post nothing is booked any more, however late it comes', async () => {
@@ -80,7 +80,7 @@ test('whoever leaves after a lost reply hears what was booked; after a lost post
   await first.sell('100.00')
   back()
   await vi.waitFor(() => expect(first.booked).toHaveBeenCalledWith({ money: '100.00' }, true))
-  expect([screens.length, told.mock.calls.length]).toEqual([2, 1])
+  expect([screens.length, showMessage.mock.calls.length]).toEqual([2, 1])
 
   const second = open()
   fates.push('lost')

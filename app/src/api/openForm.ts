@@ -1,31 +1,22 @@
 // What a form posts is booked once, whatever becomes of the replies: it has one key from its opening until something is booked under it.
 import { isLost, type ApiResponse, type Earlier, type Id, type RefusalReason } from '@velmora/contract/wire'
 import { onUnmounted, reactive } from 'vue'
-import { confirmed, told } from '@/platform/dialogs'
+import { confirmed, showMessage } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
-import { thisScreen, useAsk } from '@/platform/screen'
-import { storage } from '@/platform/storage'
-import { post as send, newKey, type CallOptions, type Reply } from './http'
-
-/** A form that has posted something, or been paid, and knows of no answer. */
-export interface UnansweredForm {
-  key: string
-  /** Whose it is: nobody else can give it back. */
-  account?: string
-  /** What the customer paid for it by scan. */
-  charge_id?: Id
-}
+import { thisScreen, useAsk, type Reply } from '@/platform/screen'
+import { storage, type UnansweredForm } from '@/platform/storage'
+import { post as send, newKey, type CallOptions } from './http'
 
 /** Several windows share the phone's memory. Each holds a lock by its name, which must not begin with "-", for as long as it is there. */
-const here = `window ${newKey()}`
-void navigator.locks?.request(here, () => new Promise(() => {}))
+const thisWindow = `window ${newKey()}`
+void navigator.locks?.request(thisWindow, () => new Promise(() => {}))
 /** The keys of the forms that are open here. */
 const open = new Set<string>()
 
 function remember(form: UnansweredForm) {
   const all = storage.get('open_forms') || {}
-  const others = (all[here] ?? []).filter(({ key }) => key !== form.key)
-  storage.set('open_forms', { ...all, [here]: [...others, { ...form, account: storage.get('account') }] })
+  const others = (all[thisWindow] ?? []).filter(({ key }) => key !== form.key)
+  storage.set('open_forms', { ...all, [thisWindow]: [...others, { ...form, account: storage.get('account') }] })
 }
 
 function forget(key: string) {
@@ -37,9 +28,9 @@ function forget(key: string) {
 
 /** The forms that were left or broken off without an answer: here, and in windows that are gone. Nearly always there are none. */
 function leftForms(): UnansweredForm[] | Promise<UnansweredForm[]> {
-  const { [here]: own = [], ...others } = storage.get('open_forms') || {}
+  const { [thisWindow]: ownForms = [], ...others } = storage.get('open_forms') || {}
   const mine = ({ account }: UnansweredForm) => account === storage.get('account')
-  const left = own.filter(form => mine(form) && !open.has(form.key))
+  const left = ownForms.filter(form => mine(form) && !open.has(form.key))
   if (!Object.keys(others).length) return left
   return Promise.resolve(navigator.locks?.query()).then(locks => {
     const there = new Set(locks?.held?.map(({ name }) => name))
@@ -55,7 +46,7 @@ const nameOf = ({ time, money }: Earlier) => `${time} 提交的${money ? `￥${m
 type Refused = { reason?: RefusalReason; earlier?: Earlier } | null
 
 interface Options<Booked> {
-  /** It had been booked when the user left it or went on to something else: the form ends with that, whatever it holds by now. */
+  /** Runs when a post turns out to have been booked after all: the form ends with that, whatever it holds by now. */
   booked: (data: Booked, earlier: true) => void
   /** What the customer has paid for it by scan. */
   paid?: () => { money: string; charge_id: Id } | undefined
@@ -122,7 +113,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     return reply
   }
 
-  /** Posts what the form holds now. Something else that had been booked is told, and the answer is that one's: `earlier`. */
+  /** Posts what the form holds now. If an earlier post turns out to have been booked, the user reads so, and `earlier` is its answer. */
   async function post<Data extends Booked>(
     book: (options: CallOptions) => Promise<Reply<Data>>,
   ): Promise<ApiResponse<Data> & { earlier?: true }> {
@@ -139,11 +130,11 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     if (reply.code >= 0 || earlier || reason === 'ended') renew()
     else if (!state.unsure && !paid()) forget(key)
     if (!earlier) return reply
-    await told(`${nameOf(earlier)}已保存成功，之后的改动没有保存。`)
+    await showMessage(`${nameOf(earlier)}已保存成功，之后的改动没有保存。`)
     return { code: 0, msg: '', data: earlier.data as Data, earlier: true }
   }
 
-  /** Ends what may have been booked; whether the form is free for something else. Nothing while the network says nothing. */
+  /** Gives up what may have been booked; answers whether the form is free for something else, and nothing without a network. */
   async function giveUp(then: string, yes: string): Promise<boolean | undefined> {
     const { money, charge_id } = paid() ?? {}
     if (!state.unsure && !money) return true
@@ -152,7 +143,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     if (code < 0) return void toast(msg)
     renew()
     if (!data.earlier) return true
-    await told(`${nameOf(data.earlier)}已保存成功。`)
+    await showMessage(`${nameOf(data.earlier)}已保存成功。`)
     booked(data.earlier.data as Booked, true)
     return false
   }

@@ -1,6 +1,6 @@
 import { day } from '@velmora/contract/time'
-import { momentOf, now } from '@/common/time'
 import { writeDate } from '@/components/dates/dateTimePicker/wheel'
+import { momentOf, now } from '@/platform/time'
 
 /** So many days from today, as "2027-01-31". */
 export const dayAhead = (days: number) => writeDate(momentOf(now() + days * day).slice(0, 3))

@@ -2,9 +2,9 @@ import type { BookingSlot } from '@velmora/contract/bookings/bookings'
 import { slotStart } from '@velmora/contract/bookings/slots'
 import { ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import { timeOf } from '@/common/time'
 import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
+import { timeOf } from '@/platform/time'
 
 /** As a booking is sent: the day, a blank, and the slot's start as its label writes it. */
 export const arrivalAt = (date: string, label: string) => `${date} ${slotStart(label)}`
@@ -26,11 +26,11 @@ export function useSlots() {
   }
 
   async function choose(day: string, who: Omit<Parameters<typeof ApiCatalogue.subscribeTime>[0], 'date'>) {
-    const asked = ++latest
+    const request = ++latest
     date.value = day
     const { code, msg, data } = await ask(ApiCatalogue.subscribeTime({ date: day, ...who }, { isLoadding: true }))
     // Another day, or another employee, may have been chosen meanwhile.
-    if (asked !== latest) return
+    if (request !== latest) return
     slots.value = (code === 0 && data) || []
     if (!slots.value.length) toast(code === 0 ? '当天没有可预约时间段' : msg)
   }

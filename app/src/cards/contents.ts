@@ -6,7 +6,7 @@ import { CardKind } from '@velmora/contract/codes'
 export const kindName = (type: CardKind) =>
   ({ 1: '次卡', 2: '储值卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type]
 
-export const endless = ({ number_type }: { number_type: CountLimitType }) => number_type === 2
+export const isEndless = ({ number_type }: { number_type: CountLimitType }) => number_type === 2
 
 type Held = Pick<CardType, 'type' | 'usable' | 'number' | 'number_type' | 'level' | 'products'>
 
@@ -16,9 +16,9 @@ export function contentsOf(card: Held): [label: string, text: string] {
   if (type === CardKind.value || type === CardKind.discount) return ['可消费金额', usable]
   if (type === CardKind.equity) return ['权益', card.level.name ?? '']
   if (type === CardKind.choice) return ['任选项目', `${number}次`]
-  if (type === CardKind.boxSet) return ['服务次数', !products.length ? '' : endless(card) ? '不限次数用尽为止' : `${number}次`]
+  if (type === CardKind.boxSet) return ['服务次数', !products.length ? '' : isEndless(card) ? '不限次数用尽为止' : `${number}次`]
   const items = products.map(item => {
-    if (type === CardKind.duration) return endless(item) ? `无限${item.product.name}` : `${item.product.name}${item.number}次`
+    if (type === CardKind.duration) return isEndless(item) ? `无限${item.product.name}` : `${item.product.name}${item.number}次`
     return `${item.product.name}${item.number > 0 ? `${item.number}次` : ''}`
   })
   return ['包含项目', items.join('+')]

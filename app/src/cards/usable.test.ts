@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { cardSummary } from '@/members/cards/summary'
 import { lastingCards, nextStep, refusalOf, usableCards, type CardsReply } from './usable'
 
-const card = (card_type: number, more: Partial<MemberCard> = {}) =>
+const card = (card_type: number, overrides: Partial<MemberCard> = {}) =>
   ({
     id: card_type,
     card_id: card_type,
@@ -14,7 +14,7 @@ const card = (card_type: number, more: Partial<MemberCard> = {}) =>
     suspend_time: 0,
     card: { name: '折扣卡' },
     products: [],
-    ...more,
+    ...overrides,
   }) as MemberCard
 const item = (name: string, number: number, number_type = 1) =>
   ({ product: { name }, number, number_type }) as MemberCard['products'][number]

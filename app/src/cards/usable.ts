@@ -2,9 +2,9 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { HeldCardCalls, MemberCard } from '@velmora/contract/members/cards'
 import type { Id, Money } from '@velmora/contract/wire'
-import { intervalTime, now } from '@/common/time'
 import type { PagePath } from '@/platform/pages'
 import type { Params } from '@/platform/stack'
+import { intervalTime, now } from '@/platform/time'
 
 export type CardsReply = HeldCardCalls['/users/card']['data']
 

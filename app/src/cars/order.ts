@@ -41,8 +41,16 @@ export interface OrderDraft {
 
 export const newOrder = (car_number: string, received_at: string): OrderDraft => ({
   info: {
-    ...{ car_number, mileage: '', received_at, finished_at: '', remark: '', images: [], staffList: [] },
-    ...{ send_upkeep_notify: 0, next_upkeep_time: '', next_upkeep_mileage: '' },
+    car_number,
+    mileage: '',
+    received_at,
+    finished_at: '',
+    remark: '',
+    images: [],
+    staffList: [],
+    send_upkeep_notify: 0,
+    next_upkeep_time: '',
+    next_upkeep_mileage: '',
   },
   list: [],
   tableData: [{ name: '', price: '' }],
@@ -52,7 +60,7 @@ export const photos = (images: string[]): Photo[] => images.map((url, place) => 
 const people = (staffs: CarStaff[]): LineStaff[] => staffs.map(({ staff, is_zd }) => ({ ...staff, is_zd }))
 
 /** Units of one item make one line; those who serve the first one serve them all. */
-function linesOf(units: CarOrderLine[]): CarItemLine[] {
+function itemLines(units: CarOrderLine[]): CarItemLine[] {
   const lines = new Map<Id, CarItemLine>()
   for (const { id, product, staffs } of units) {
     const line = lines.get(product.id)
@@ -63,11 +71,11 @@ function linesOf(units: CarOrderLine[]): CarItemLine[] {
 }
 
 /** What a row is called that has a price only. */
-export const unnamed = '未填写项目名称'
+export const unnamedText = '未填写项目名称'
 
-function rowsOf(custom: string): HandWritten[] {
+function handWrittenRows(custom: string): HandWritten[] {
   const typed = readHandWritten(custom).map(({ name, price }) => ({
-    name: name === unnamed ? '' : name,
+    name: name === unnamedText ? '' : name,
     price: Number(price) ? price : '',
   }))
   return typed.length ? typed : [{ name: '', price: '' }]
@@ -79,12 +87,19 @@ function draftOf(order: CarOrder): OrderDraft {
   const { car_number, mileage, remark, send_upkeep_notify, next_upkeep_time, next_upkeep_mileage } = order
   return {
     info: {
-      ...{ car_number, mileage, remark, send_upkeep_notify, next_upkeep_time, next_upkeep_mileage },
-      ...{ received_at: toMinute(order.received_at), finished_at: toMinute(order.finished_at) },
-      ...{ images: photos(order.images), staffList: people(order.staffs) },
+      car_number,
+      mileage,
+      remark,
+      send_upkeep_notify,
+      next_upkeep_time,
+      next_upkeep_mileage,
+      received_at: toMinute(order.received_at),
+      finished_at: toMinute(order.finished_at),
+      images: photos(order.images),
+      staffList: people(order.staffs),
     },
-    list: linesOf(order.products),
-    tableData: rowsOf(order.custom),
+    list: itemLines(order.products),
+    tableData: handWrittenRows(order.custom),
   }
 }
 
@@ -107,7 +122,7 @@ export function sentOrder({ info: { images, staffList, ...info }, list, tableDat
 export type SentOrder = ReturnType<typeof sentOrder>
 
 /** Takes over what others have changed since the order was `known`, and answers what it is by now. All else stays as it is here, saved or not. */
-export function takeOver(draft: OrderDraft, order: CarOrder, known?: SentOrder): SentOrder {
+export function mergeOrder(draft: OrderDraft, order: CarOrder, known?: SentOrder): SentOrder {
   const stored = draftOf(order)
   const now = sentOrder(stored)
   const { images, staffs, products, custom, ...fields } = changed(now, known)

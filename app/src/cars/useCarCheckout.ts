@@ -19,8 +19,8 @@ export interface CarQuestion extends Omit<CarQuoteRequest, 'products' | 'money'>
   money?: { staffs: QuotedStaff[] }
 }
 
-export const askPrice = ({ products, money, ...asked }: CarQuestion) =>
-  ApiCatalogue.carcommission({ ...asked, products: jsonText(products), ...(money && { money: jsonText(money) }) })
+export const askPrice = ({ products, money, ...choices }: CarQuestion) =>
+  ApiCatalogue.carcommission({ ...choices, products: jsonText(products), ...(money && { money: jsonText(money) }) })
 
 /** What was typed for somebody who earns nothing by the rules stays. */
 function withTyped(unit: CarCheckoutLine, before?: CarCheckoutLine): CarCheckoutLine {
@@ -53,7 +53,10 @@ export function useCarCheckout(id: Id) {
     const { postInfo, use_card, sel_money_reward, list, moneyList } = page
     const begins = mode === 999
     return {
-      ...{ ...postInfo, id, use_card, money_reward_switch: sel_money_reward ? 1 : 0 },
+      ...postInfo,
+      id,
+      use_card,
+      money_reward_switch: sel_money_reward ? 1 : 0,
       secend: dealOrder.value && !begins ? 2 : 1,
       products: list.map(unit => ({ ...quotedUnit(unit), id: unit.id, ...(begins && { price: unit.old_price, typed: 0 }) })),
       ...(dealOrder.value && { money: { staffs: moneyList.staffs } }),
@@ -98,7 +101,10 @@ export function useCarCheckout(id: Id) {
     book: (payment, options) =>
       ApiCatalogue.carpayment(
         {
-          ...{ ...page.postInfo, ...payment, id, money_reward_switch: page.sel_money_reward ? 1 : 0 },
+          ...page.postInfo,
+          ...payment,
+          id,
+          money_reward_switch: page.sel_money_reward ? 1 : 0,
           products: jsonText(page.list.map(unit => ({ ...settledUnit(unit), id: unit.id }))),
           money: jsonText({
             staffs: page.moneyList.staffs.map(servedBy),

@@ -8,22 +8,22 @@ import { toast } from '@/platform/feedback'
 import { networkError } from '@/platform/phone/network'
 import { onShow, thisScreen, useAsk, useTimers } from '@/platform/screen'
 import { topScreen } from '@/platform/stack'
-import { sentOrder, takeOver, type OrderDraft, type SentOrder } from './order'
+import { mergeOrder, sentOrder, type OrderDraft, type SentOrder } from './order'
 
 /** Saves what is changed of a stored order: one save after the other, each with nothing but the changes. */
 export function useSavedOrder(id: Id, draft: OrderDraft) {
   const screen = thisScreen()
   const ask = useAsk()
   const { after } = useTimers()
-  let known: SentOrder | undefined
+  let savedOrder: SentOrder | undefined
   let revision = 0
   let last = Promise.resolve(true)
 
-  const changes = () => changed(sentOrder(draft), known)
-  const isSaved = () => !known || !Object.keys(changes()).length
+  const changes = () => changed(sentOrder(draft), savedOrder)
+  const isSaved = () => !savedOrder || !Object.keys(changes()).length
 
   function take(order: CarOrder) {
-    known = takeOver(draft, order, known)
+    savedOrder = mergeOrder(draft, order, savedOrder)
     revision = order.revision
   }
 
@@ -38,7 +38,7 @@ export function useSavedOrder(id: Id, draft: OrderDraft) {
       return ApiCatalogue.carcreate(sent, { key })
     })
     if (code < 0) return (data as { reason?: RefusalReason } | null)?.reason === 'edited' ? readAgain() : (toast(msg), false)
-    known = now
+    savedOrder = now
     revision = data.revision
     return true
   }
@@ -61,14 +61,14 @@ export function useSavedOrder(id: Id, draft: OrderDraft) {
 
   // Others go on with it meanwhile, and the checkout may have deleted it.
   onShow(() => {
-    if (known) last = save().then(saved => saved && read())
+    if (savedOrder) last = save().then(saved => saved && read())
   })
 
   const before = screen.mayLeave
   screen.mayLeave = () => {
     if (isSaved()) return before?.() ?? true
-    const late = new Promise<boolean>(resolve => void after(3000, () => resolve(false)))
-    return Promise.race([save(), late]).then(saved => saved || confirmed('修改还没有保存，确定离开？', '提示', '离开'))
+    const timeout = new Promise<boolean>(resolve => void after(3000, () => resolve(false)))
+    return Promise.race([save(), timeout]).then(saved => saved || confirmed('修改还没有保存，确定离开？', '提示', '离开'))
   }
 
   return { take, save }

@@ -7,8 +7,8 @@ import { storage } from '@/platform/storage'
 
 /** Tells the service, as soon as it can be reached: the token is worth nothing then, and this phone gets no more messages. */
 async function endSignIn(headers: Record<string, string>) {
-  const told = () => fetch(`${baseURL}/login/out`, { method: 'POST', headers }).then(reply => reply.json())
-  while (!(await told().catch(() => false))) await new Promise(resolve => setTimeout(resolve, 5000))
+  const signOutCall = () => fetch(`${baseURL}/login/out`, { method: 'POST', headers }).then(reply => reply.json())
+  while (!(await signOutCall().catch(() => false))) await new Promise(resolve => setTimeout(resolve, 5000))
 }
 
 /** Forgets the sign-in. What the sign-in form remembers stays. */

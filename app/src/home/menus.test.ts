@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { follow } from '@/components/menus/menu'
+import { openEntry } from '@/components/menus/menu'
 import { screens, relaunch, topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { features, quickFunctions } from './menus'
@@ -48,7 +48,7 @@ test.each([
 ])('with %j, a tap on %s leads to %s', (rights, text, path) => {
   if (rights === 'administrator') storage.set('is_admin', 1)
   else storage.set('menusRouter', rights as string[])
-  follow(features(2, counts).find(entry => entry.text === text)!)
+  openEntry(features(2, counts).find(entry => entry.text === text)!)
   expect(screens.length > 1 ? topScreen()!.path : undefined).toBe(path)
 })
 

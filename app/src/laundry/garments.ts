@@ -36,7 +36,7 @@ const plain = { brand: '', color: '', size: '', damage: '', damageimage: '', rem
 const names = (text: string) => text.split(' ').filter(Boolean)
 
 /** One garment for each unit. */
-export const takenIn = (lines: IntakeLine[]): Garment[] =>
+export const newGarments = (lines: IntakeLine[]): Garment[] =>
   lines.flatMap(({ number, ...line }) =>
     Array.from({ length: number }, () => ({ ...plain, ...line, addons: [], result: [], demand: [], attach: [] })),
   )
@@ -44,17 +44,35 @@ export const takenIn = (lines: IntakeLine[]): Garment[] =>
 export const fromOrder = (garments: LaundryGarment[]): Garment[] =>
   garments.map(({ product_name, images, stand_number_text, result, demand, attach, number: _, ...garment }) => ({
     ...garment,
-    ...{ name: product_name, image: images, stand_name: stand_number_text },
-    ...{ result: names(result), demand: names(demand), attach: names(attach) },
+    name: product_name,
+    image: images,
+    stand_name: stand_number_text,
+    result: names(result),
+    demand: names(demand),
+    attach: names(attach),
   }))
 
 /** As the service wants them. */
-export const sent = (garments: Garment[]): SentGarment[] =>
+export const sentGarments = (garments: Garment[]): SentGarment[] =>
   garments.map(({ id, product_id, labels, price, typed = 0, addons, stand_number, ...notes }) => {
     const { brand, color, size, damage, damageimage, remark, result, demand, attach } = notes
     return {
-      ...{ id, product_id, labels, price, typed, addons, stand_number, brand, color, size, damage, damageimage, remark },
-      ...{ result: result.join(' '), demand: demand.join(' '), attach: attach.join(' ') },
+      id,
+      product_id,
+      labels,
+      price,
+      typed,
+      addons,
+      stand_number,
+      brand,
+      color,
+      size,
+      damage,
+      damageimage,
+      remark,
+      result: result.join(' '),
+      demand: demand.join(' '),
+      attach: attach.join(' '),
     }
   })
 

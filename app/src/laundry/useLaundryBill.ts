@@ -12,9 +12,9 @@ import { useAsk, useBackAfter, useTimers } from '@/platform/screen'
 import { back, relaunch } from '@/platform/stack'
 import { printReceipt } from '@/printing/printReceipt'
 import { usePricing } from '@/sales/bill/usePricing'
-import { none } from '@/sales/offers/choice'
+import { noneWanted } from '@/sales/offers/choice'
 import { useCollect } from '@/sales/pay/useCollect'
-import { fromOrder, priceWithAddons, sent, surcharge, takenIn, type IntakeLine } from './garments'
+import { fromOrder, newGarments, priceWithAddons, sentGarments, surcharge, type IntakeLine } from './garments'
 
 interface Clothes {
   lines: (IntakeLine | LaundryGarment)[]
@@ -29,7 +29,7 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
   const { after } = useTimers()
   const backAfter = useBackAfter()
   const { price, prepare } = usePricing()
-  const garments = ref(orderId ? fromOrder(lines as LaundryGarment[]) : takenIn(lines as IntakeLine[]))
+  const garments = ref(orderId ? fromOrder(lines as LaundryGarment[]) : newGarments(lines as IntakeLine[]))
   const quote = shallowRef<LaundryQuote>()
   const choices = reactive({
     use_card: 1 as Flag,
@@ -41,7 +41,12 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
     coupon_full_minus_id: '' as Id | string,
   })
 
-  const body = () => ({ ...choices, id: orderId ?? ('' as const), ...(member && { users_id: member.id }), products: sent(garments.value) })
+  const body = () => ({
+    ...choices,
+    id: orderId ?? ('' as const),
+    ...(member && { users_id: member.id }),
+    products: sentGarments(garments.value),
+  })
 
   async function reprice() {
     const { code, msg, data } = await price(() => LaundryApi.preview(body()))
@@ -60,7 +65,7 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
       coupon_discount_id: coupon_discount_money_use_id,
       coupon_full_minus_id: coupon_full_minus_use_id,
       // What has been dropped once is not taken up again; what was never within reach still may be.
-      full_minus_id: full_minus_use_id || (choices.full_minus_id || data.full_minus.length ? none : 0),
+      full_minus_id: full_minus_use_id || (choices.full_minus_id || data.full_minus.length ? noneWanted : 0),
       money_reward_switch: Number(money_reward) > 0 ? 1 : 0,
     })
   }
@@ -83,8 +88,8 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
   const chooseCoupon = (one?: BillCoupon) =>
     choose({
       secend: one ? 1 : 2,
-      coupon_discount_id: one?.type === 3 ? one.id : none,
-      coupon_full_minus_id: one?.type === 1 ? one.id : none,
+      coupon_discount_id: one?.type === 3 ? one.id : noneWanted,
+      coupon_full_minus_id: one?.type === 1 ? one.id : noneWanted,
     })
 
   const collect = useCollect({

@@ -3,8 +3,8 @@ import type { CardType } from '@velmora/contract/cards/types'
 import type { AllianceActivity } from '@velmora/contract/marketing/alliances'
 import type { CouponRecord } from '@velmora/contract/marketing/coupons'
 import { jsonText, type Id } from '@velmora/contract/wire'
-import { timeOf, timestampToTime } from '@/common/time'
 import { readDate } from '@/components/dates/dateTimePicker/wheel'
+import { timeOf, timestampToTime } from '@/platform/time'
 
 type Present<Row> = Partial<Row> & { id: Id; name: string; number: number }
 
@@ -35,7 +35,8 @@ export function allianceBody(form: AllianceFormState) {
   const kind = Number(presentType) as 1 | 2
   const presents = kind === 1 ? form.presentCoupouList : form.presentCardList
   return {
-    ...{ id, union_store_id },
+    id,
+    union_store_id,
     start_time: seconds(form.start_time),
     end_time: seconds(form.end_time),
     condition: jsonText({ type, value: type === 1 ? form.conditionfull : form.conditionNCardId }),
@@ -47,7 +48,9 @@ export function fillAlliance(form: AllianceFormState, { id, union_store, conditi
   const kind = presents[0]?.type ?? 1
   const chosen = presents.map(({ coupon, card, number }) => ({ ...(coupon ?? card)!, number }))
   Object.assign(form, {
-    ...{ id, union_store_id: union_store.id, union_store_name: union_store.nickname },
+    id,
+    union_store_id: union_store.id,
+    union_store_name: union_store.nickname,
     start_time: timestampToTime(activity.start_time, 'str'),
     end_time: timestampToTime(activity.end_time, 'str'),
     conditionType: String(condition.type),

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { setClock } from '@/common/time'
+import { setClock } from '@/platform/time'
 import { asleepFor } from './asleep'
 
 const at = 1_800_000_000

@@ -1,5 +1,5 @@
 import { day, second } from '@velmora/contract/time'
-import { now } from '@/common/time'
+import { now } from '@/platform/time'
 
 /** For how long a member has bought nothing. `dissipate` is when he last did, in seconds. */
 export const asleepFor = (dissipate: number) =>

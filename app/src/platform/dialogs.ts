@@ -2,13 +2,13 @@
 import { setDialogDefaultOptions, showConfirmDialog, showDialog, type DialogOptions } from 'vant'
 import 'vant/es/dialog/style/index'
 import { h } from 'vue'
-import { typedIn } from '@/common/money'
+import { typedIn } from '@/platform/money'
 
 // The back button answers them: closed by the history, they would leave whoever waits without an answer.
 setDialogDefaultOptions({ closeOnPopstate: false })
 
 /** Whether a question is about something that will be gone. The button that does it is red then. */
-export const loses = (question: string) => /删除|作废|注销|清空|清除|退单/.test(question)
+export const isDestructive = (question: string) => /删除|作废|注销|清空|清除|退单/.test(question)
 
 /** Whether a title is a warning, which stands in red. */
 export const isGrave = (title: string) => title.includes('警告')
@@ -21,7 +21,7 @@ export function confirmed(
   grave = isGrave(title),
   cancelButtonText = '取消',
 ): Promise<boolean> {
-  const className = { loses: loses(message), grave }
+  const className = { loses: isDestructive(message), grave }
   return showConfirmDialog({ title, message, confirmButtonText, cancelButtonText, className }).then(
     () => true,
     () => false,
@@ -29,7 +29,7 @@ export function confirmed(
 }
 
 /** Says what the user must not miss. */
-export const told = (message: string, more?: DialogOptions) => showDialog({ message, ...more })
+export const showMessage = (message: string, options?: DialogOptions) => showDialog({ message, ...options })
 
 /** Asks for a line; nothing when the user gave up. */
 function ask(title: string, placeholder: string, figure = false): Promise<string | undefined> {

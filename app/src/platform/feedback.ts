@@ -9,15 +9,15 @@ import { onStackChange } from './stack'
 let acted = false
 export const userActs = () => void (acted = true)
 for (const event of ['pointerdown', 'keydown']) addEventListener(event, userActs, { capture: true, passive: true })
-// Whoever leaves a screen by himself has done with what it told him. A screen that goes by itself takes what was done along.
+// A message goes when the user leaves the screen. When the screen closes by itself, the message stays.
 onStackChange(() => acted && closeToast())
 
 /** What stands at the foot of the screen that is seen. */
 const feet = () => [...document.querySelectorAll<HTMLElement>('.foot, .collect, .tab-bar, .van-popup--bottom:not([class*="-leave-"])')]
 
-let said = ''
-/** The control's own clock would not begin anew for the same message. */
-let going: ReturnType<typeof setTimeout> | undefined
+let lastMessage = ''
+/** Closes the message: the control's own timer would not start again for the same one. */
+let closing: ReturnType<typeof setTimeout> | undefined
 
 /** Whether the screen itself says why something did not come. */
 const stands = (message: string) =>
@@ -27,18 +27,18 @@ const stands = (message: string) =>
 export function toast(message: string, ms = 2000) {
   acted = false
   if (!message || stands(message)) return
-  said = message
+  lastMessage = message
   const foot = Math.min(Math.max(0, ...feet().map(bar => bar.offsetHeight)), innerHeight * 0.7)
   document.documentElement.style.setProperty('--foot', `${foot}px`)
   showToast({ message, duration: 0, wordBreak: 'break-word', position: 'bottom' })
-  clearTimeout(going)
-  going = setTimeout(closeToast, ms)
+  clearTimeout(closing)
+  closing = setTimeout(closeToast, ms)
   markField(message)
 }
 
-/** What stands on the screen itself need not be read twice. */
-export function unsay(message: string) {
-  if (said === message) closeToast()
+/** Closes a message that the screen itself shows by now. */
+export function closeMessage(message: string) {
+  if (lastMessage === message) closeToast()
 }
 
 /** "您无此权限" */
@@ -46,8 +46,8 @@ export function Toast() {
   toast('您无此权限', 1000)
 }
 
-/** Actions that run, and calls without a reply: while there are both, a moving line says so. */
-export const waits = reactive({ actions: new Set<object>(), calls: 0 })
+/** Running actions, and calls without a reply: while there are both, a moving line shows it. */
+export const pending = reactive({ actions: new Set<object>(), calls: 0 })
 
 export const loading = ref<{ text: string; mask: boolean }>()
 

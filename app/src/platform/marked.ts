@@ -5,20 +5,20 @@ const topic = (text: string) => text.replace(/请|先|重新|输入|填写|选�
 
 /** Which of the fields, each with its label and its placeholder, a message is about. */
 export function fieldOf(message: string, fields: string[][]): number {
-  const about = topic(message)
-  let found = -1
+  const subject = topic(message)
+  let bestField = -1
   let best = 0
   fields.forEach((names, field) => {
     for (const name of names.flatMap(text => text.split(/[，,、/]/)).map(topic)) {
-      const common = name && about.includes(name) ? name : about && name.includes(about) ? about : ''
+      const common = name && subject.includes(name) ? name : subject && name.includes(subject) ? subject : ''
       // Of two fields that are named, the one that comes first in the message is wrong.
-      const weight = common.length - about.indexOf(common) / 100
+      const weight = common.length - subject.indexOf(common) / 100
       if (common.length < 2 || weight <= best) continue
       best = weight
-      found = field
+      bestField = field
     }
   })
-  return found
+  return bestField
 }
 
 export function markField(message: string) {

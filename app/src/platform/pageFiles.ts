@@ -10,15 +10,15 @@ const first: Partial<Record<PagePath, Load>> = {
 }
 const others = async () => (await import('./otherPages')).otherPages
 
-const here = new Map<PagePath, Component>()
+const loadedPages = new Map<PagePath, Component>()
 
 /** The component of a screen, unless it has none yet. */
 export async function pageOf(path: PagePath): Promise<Component | undefined> {
   // Importing takes its time even when it is on the phone.
-  if (here.has(path)) return here.get(path)
+  if (loadedPages.has(path)) return loadedPages.get(path)
   const load = first[path] ?? (await others())[`..${path}.vue`]
   const page = (await load?.())?.default
-  if (page) here.set(path, page)
+  if (page) loadedPages.set(path, page)
   return page
 }
 

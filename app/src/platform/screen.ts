@@ -1,10 +1,12 @@
 // What a screen's code works with: its state on the stack, the screens beneath, and everything that ends with it.
 import { isLost, type ApiResponse } from '@velmora/contract/wire'
 import { inject, onBeforeMount, onUnmounted, provide, reactive, ref, type InjectionKey, type Reactive, type Ref } from 'vue'
-import type { Reply } from '@/api/http'
-import { toast, waits } from './feedback'
+import { pending, toast } from './feedback'
 import type { PagePath } from './pages'
 import { open, screens, topScreen, back, type Params, type Screen } from './stack'
+
+/** A completed call, or false when the sign-in has expired and the app is on its way to the sign-in screen. */
+export type Reply<T> = { data: ApiResponse<T> } | false
 
 const key: InjectionKey<Screen> = Symbol('screen')
 
@@ -52,7 +54,7 @@ export function offer<Members extends object, Known extends object = object>(
 /** Which fields a picker fills in on the screen beneath: each picker adds its line beside its code. */
 export interface Pickers {}
 
-/** A state record with one of the fields at least, and none that holds something else. */
+/** A state record that has one of these fields at least, and each with the right type. */
 type Host<Fields> = OnStack & Partial<Fields> & { [Field in keyof Fields]: Record<Field, Fields[Field] | undefined> }[keyof Fields]
 
 /** Opens a picker for the screen whose state record has what it fills in. */
@@ -79,7 +81,7 @@ export function onHide(run: () => void) {
   onUnmounted(() => screen.onHide.delete(run))
 }
 
-/** Once what has changed up to now is seen: what takes longer to draw comes after it. */
+/** Resolves once all changes so far are on the screen: what takes longer to draw waits for it. */
 export const painted = () => new Promise<unknown>(seen => requestAnimationFrame(() => setTimeout(seen)))
 
 /**
@@ -99,7 +101,7 @@ export function useAsk() {
   const ask = <T>(call: Promise<Reply<T>>): Promise<ApiResponse<T>> =>
     new Promise(resolve => void call.then(reply => open && reply && resolve(reply.data)))
   return Object.assign(ask, {
-    /** The data; a failure is shown, and nothing comes. */
+    /** The data; after a failure, which is shown, undefined. */
     async data<T>(call: Promise<Reply<T>>): Promise<T | undefined> {
       const { code, msg, data } = await ask(call)
       if (code >= 0) return data
@@ -171,7 +173,7 @@ export function useBusy(): {
   once: <A extends unknown[]>(run: (...args: A) => Promise<unknown>) => (...args: A) => Promise<void>
 } {
   const busy = ref(false)
-  onUnmounted(() => waits.actions.delete(busy))
+  onUnmounted(() => pending.actions.delete(busy))
   return {
     busy,
     once:
@@ -179,12 +181,12 @@ export function useBusy(): {
       async (...args) => {
         if (busy.value) return
         busy.value = true
-        waits.actions.add(busy)
+        pending.actions.add(busy)
         try {
           await run(...args)
         } finally {
           busy.value = false
-          waits.actions.delete(busy)
+          pending.actions.delete(busy)
         }
       },
   }

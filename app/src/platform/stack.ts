@@ -73,13 +73,13 @@ export function open(path: PagePath, params: Params = {}): boolean {
 }
 
 /**
- * Opens a screen that needs to be told something first: its title answers the tap, and the rest follows. Where nothing comes, it closes
+ * Opens a screen whose query has to be asked for first: its title shows at once, and the rest follows. Where nothing comes, it closes
  * again. Answers whether it is there.
  */
-export async function openWhen(path: PagePath, asked: Promise<Params | undefined>): Promise<boolean> {
+export async function openWhen(path: PagePath, query: Promise<Params | undefined>): Promise<boolean> {
   open(path)
   const screen = topScreen()!
-  const filled = asked.then(params => params && Object.assign(screen.query, copyOf(params)))
+  const filled = query.then(params => params && Object.assign(screen.query, copyOf(params)))
   screen.coming = filled
   const found = await filled.catch(() => undefined)
   const place = screens.indexOf(screen)

@@ -4,7 +4,6 @@ import type { CardSaleKind } from '@velmora/contract/codes'
 import type { PayoutAccount } from '@velmora/contract/finance/payout-account'
 import type { StoreInfo } from '@velmora/contract/home/store'
 import type { Flag, Id } from '@velmora/contract/wire'
-import type { UnansweredForm } from '@/api/openForm'
 import type { PrinterDevice } from './phone/bluetooth'
 import { removeCredential } from './phone/credentials'
 
@@ -24,6 +23,15 @@ export type Tutorial =
   | 'MicroMall'
   | 'stock'
   | 'my'
+
+/** A form that has posted something, or been paid, and knows of no answer. */
+export interface UnansweredForm {
+  key: string
+  /** Whose it is: nobody else can give it back. */
+  account?: string
+  /** What the customer paid for it by scan. */
+  charge_id?: Id
+}
 
 export interface Stored extends Record<Tutorial, boolean> {
   user_token: string

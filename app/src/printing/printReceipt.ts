@@ -12,7 +12,7 @@ import { getPrint, type Receipt } from './receipt/getPrint'
 import { getopen, usePrinterSearch } from './usePrinterSearch'
 
 /** Asks whoever got no receipt: once more, or home without it. */
-export const triesAgain = () => confirmed('蓝牙打印失败，是否链接其他设备？', '温馨提示', '继续链接', false, '返回首页')
+export const askRetry = () => confirmed('蓝牙打印失败，是否链接其他设备？', '温馨提示', '继续链接', false, '返回首页')
 
 /**
  * Prints the receipt of what has been sold, and goes home. Whatever goes wrong ends in a question: once more, or home without it.
@@ -62,7 +62,7 @@ export function printReceipt() {
     asking = true
     chooser.isShowBlue = false
     hideLoading()
-    const goesOn = await triesAgain()
+    const goesOn = await askRetry()
     asking = false
     if (closed) return
     if (!goesOn) return goHome()

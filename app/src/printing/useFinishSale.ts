@@ -8,7 +8,7 @@ import { thisScreen, useAsk, useTimers } from '@/platform/screen'
 import { depthOf } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { bucklepop } from '@/printing/bucklepop'
-import { printReceipt, triesAgain } from './printReceipt'
+import { askRetry, printReceipt } from './printReceipt'
 import { PrintKind, type RoomBill } from './receipt/data'
 
 /**
@@ -33,8 +33,8 @@ export function useFinishSale(kind: Exclude<PrintKind, 7>, done = '消费成功'
     else bucklepop(1)
   }
 
-  /** `more`: what the receipt says besides the record. Of a room's bill it says all but the member; without it, the record has a receipt as any other. */
-  async function finish({ id }: Booked, more?: object) {
+  /** `extra`: what the receipt says besides the record. Of a room's bill it says all but the member; without it, the record has a receipt as any other. */
+  async function finish({ id }: Booked, extra?: object) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
     // Also before the receipt, which may never come: nobody rings up the same again.
@@ -46,11 +46,11 @@ export function useFinishSale(kind: Exclude<PrintKind, 7>, done = '消费成功'
         order ? ApiCatalogue.carcdetail({ id: order }) : ApiCatalogue.loginfoPc({ id }),
       )
       const member = data?.user?.id ? data.user : undefined
-      if (code >= 0 && kind === PrintKind.roomBill && more) return print.showPrint(more as RoomBill, kind, member)
-      const own = kind !== PrintKind.roomBill ? kind : member ? PrintKind.member : PrintKind.walkIn
-      if (code >= 0) return print.showPrint({ ...data, ...more }, own)
+      if (code >= 0 && kind === PrintKind.roomBill && extra) return print.showPrint(extra as RoomBill, kind, member)
+      const receiptKind = kind !== PrintKind.roomBill ? kind : member ? PrintKind.member : PrintKind.walkIn
+      if (code >= 0) return print.showPrint({ ...data, ...extra }, receiptKind)
       toast(msg)
-      if (!(await triesAgain())) return leave()
+      if (!(await askRetry())) return leave()
     }
   }
   return Object.assign(finish, { print })

@@ -1,6 +1,6 @@
 // The periods that tabs offer, with the codes by which screens and service know them.
 import type { ReportPeriod } from '@velmora/contract/reports/report'
-import { momentOf } from '@/common/time'
+import { momentOf } from '@/platform/time'
 
 /** Of the expense book and the stock statistics. The service counts them from 1. */
 export const bookPeriods = { 今天: 0, 昨天: 1, 本周: 2, 本月: 3, 全部: 4 }

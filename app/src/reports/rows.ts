@@ -4,10 +4,10 @@ import { CardSaleKind } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 
 /** Whose bill it was. */
-export const customer = ({ user }: Pick<ConsumptionRecord, 'user'>) => `${user.name} ${user.mobile}`.trim()
+export const customerText = ({ user }: Pick<ConsumptionRecord, 'user'>) => `${user.name} ${user.mobile}`.trim()
 
 /** "洗发水 500ml x2 、护发素 x1" */
-export const items = ({ product, car_order }: Pick<ConsumptionRecord, 'product'> & Partial<Pick<ConsumptionRecord, 'car_order'>>) =>
+export const itemsText = ({ product, car_order }: Pick<ConsumptionRecord, 'product'> & Partial<Pick<ConsumptionRecord, 'car_order'>>) =>
   [
     ...product.map(({ product: { name, attr_name }, use_number }) => `${name}${attr_name && ` ${attr_name}`} x${use_number}`),
     ...readHandWritten(car_order?.custom).map(({ name }) => `${name} x1`),

@@ -1,6 +1,6 @@
 import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/statistics'
 import { ApiCatalogue } from '@/api/catalogue'
-import type { Reply } from '@/api/http'
+import type { Reply } from '@/platform/screen'
 
 /** One of the service's statistics, with the reply that belongs to its type. */
 export const statistics = <Type extends keyof Statistics>(type: Type, query: Omit<StatisticsQuery, 'type'> = {}) =>

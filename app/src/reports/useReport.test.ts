@@ -1,7 +1,7 @@
 import { ApiResultCode } from '@velmora/contract/wire'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
-import type { Reply } from '@/api/http'
+import type { Reply } from '@/platform/screen'
 import { show } from '@/platform/testing'
 import { useFigures } from './useReport'
 

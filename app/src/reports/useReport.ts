@@ -2,9 +2,8 @@ import type { PeriodQuery, ReportPeriod, ReportRows } from '@velmora/contract/re
 import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/statistics'
 import { ApiResultCode } from '@velmora/contract/wire'
 import { reactive, shallowRef } from 'vue'
-import type { Reply } from '@/api/http'
 import { getListLoadingTime, loadFailed, useList } from '@/components/lists/useList'
-import { useAsk, useTimers } from '@/platform/screen'
+import { useAsk, useTimers, type Reply } from '@/platform/screen'
 import { statistics } from './statistics'
 
 /** The days that a report is about: bind `date_type` and `range` to its `PeriodTabs`. */
@@ -17,7 +16,7 @@ export function usePeriod({ date_type, start_time, end_time }: PeriodQuery = {})
 }
 
 /** Rows as a list takes them. */
-export const listed = <Row>({ data, total, current_page }: ReportRows<Row>) => ({ list: data, total, current_page })
+export const asListPage = <Row>({ data, total, current_page }: ReportRows<Row>) => ({ list: data, total, current_page })
 
 type Reports = { [Type in keyof Statistics as Statistics[Type] extends { result: ReportRows<unknown> } ? Type : never]: Statistics[Type] }
 type RowOf<Type extends keyof Reports> = Reports[Type] extends { result: ReportRows<infer Row> } ? Row : never
@@ -26,13 +25,13 @@ type RowOf<Type extends keyof Reports> = Reports[Type] extends { result: ReportR
 export function useReport<Type extends keyof Reports>(
   type: Type,
   limit: number,
-  more: () => Omit<StatisticsQuery, 'type'> = () => ({}),
+  filters: () => Omit<StatisticsQuery, 'type'> = () => ({}),
   options: { loaded?: (data: Reports[Type]) => void; emptyText?: string } = {},
 ) {
   const period = usePeriod()
   const list = useList<RowOf<Type>, Reports[Type]>(
-    page => statistics(type, { ...period.asked(), ...more(), ...page }) as Promise<Reply<Reports[Type]>>,
-    { limit, retry: 'transport', onShow: true, rows: ({ result }) => listed(result as ReportRows<RowOf<Type>>), ...options },
+    page => statistics(type, { ...period.asked(), ...filters(), ...page }) as Promise<Reply<Reports[Type]>>,
+    { limit, retry: 'transport', onShow: true, rows: ({ result }) => asListPage(result as ReportRows<RowOf<Type>>), ...options },
   )
   return { period, list }
 }
@@ -55,7 +54,7 @@ export function useFigures<Data>(question: () => Promise<Reply<Data>>) {
   let again: ReturnType<typeof setTimeout>
 
   async function load(failures = 0) {
-    const asked = ++latest
+    const request = ++latest
     stop(again)
     if (!failures) {
       stop(slow)
@@ -65,7 +64,7 @@ export function useFigures<Data>(question: () => Promise<Reply<Data>>) {
       })
     }
     const reply = await ask(question())
-    if (asked !== latest) return
+    if (request !== latest) return
     const lost = reply.code === ApiResultCode.transport
     if (lost) again = after(1000, () => void load(failures + 1))
     // Nobody watches a circle for ever.

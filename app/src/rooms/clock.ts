@@ -2,8 +2,8 @@
 import type { OrderClock } from '@velmora/contract/rooms/orders'
 import type { Timing } from '@velmora/contract/rooms/places'
 import { ref } from 'vue'
-import { now } from '@/common/time'
 import { onHide, onShow, useTimers } from '@/platform/screen'
+import { now } from '@/platform/time'
 
 /** The time in ms, anew every so often while the screen is in front. */
 export function useNow(every: number) {

@@ -2,14 +2,14 @@
 import type { SkuRow } from '@velmora/contract/items/products'
 import type { OrderLine } from '@velmora/contract/rooms/orders'
 import type { CartLine } from '@/items/choose/useCart'
-import { labelled } from '@/items/choose/variants'
+import { withLabels } from '@/items/choose/variants'
 import type { EntryLine } from './entry'
 
 /** A line of a running order, or of one that is still to be opened. */
 export type PickedLine = OrderLine | EntryLine
 
 const cartLine = (line: PickedLine): CartLine =>
-  'product' in line ? { ...labelled(line.product as SkuRow, line.addons), number: line.number } : line
+  'product' in line ? { ...withLabels(line.product as SkuRow, line.addons), number: line.number } : line
 
 const like = (cart: CartLine[], line: CartLine) => cart.find(one => one.id === line.id && (one.addon_id ?? '') === (line.addon_id ?? ''))
 
@@ -24,8 +24,8 @@ export function cartOf(lines: PickedLine[]): CartLine[] {
   return cart
 }
 
-/** What was put into a cart, or taken out of it, done to what the order has by now. */
-export function carriedOver(cart: CartLine[], from: CartLine[], to: CartLine[]): CartLine[] {
+/** Applies what was put into a cart, or taken out of it, to what the order has by now. */
+export function mergeCarts(cart: CartLine[], from: CartLine[], to: CartLine[]): CartLine[] {
   const units = (some: CartLine[], line: CartLine) => Number(like(some, line)?.number ?? 0)
   const all = [...to, ...cart.filter(line => !like(to, line))]
   return all.map(line => ({ ...line, number: Math.max(0, units(to, line) + units(cart, line) - units(from, line)) }))

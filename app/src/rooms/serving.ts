@@ -34,7 +34,9 @@ export function useTechnicians(page: OnStack & { select: Chosen }) {
   function choose(there: Serving[], then: Chosen, order: Serving[] = []) {
     page.select = then
     pick(page, '/pages/tabbar/home/Roomandtableconsumption/staffSort/staffSort', {
-      ...{ type: 'select', staffs: idsOf(there).join(','), serving: idsOf(order).join(',') },
+      type: 'select',
+      staffs: idsOf(there).join(','),
+      serving: idsOf(order).join(','),
     })
   }
 

@@ -29,11 +29,11 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
 
   let latest = 0
   async function reload() {
-    const asked = ++latest
+    const request = ++latest
     if (!page.handCardList.length) return
     const data = await ask.data(HandCardApi.handcardList({ hand_card_id: page.handCardList.map(({ id }) => id).join(','), limit: 999 }))
     // Others may have been chosen since.
-    if (data && asked === latest) page.handCardList = data.list
+    if (data && request === latest) page.handCardList = data.list
   }
 
   /** What somebody else has changed meanwhile shows after a refusal. */

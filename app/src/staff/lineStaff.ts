@@ -38,7 +38,7 @@ export const sentStaff = (staff: LineStaff[]): SentStaff[] =>
   staff.map(({ id, is_zd, self }) => ({ id, is_zd: flag(is_zd), self: flag(self) }))
 
 /** What staff earn by now; amounts that were typed stay, and whoever was taken off meanwhile does not come back. */
-export const earning = (staff: LineStaff[], earned = staff): LineStaff[] =>
+export const withEarnings = (staff: LineStaff[], earned = staff): LineStaff[] =>
   earned.flatMap(one => {
     const before = staff.find(({ id }) => id === one.id)
     return before ? [before.typed ? before : one] : []

@@ -13,10 +13,10 @@ export function useCommission() {
   const ask = useAsk()
   let latest = 0
   return async function commission(bill: Sent): Promise<LineStaff[][] | undefined> {
-    const asked = ++latest
+    const request = ++latest
     const { code, data } = await ask.patiently(
       () => ApiCatalogue.productSetgoodsInfo({ users_id: null, card_id: null, ...bill }),
-      () => asked === latest,
+      () => request === latest,
     )
     return code >= 0 ? data.map(line => line.staff) : undefined
   }
@@ -32,7 +32,7 @@ interface Served {
 }
 
 /** Commissions go by the list price or by what is charged, as the store has settled. */
-export const basis = ({ price, old_price }: Pick<Served, 'price' | 'old_price'>) =>
+export const commissionBasis = ({ price, old_price }: Pick<Served, 'price' | 'old_price'>) =>
   (storage.get('royalty_method') === 1 ? old_price : price) || '0'
 
 export const servedLines = (lines: Served[]): JsonText<ServedLine[]> =>
@@ -40,7 +40,7 @@ export const servedLines = (lines: Served[]): JsonText<ServedLine[]> =>
     lines.map(line => ({
       product_id: line.id,
       number: Number(line.number),
-      price: basis(line),
+      price: commissionBasis(line),
       charged: line.price || '0',
       addons: (line.addons ?? []).map(({ id }) => id),
       staff: sentStaff(line.staff),

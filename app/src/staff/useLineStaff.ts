@@ -31,8 +31,8 @@ export function useEarners(
     const { code, data } = await ask.patiently(() => ApiCatalogue.staff())
     everybody.value = code >= 0 ? data.all : []
     // Whoever was deleted meanwhile could not be taken off.
-    const there = staff.value.filter(one => everybody.value!.some(({ id }) => id === one.id))
-    if (code >= 0 && there.length < staff.value.length) staff.value = there
+    const listedStaff = staff.value.filter(one => everybody.value!.some(({ id }) => id === one.id))
+    if (code >= 0 && listedStaff.length < staff.value.length) staff.value = listedStaff
   }
   onShow(() => void load())
 

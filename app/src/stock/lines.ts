@@ -1,7 +1,7 @@
 // The lines of a stock document while its form is filled in.
 import type { SkuRow } from '@velmora/contract/items/products'
 import { Decimal, sum } from '@velmora/contract/money'
-import { momentOf } from '@/common/time'
+import { momentOf } from '@/platform/time'
 
 export interface StockFormLine extends SkuRow {
   /** How many, as it was typed. */

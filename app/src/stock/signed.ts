@@ -1,2 +1,2 @@
-/** A gain bears its sign, as a loss does. */
+/** A figure with its sign, a positive one too. */
 export const signed = (figure: string | number = 0) => (Number(figure) > 0 ? `+${figure}` : String(figure))

@@ -1,4 +1,4 @@
-import type { LaundryOrderCalls } from './orders'
+import type { LaundryCheckoutCalls, LaundryOrderCalls } from './orders'
 import type { LaundrySettingCalls } from './settings'
 
-export interface LaundryCalls extends LaundryOrderCalls, LaundrySettingCalls {}
+export interface LaundryCalls extends LaundryCheckoutCalls, LaundryOrderCalls, LaundrySettingCalls {}

@@ -123,10 +123,13 @@ export interface TakenHangers {
   taken: string[]
 }
 
-export interface LaundryOrderCalls {
+export interface LaundryCheckoutCalls {
   '/clothes/preview': Call<LaundryChoices, LaundryQuote>
   '/clothes/order': Call<LaundryBill, TakenHangers>
   '/clothes/payment': Call<LaundryBill, TakenHangers>
+}
+
+export interface LaundryOrderCalls {
   '/clothes/list': Call<PageQuery & { status: LaundryOrderStatus; search?: string }, PagedList<LaundryOrder>>
   '/clothes/detail': Call<{ id: Id }, LaundryOrder & { products: LaundryGarment[] }>
   /** Ids joined by ",". */

@@ -17,5 +17,5 @@ export default {
     ...smsCode,
     ...trades,
   },
-  keeps: [push_phone],
+  keptOnClearing: [push_phone],
 } satisfies Area<AccountCalls>

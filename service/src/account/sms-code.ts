@@ -7,7 +7,7 @@ import { calls } from '../platform/http/calls'
 import { forgive, guarded, limit } from '../platform/http/limits'
 import { digest } from '../platform/http/session'
 import { mobile, text } from '../platform/input'
-import { written } from '../platform/outside/texts'
+import { filledText } from '../platform/outside/texts'
 import { refuse, type Desk, type Steps } from '../platform/shop'
 import { newCaptcha, useCaptcha } from './captcha'
 import { sms_code } from './schema'
@@ -54,7 +54,7 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
       .onConflictDoUpdate({ target: [sms_code.mobile, sms_code.event], set: row })
   })
   await forgive(steps, triesAt(sent))
-  await steps.outside.send({ kind: 'sms', to: mobile, code, ...written(`code_${event}`, { code }) })
+  await steps.outside.send({ kind: 'sms', to: mobile, code, ...filledText(`code_${event}`, { code }) })
   return null
 }
 

@@ -50,11 +50,11 @@ export function knownTrade(id: number) {
 }
 
 /** Whoever signs in first chooses the trade; later it is part of the store's data. */
-async function setTrade({ tx, store: at, can }: Shop, { id }: { id: number }): Promise<null> {
+async function setTrade({ tx, store: storeId, can }: Shop, { id }: { id: number }): Promise<null> {
   knownTrade(id)
-  const [current] = await tx.select({ industry_id: store.industry_id }).from(store).where(eq(store.id, at))
+  const [current] = await tx.select({ industry_id: store.industry_id }).from(store).where(eq(store.id, storeId))
   if (current!.industry_id && !can('shopInfo')) refuse(noRight)
-  await tx.update(store).set({ industry_id: id }).where(eq(store.id, at))
+  await tx.update(store).set({ industry_id: id }).where(eq(store.id, storeId))
   return null
 }
 

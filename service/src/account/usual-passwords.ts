@@ -11,7 +11,7 @@ const usual = new Set(
 )
 
 /** How far it is from each sign to the next. */
-const steps = (text: string) => new Set([...text.slice(1)].map((sign, i) => sign.charCodeAt(0) - text.charCodeAt(i)))
+const steps = (text: string) => new Set(Array.from(text.slice(1)).map((sign, i) => sign.charCodeAt(0) - text.charCodeAt(i)))
 
 /** One of those, a row such as 234567 or 876543, a few signs that are repeated (123123), or only one or two. */
 export function isUsual(password: string): boolean {

@@ -1,4 +1,4 @@
-import { pieces } from '../platform/database/search'
+import { searchPieces } from '../platform/database/search'
 import { now, type Bench } from './store'
 
 const members = 100_000
@@ -18,7 +18,7 @@ export async function fillStore({ ask, store }: Bench) {
   for (let from = 0; from < members; from += 5_000) {
     const sent = people.slice(from, from + 5_000).map((one, i) => {
       const words = `${one.name} ${one.mobile}`
-      return { ...one, words, search: pieces(words), created_at: new Date(now.getTime() - (members - from - i) * 600_000) }
+      return { ...one, words, search: searchPieces(words), created_at: new Date(now.getTime() - (members - from - i) * 600_000) }
     })
     await ask(
       `with sent as (select * from jsonb_to_recordset($2) as s(name text, mobile text, words text, search jsonb, created_at timestamptz)),

@@ -61,11 +61,11 @@ const before = await worked(bench)
 const bills = (await rush(10, bill)) * 10
 const after = await worked(bench)
 print("a member's bill", 'ms', 'budget')
-const own = (after.service - before.service) / bills
-check('processor time of the service', own <= 2, own.toFixed(2), 2)
+const serviceTime = (after.service - before.service) / bills
+check('processor time of the service', serviceTime <= 2, serviceTime.toFixed(2), 2)
 if (after.database && before.database) {
-  const theirs = (after.database - before.database) / bills
-  check('processor time of PostgreSQL', theirs <= 3, theirs.toFixed(2), 3)
+  const databaseTime = (after.database - before.database) / bills
+  check('processor time of PostgreSQL', databaseTime <= 3, databaseTime.toFixed(2), 3)
 }
 
 const sales = await rush(10, async cashier => {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ApiResponse, Id } from '@velmora/contract/wire'
 import pg from 'pg'
-import { handlers, together } from '../areas'
+import { handlers, hooks } from '../areas'
 import { connect, transact } from '../platform/database/database'
 import { migrateDatabase } from '../platform/database/migrations'
 import { openHttp } from '../platform/http/http'
@@ -32,7 +32,7 @@ export async function openStore(url: string) {
       }) as typeof client.query
     })
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
-  const http = openHttp({ db, outside: connectOutside('sandbox', db), dataDir, now: () => now, together }, handlers)
+  const http = openHttp({ db, outside: connectOutside('sandbox', db), dataDir, now: () => now, hooks }, handlers)
   const bare = new pg.Client({ connectionString: url, pipeline: true })
   await bare.connect()
 

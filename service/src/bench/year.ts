@@ -3,7 +3,7 @@ import { sql } from 'drizzle-orm'
 import { now, type Bench } from './store'
 
 const year = { start_time: `${now.getFullYear()}-01-01`, end_time: `${now.getFullYear()}-12-31` }
-const tongji = (type: string, more: object = {}) => ['/tongji', { type, ...more }] as const
+const tongji = (type: string, extra: object = {}) => ['/tongji', { type, ...extra }] as const
 
 const reports: Record<string, readonly [path: string, body: object]> = {
   income: tongji('all'),

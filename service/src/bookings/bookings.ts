@@ -9,7 +9,7 @@ import { dateText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { count, day, id, idsOf, joinedIds, json, lines, maybe, moment, page, text, wrongNumber } from '../platform/input'
 import type { Job } from '../platform/schedule'
-import { need, refuse, unknown, type Books, type Shop } from '../platform/shop'
+import { needRight, notFound, refuse, type Books, type Shop } from '../platform/shop'
 import { returnDeposit } from './deposits'
 import { bookingCounts, bookingInfo, bookingLists } from './lists'
 import { bookableServices, staffFor } from './offers'
@@ -57,7 +57,7 @@ export async function book(shop: Pick<Books, 'tx' | 'store' | 'now'>, booking: N
 
 async function saveBooking(shop: Shop, { id, users_id, people = '', mobile = '', remark = '', products, staffs, arrival_time }: Form) {
   if (id) return moveBooking(shop, id, arrival_time)
-  need(shop, 'addReservation')
+  needRight(shop, 'addReservation')
   if (!products?.length) refuse('请选择服务')
   if (!staffs?.length) refuse('请选择服务员工')
   if (!people) refuse('请输入到店人')
@@ -74,9 +74,9 @@ async function moveBooking(shop: Shop, id: Id, arrival_time: string) {
     .from(bookings)
     .where(and(eq(bookings.id, id), eq(bookings.store_id, shop.store)))
     .for('update')
-  if (!booking || booking.status === unpaid) refuse(unknown)
+  if (!booking || booking.status === unpaid) refuse(notFound)
   if (booking.status === arrived || booking.status === cancelled) refuse('已到店或已取消的预约不能修改时间')
-  const time = await takeSlot(shop, { id, arrival_time, ...(await linesOf(shop, id)) })
+  const time = await takeSlot(shop, { id, arrival_time, ...(await bookingLines(shop, id)) })
   await shop.tx
     .update(bookings)
     .set({ ...time, status: waiting })
@@ -84,7 +84,7 @@ async function moveBooking(shop: Shop, id: Id, arrival_time: string) {
   return null
 }
 
-async function linesOf({ tx }: Shop, id: Id) {
+async function bookingLines({ tx }: Shop, id: Id) {
   const staff = await tx.select().from(booking_staff).where(eq(booking_staff.booking_id, id))
   const products = await tx.select().from(booking_product).where(eq(booking_product.booking_id, id))
   return { staffs: staff.map(({ staff_id }) => staff_id), products }
@@ -95,24 +95,24 @@ async function freeSlots(
   { date, staff_id, products = [], id }: { date: string; staff_id: Id; products?: BookedService[]; id?: Id },
 ) {
   const moved = id && (await shop.tx.$count(bookings, and(eq(bookings.id, id), eq(bookings.store_id, shop.store))))
-  const services = moved ? (await linesOf(shop, id)).products : products
+  const services = moved ? (await bookingLines(shop, id)).products : products
   const slots = await slotsOf(shop, { date, staffs: [staff_id], products: services, id })
   return slots && slots.map(({ time, free }) => ({ time, free }))
 }
 
 /** The customer has arrived, or does not come. */
 export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 | 3 }) {
-  if (status === cancelled) need(shop, 'cancelReservation')
-  const own = and(eq(bookings.id, id), eq(bookings.store_id, shop.store))
+  if (status === cancelled) needRight(shop, 'cancelReservation')
+  const thisBooking = and(eq(bookings.id, id), eq(bookings.store_id, shop.store))
   const tomorrow = timeOn(dateText(shop.now()), 24 * 60)
-  if (status === arrived && (await shop.tx.$count(bookings, and(own, gte(bookings.start_at, tomorrow)))))
+  if (status === arrived && (await shop.tx.$count(bookings, and(thisBooking, gte(bookings.start_at, tomorrow)))))
     refuse('还没到预约的日期，不能确认到店')
   const [changed] = await shop.tx
     .update(bookings)
     .set({ status, [status === arrived ? 'real_arrival_time' : 'cancel_time']: shop.now() })
-    .where(and(own, open))
+    .where(and(thisBooking, open))
     .returning()
-  if (!changed) refuse((await shop.tx.$count(bookings, own)) ? '该预约已到店或已取消' : unknown)
+  if (!changed) refuse((await shop.tx.$count(bookings, thisBooking)) ? '该预约已到店或已取消' : notFound)
   const { deposit } = changed
   if (status === cancelled && Number(deposit)) await returnDeposit(shop, id)
   return { status, deposit }

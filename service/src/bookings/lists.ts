@@ -17,28 +17,28 @@ import { timeOn } from './slots'
 
 const { waiting, cancelled } = BookingStatus
 /** A blank between, and no seconds. */
-const shown = (time: Date) => timeText(time).slice(0, 16)
+const shortTime = (time: Date) => timeText(time).slice(0, 16)
 
 /** Begins on this day. The index knows when bookings end. */
 const within = (date: string) =>
   and(gte(bookings.start_at, timeOn(date, 0)), lt(bookings.start_at, timeOn(date, 24 * 60)), gt(bookings.end_at, timeOn(date, 0)))
 
 /** How many are waited for. */
-export const awaited = ({ tx, store }: Shop, which?: SQL) =>
-  tx.$count(bookings, and(eq(bookings.store_id, store), eq(bookings.status, waiting), which))
+export const countAwaited = ({ tx, store }: Shop, condition?: SQL) =>
+  tx.$count(bookings, and(eq(bookings.store_id, store), eq(bookings.status, waiting), condition))
 
 export const bookingCounts = async (shop: Shop) => ({
-  subscribe: await awaited(shop),
-  subscribe_today: await awaited(shop, within(dateText(shop.now()))),
+  subscribe: await countAwaited(shop),
+  subscribe_today: await countAwaited(shop, within(dateText(shop.now()))),
 })
 
-const rowsOf = ({ tx }: Shop) =>
+const selectBookings = ({ tx }: Shop) =>
   tx
     .select({ booking: bookings, user: { id: users.id, avatar: users.avatar, name: users.name, mobile: users.mobile } })
     .from(bookings)
     .leftJoin(users, eq(users.id, bookings.users_id))
 
-async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof rowsOf>>): Promise<BookingRecord[]> {
+async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof selectBookings>>): Promise<BookingRecord[]> {
   const ids = rows.map(({ booking }) => booking.id)
   const services = await shop.tx
     .select({ line: booking_product, name: product.name })
@@ -63,8 +63,8 @@ async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof rowsOf>>): 
     staffs: people
       .filter(({ line }) => line.booking_id === booking.id)
       .map(({ line: { staff_id }, name }) => ({ staff_id, staff: { name } })),
-    arrival_date: shown(booking.start_at),
-    created_at: shown(booking.created_at),
+    arrival_date: shortTime(booking.start_at),
+    created_at: shortTime(booking.created_at),
     remark: booking.remark,
     deposit: booking.deposit,
     status: booking.status as BookingStatus,
@@ -73,11 +73,11 @@ async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof rowsOf>>): 
   }))
 }
 
-const own = (shop: Shop) => and(eq(bookings.store_id, shop.store), ne(bookings.status, unpaid))
+const ownBookings = (shop: Shop) => and(eq(bookings.store_id, shop.store), ne(bookings.status, unpaid))
 
 /** In the order in which they were asked for. */
 export async function bookingInfo(shop: Shop, ids: Id[]): Promise<BookingRecord[]> {
-  const records = await withLines(shop, await rowsOf(shop).where(and(own(shop), inArray(bookings.id, ids))))
+  const records = await withLines(shop, await selectBookings(shop).where(and(ownBookings(shop), inArray(bookings.id, ids))))
   return records.toSorted((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id))
 }
 
@@ -89,8 +89,8 @@ export async function bookingLists(shop: Shop, { type, date, ...page }: PageQuer
 const order = [sql`(status <> 1)`, sql`(case when status = 1 then start_at end)`, desc(bookings.start_at), asc(bookings.id)]
 
 async function list(shop: Shop, date: string | undefined, page: PageQuery): Promise<PagedList<BookingRecord>> {
-  const which = and(own(shop), date ? within(date) : undefined)
-  const { list, ...paging } = await pageOf(shop, bookings, which, page, { order, rows: rowsOf(shop) })
+  const condition = and(ownBookings(shop), date ? within(date) : undefined)
+  const { list, ...paging } = await pageOf(shop, bookings, condition, page, { order, rows: selectBookings(shop) })
   return { ...paging, list: await withLines(shop, list) }
 }
 
@@ -137,8 +137,8 @@ async function board(shop: Shop, date: string): Promise<BookingBoardColumn[]> {
     name,
     datetime: cells.map(time => {
       const [from, to] = slotSpan(time)
-      const here = booked.filter(row => row.staff.id === id && row.start < to && row.end > from)
-      return { time, subscribe: here.map(({ id, people }) => ({ id, people })) }
+      const meanwhile = booked.filter(row => row.staff.id === id && row.start < to && row.end > from)
+      return { time, subscribe: meanwhile.map(({ id, people }) => ({ id, people })) }
     }),
   }))
 }

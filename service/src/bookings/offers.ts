@@ -9,7 +9,7 @@ import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { calls } from '../platform/http/calls'
 import { flag, id, idsOf, joinedIds, json, lines, money } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { setBookable, staffList } from '../staff/staff'
 import { bookable_product, bookableIn, staff_product } from './schema'
 
@@ -40,7 +40,7 @@ async function offerServices(shop: Shop, { ids }: { ids: Id[] }) {
     .select({ product_id: product.id })
     .from(product)
     .where(and(await onSale(shop), eq(product.type, ProductKind.service), inArray(product.id, ids)))
-  if (services.length < new Set(ids).size) refuse(unknown)
+  if (services.length < new Set(ids).size) refuse(notFound)
   await shop.tx
     .insert(bookable_product)
     .values(services.map(service => ({ ...service, store_id: shop.store })))
@@ -75,7 +75,7 @@ async function chooseServices(shop: Shop, sent: { staff_id: Id; subscribe_all_pr
 
 const ids = z.object({
   ids: json(
-    lines(id, 5000).refine(ids => ids.length > 0, unknown),
+    lines(id, 5000).refine(ids => ids.length > 0, notFound),
     [],
   ),
 })

@@ -41,7 +41,7 @@ export async function slotsOf(shop: Shop, { date, staffs, products, id = 0 }: Wa
   if (date < today || date > dateText(timeOn(today, Number(settings.ahead_day) * 24 * 60)) || !settings.time_slot.length) return null
 
   const byService = settings.time_slot_type === '1'
-  const most = byService ? 1 : Number(settings.max_num) || 1
+  const mostBookings = byService ? 1 : Number(settings.max_num) || 1
   const needed = byService ? await minutesFor(shop, products) : 0
   const slots = settings.time_slot.map(time => {
     const [start, end] = slotSpan(time)
@@ -63,7 +63,7 @@ export async function slotsOf(shop: Shop, { date, staffs, products, id = 0 }: Wa
     )
   return slots.map(slot => {
     const meanwhile = taken.filter(({ start_at, end_at }) => start_at < slot.end_at && end_at > slot.start_at)
-    return { ...slot, free: staffs.every(one => meanwhile.filter(({ staff_id }) => staff_id === one).length < most) }
+    return { ...slot, free: staffs.every(one => meanwhile.filter(({ staff_id }) => staff_id === one).length < mostBookings) }
   })
 }
 

@@ -49,7 +49,7 @@ export interface SoldItem {
 export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
   const { tx } = shop
   const { type, name, price, usable, discount, apply_product, compute_mode, duration, duration_unit, duration_type } = card_types
-  const about = {
+  const columns = {
     type,
     name,
     price,
@@ -65,7 +65,7 @@ export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
     level_name: levels.name,
   }
   const [card] = await tx
-    .select({ id: card_types.id, ...about })
+    .select({ id: card_types.id, ...columns })
     .from(card_types)
     .leftJoin(levels, and(eq(levels.id, card_types.level_id), isNull(levels.deleted_at)))
     .where(

@@ -21,7 +21,7 @@ import { checkRow } from '../platform/database/rows'
 import { isVisible, visible } from '../platform/database/visible'
 import { calls, type Read } from '../platform/http/calls'
 import { code, count, days, filled, id, json, lines, maybe, money, optionalId, orNull, page, text, units } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { job } from '../staff/schema'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
 
@@ -29,16 +29,16 @@ import { card_coupons, card_items, card_jobs, card_prices, card_types } from './
 const inCatalogue = (shop: Shop) =>
   and(ne(card_types.store_id, 0), isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id))
 
-const rowsOf = ({ tx }: Shop) =>
+const selectCardTypes = ({ tx }: Shop) =>
   tx
     .select({ card: card_types, level: { id: levels.id, name: levels.name } })
     .from(card_types)
     .leftJoin(levels, and(eq(levels.id, card_types.level_id), isNull(levels.deleted_at)))
 
-function recordOf({ card, level }: Awaited<ReturnType<typeof rowsOf>>[number]) {
-  const { store_id: _, created_at: __, deleted_at: ___, ...plain } = card
+function recordOf({ card, level }: Awaited<ReturnType<typeof selectCardTypes>>[number]) {
+  const { store_id: _, created_at: __, deleted_at: ___, ...fields } = card
   const duration_unit_name = durationUnits[card.duration_unit as CardDurationUnit]
-  return { ...plain, level_id: level?.id ?? null, level: level ?? {}, duration_unit_name } as CardTypeDetail['info']
+  return { ...fields, level_id: level?.id ?? null, level: level ?? {}, duration_unit_name } as CardTypeDetail['info']
 }
 
 const item = {
@@ -73,17 +73,17 @@ export async function listCards(
     name ? sql`strpos(lower(${card_types.name}), ${name.toLowerCase()}) > 0` : undefined,
   )
   const order = [asc(card_types.sort), asc(card_types.id)]
-  const { list, ...found } = await pageOf(shop, card_types, where, page, { order, rows: rowsOf(shop) })
+  const { list, ...paging } = await pageOf(shop, card_types, where, page, { order, rows: selectCardTypes(shop) })
   const items = await itemsOf(
     shop,
     list.map(({ card }) => card.id),
   )
-  return { ...found, list: list.map(row => ({ ...recordOf(row), products: items(row.card.id) })) }
+  return { ...paging, list: list.map(row => ({ ...recordOf(row), products: items(row.card.id) })) }
 }
 
 async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<CardTypeDetail> {
   const { tx } = shop
-  const [row] = await rowsOf(shop).where(and(inCatalogue(shop), eq(card_types.id, id)))
+  const [row] = await selectCardTypes(shop).where(and(inCatalogue(shop), eq(card_types.id, id)))
   if (!row) refuse('该卡项已删除')
   const { compute_mode } = recordOf(row)
   const { product_id, type, radio, price } = card_prices
@@ -150,11 +150,11 @@ const longest: Record<CardDurationUnit, number> = { 1: 36_500, 2: 1200, 3: 100 }
 
 async function saveCard(shop: Shop, form: Form): Promise<{ id: Id }> {
   const { type, name, price, remark } = form
-  const own = columnsOf(form)
-  await checkRow(shop, levels, own.level_id, 'users')
+  const formColumns = columnsOf(form)
+  await checkRow(shop, levels, formColumns.level_id, 'users')
   const [made] = await shop.tx
     .insert(card_types)
-    .values({ ...own, type, name, price, remark, sort: form.sort ?? 100, store_id: shop.store, created_at: shop.now() })
+    .values({ ...formColumns, type, name, price, remark, sort: form.sort ?? 100, store_id: shop.store, created_at: shop.now() })
     .returning({ id: card_types.id })
   const { id: card_id } = made!
   await saveItems(shop, card_id, form)
@@ -194,9 +194,9 @@ async function savePrices(shop: Shop, card_id: Id, sent: NonNullable<Form['produ
 async function saveJobs(shop: Shop, card_id: Id, sent: NonNullable<Form['job_set']>) {
   const jobs = single(sent, row => row.job_id)
   const ids = jobs.map(row => row.job_id)
-  const known = and(inArray(job.id, ids), isNull(job.deleted_at), isVisible(shop, 'commission', job.store_id))
+  const visibleJobs = and(inArray(job.id, ids), isNull(job.deleted_at), isVisible(shop, 'commission', job.store_id))
   if (!ids.length) return
-  if ((await shop.tx.$count(job, known)) < ids.length) refuse(unknown)
+  if ((await shop.tx.$count(job, visibleJobs)) < ids.length) refuse(notFound)
   await shop.tx.insert(card_jobs).values(jobs.map(row => ({ card_id, ...row })))
 }
 
@@ -207,8 +207,8 @@ async function saveCoupons(shop: Shop, card_id: Id, sent: NonNullable<Form['coup
   )
   const ids = coupons.map(row => row.id)
   if (!ids.length) return
-  const known = and(inArray(coupon.id, ids), isNull(coupon.deleted_at), inArray(coupon.store_id, await visible(shop, 'card')))
-  if ((await shop.tx.$count(coupon, known)) < ids.length) refuse(unknown)
+  const visibleCoupons = and(inArray(coupon.id, ids), isNull(coupon.deleted_at), inArray(coupon.store_id, await visible(shop, 'card')))
+  if ((await shop.tx.$count(coupon, visibleCoupons)) < ids.length) refuse(notFound)
   await shop.tx.insert(card_coupons).values(coupons.map(({ id, number }) => ({ card_id, coupon_id: id, number })))
 }
 

@@ -20,21 +20,27 @@ afterEach(async () => expect(await db.transaction(audit)).toEqual([]))
 const unit = (id: Id, ...staffs: Id[]) => ({ id, number: 1, staffs: staffs.map(id => ({ id, is_zd: 0 as const })) })
 const products = jsonText([unit(S, A), unit(G)])
 const custom = jsonText([{ name: '补漆', price: '60' }, { name: '', price: '' }, { name: '', price: '40' }]) // oxfmt-ignore
-const receive = (more = {}) =>
-  shop.call('/car/create', { id: '', user_id: X, car_number: '浙A12345', mileage: '8000', products, custom, ...more })
+const receive = (extra = {}) =>
+  shop.call('/car/create', { id: '', user_id: X, car_number: '浙A12345', mileage: '8000', products, custom, ...extra })
 const details = (id: Id) => shop.call('/car/detail', { id })
 
 /** As the phone sends back what it was shown. */
 const settled = ({ products, money }: CarCheckoutQuote) => ({
   products: jsonText(
     products.map(({ id, product_id, price, typed, use_card, use_coupon_id, staffs }) => ({
-      ...{ id, product_id, typed, use_coupon_id, use_card_id: use_card?.id ?? '', users_product: { product_price: price } },
+      id,
+      product_id,
+      typed,
+      use_coupon_id,
+      use_card_id: use_card?.id ?? '',
+      users_product: { product_price: price },
       staff_arr: staffs.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
     })),
   ),
   money: jsonText({
     staffs: money.staffs.map(({ staff_id, money }) => ({ staff_id, money })),
-    ...{ use_card_id: money.use_card?.id ?? '', old_price: money.old_price || '0.00' },
+    use_card_id: money.use_card?.id ?? '',
+    old_price: money.old_price || '0.00',
   }),
 })
 const cash = (money: string) => JSON.stringify([{ id: 4, money }])
@@ -43,7 +49,11 @@ test('reception and workshop change the same order, and nobody overwrites the ot
   const { id, revision } = await receive({ staffs: jsonText([{ id: B, is_zd: 1 }]), images: jsonText(['/a.png']) })
   const order = await details(id)
   expect(order).toMatchObject({
-    ...{ status: 0, car_number: '浙A12345', mileage: '8000', images: ['/a.png'], staffs: [{ is_zd: 1, staff: { name: 'B' } }] },
+    status: 0,
+    car_number: '浙A12345',
+    mileage: '8000',
+    images: ['/a.png'],
+    staffs: [{ is_zd: 1, staff: { name: 'B' } }],
     products: [{ id: 1, product: { name: 'S', is_delete: 0 }, staffs: [{ staff: { name: 'A' } }] }, { product: { name: 'G' } }],
   })
   expect(JSON.parse(order.custom)).toEqual([{ name: '补漆', price: '60.00' }, { name: '未填写项目名称', price: '40.00' }]) // oxfmt-ignore
@@ -79,7 +89,8 @@ test('what is charged is the stored order, with what was changed at the till; a 
   expect((await shop.reply('/car/payment', { ...pay, products: jsonText([first]) })).data).toMatchObject({ reason: 'changed' })
 
   const typed = await shop.call('/car/commission', {
-    ...{ id, secend: 2 },
+    id,
+    secend: 2,
     products: jsonText(
       quote.products.map(({ id, product_id }) => ({ id, product_id: product_id!, ...(id === 1 && { price: '80', typed: 1 as const }) })),
     ),
@@ -87,7 +98,11 @@ test('what is charged is the stored order, with what was changed at the till; a 
   expect(typed.real_collect).toBe('330.00')
   const bill = await shop.call('/car/payment', { ...pay, ...settled(typed), payment_method: cash('330.00'), due: '330.00', remark: '好评' })
   expect(await details(id)).toMatchObject({
-    ...{ status: 2, total: '350.00', real_collect: '330.00', pay_method: { payment_method: '现金' }, consume_remark: '好评' },
+    status: 2,
+    total: '350.00',
+    real_collect: '330.00',
+    pay_method: { payment_method: '现金' },
+    consume_remark: '好评',
     products: [{ pay_price: '80.00', staffs: [{ staff: { name: 'A' }, money: '10.00' }] }, { pay_price: '150.00' }],
     money_staffs: [{ staff: { name: 'B' }, price: '5.00' }],
   })
@@ -130,7 +145,9 @@ test('a card pays what the phone showed that it pays, the part that was written 
   await shop.call('/car/create', { id, custom })
   await shop.call('/car/payment', pay)
   expect(await details(id)).toMatchObject({
-    ...{ money_use_card_type: 2, use_card_money: '100.00', money_use_card: { use_money: '650.00' } },
+    money_use_card_type: 2,
+    use_card_money: '100.00',
+    money_use_card: { use_money: '650.00' },
     products: [{ use_card_type: 2, pay_price: '100.00' }, { use_card_type: 2 }],
   })
   expect((await db.select().from(users).where(eq(users.id, rich)))[0]!.money).toBe('650.00')
@@ -154,7 +171,8 @@ test('a price that was typed is final: no coupon lowers it, and it goes with its
   const free = await shop.call('/car/commission', { id })
   expect(free).toMatchObject({ real_collect: '0.00', products: [{ use_coupon_name: '礼品券' }] })
   const typed = await shop.call('/car/commission', {
-    ...{ id, secend: 2 },
+    id,
+    secend: 2,
     products: jsonText([{ id: 1, product_id: S, price: '80.00', typed: 1 }]),
   })
   expect(typed).toMatchObject({ real_collect: '80.00', products: [{ price: '80.00', use_coupon_id: '' }] })
@@ -171,7 +189,11 @@ test('a price that was typed stands in the books, too, where a count pays', asyn
   const users_id = await member('N')
   await shop.inside(async shop =>
     moveMember(shop, {
-      ...{ users_id, field: 'number', card: await sharedCard(shop, users_id, CardKind.count), item: S, value: 1 },
+      users_id,
+      field: 'number',
+      card: await sharedCard(shop, users_id, CardKind.count),
+      item: S,
+      value: 1,
       type_name: '充次',
     }),
   )

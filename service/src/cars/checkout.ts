@@ -15,20 +15,20 @@ import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
-import { amountLine, chosen, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { amountLine, chosenOffers, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { quoteOrder, unitsOf } from '../sales/checkouts/orders'
 import {
-  anew,
+  forFirstQuote,
   paidUnit,
   payingCards,
   quotedStaff,
   quotedUnit,
   settledStaff,
   settledUnit,
-  unearned,
-  withTurns,
+  withAskedFor,
+  withoutEarnings,
 } from '../sales/checkouts/units'
-import { want } from '../sales/price/choice'
-import { quoteOrder, unitsOf } from '../sales/price/orders'
+import { readChoice } from '../sales/price/choice'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settleBill, type Settled } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
@@ -41,7 +41,7 @@ import { car_order, type Mechanic, type PaidOrder } from './schema'
 const source = 'car_order'
 
 type Order = typeof car_order.$inferSelect
-type Said = QuotedUnit & { id: Id }
+type SentUnit = QuotedUnit & { id: Id }
 
 /** What was written by hand comes to. */
 const byHandOf = ({ custom }: Order) => asMoney(sum(custom.map(({ price }) => price)))
@@ -49,20 +49,24 @@ const byHandOf = ({ custom }: Order) => asMoney(sum(custom.map(({ price }) => pr
 const staffOf = (people: Mechanic[]): Staff[] => people.map(({ staff_id, is_zd }) => ({ staff_id, is_zd, self: 0 }))
 
 /** Each unit is a line, as it was changed on the phone; the last one is what was written by hand. */
-function linesOf(order: Order, said: Said[], byHand?: QuotedStaff[]): Line[] {
+function orderLines(order: Order, sentUnits: SentUnit[], byHand?: QuotedStaff[]): Line[] {
   const { units, staffs } = order
   const lines = units.map(({ product_id, staffs }, place): Line => {
     // Another item may have taken its place since then.
-    const one = said.find(unit => unit.id === place + 1 && unit.product_id === product_id)
-    const own = staffOf(staffs)
+    const sentUnit = sentUnits.find(unit => unit.id === place + 1 && unit.product_id === product_id)
+    const orderStaff = staffOf(staffs)
     return {
-      ...{ product_id, number: '1', addons: [], price: one?.price, typed: one?.typed === 1 },
-      staffs: one?.staffs ? withTurns(one.staffs, own) : own,
+      product_id,
+      number: '1',
+      addons: [],
+      price: sentUnit?.price,
+      typed: sentUnit?.typed === 1,
+      staffs: sentUnit?.staffs ? withAskedFor(sentUnit.staffs, orderStaff) : orderStaff,
     }
   })
   const written = byHandOf(order)
   return Number(written)
-    ? [...lines, { ...amountLine(written), staffs: byHand ? withTurns(byHand, staffOf(staffs)) : staffOf(staffs) }]
+    ? [...lines, { ...amountLine(written), staffs: byHand ? withAskedFor(byHand, staffOf(staffs)) : staffOf(staffs) }]
     : lines
 }
 
@@ -77,14 +81,17 @@ async function quoteCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/commission
   const { id, products = [], money: { staffs } = {}, secend, ...choices } = sent
   const order = await readOrder(shop, id)
   if (order.status === CarOrderStatus.done) refuse('该订单已结账')
-  const lines = secend === 2 ? linesOf(order, products, staffs) : linesOf(order, anew(products), staffs && unearned(staffs))
+  const lines =
+    secend === 2 ? orderLines(order, products, staffs) : orderLines(order, forFirstQuote(products), staffs && withoutEarnings(staffs))
   const users_id = await buyerOf(shop, order)
   const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from: 'car', users_id, lines })
   const [user] = await memberRecords(shop, [order.users_id])
   const written = units[order.units.length]
   return {
     ...quote,
-    ...{ revision: order.revision, car_number: order.car_number, custom: jsonText(order.custom) },
+    revision: order.revision,
+    car_number: order.car_number,
+    custom: jsonText(order.custom),
     user: users_id ? user! : { ...user!, type: 0 },
     products: withIds(units.slice(0, order.units.length)),
     money: written ? { price: written.price, old_price: written.old_price, staffs: written.staffs, use_card: written.use_card } : nothing,
@@ -95,22 +102,29 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
   const order = await lockOrder(shop, sent.id)
   if (order.status === CarOrderStatus.done) refuseOutdated(shop, sent.payment_method, '该订单已结账')
   if (order.status !== CarOrderStatus.toPay) refuse('请先完工，再结账')
-  const said = sent.products.map(({ id, ...unit }) => ({ id, ...paidUnit(unit) }))
+  const sentUnits = sent.products.map(({ id, ...unit }) => ({ id, ...paidUnit(unit) }))
   // Somebody has added to it, or taken off: the customer must see that first. Where his card pays, the amount due would not tell.
-  const same = said.length === order.units.length && said.every(({ id, product_id }) => order.units[id - 1]?.product_id === product_id)
+  const same =
+    sentUnits.length === order.units.length && sentUnits.every(({ id, product_id }) => order.units[id - 1]?.product_id === product_id)
   const { old_price: byHand = byHandOf(order) } = sent.money ?? {}
   if (!same || Number(byHand) !== Number(byHandOf(order))) refuseOutdated(shop, sent.payment_method)
-  const lines = linesOf(order, said, sent.money?.staffs)
+  const lines = orderLines(order, sentUnits, sent.money?.staffs)
   const items = order.units.length
   const unserved = [lines.slice(0, items), lines.slice(items)].some(part => part.length && part.every(({ staffs }) => !staffs.length))
   if (unserved && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
-  const coupons = want([said.flatMap(({ coupon }) => coupon ?? [])], 'none')
+  const coupons = readChoice([sentUnits.flatMap(({ coupon }) => coupon ?? [])], 'none')
   const pay = payOf(shop, sent)
   const settled = await settleBill(shop, {
-    ...{ ...chosen(sent), from: 'car', users_id: await buyerOf(shop, order), discount: sent.discount ?? '0' },
-    ...{ gift: coupons, special: coupons },
-    ...payingCards([sent.money?.use_card_id, ...said.map(({ card }) => card)]),
-    ...{ ...pay, lines, sources: [{ source, id: order.id }] },
+    ...chosenOffers(sent),
+    from: 'car',
+    users_id: await buyerOf(shop, order),
+    discount: sent.discount ?? '0',
+    gift: coupons,
+    special: coupons,
+    ...payingCards([sent.money?.use_card_id, ...sentUnits.map(({ card }) => card)]),
+    ...pay,
+    lines,
+    sources: [{ source, id: order.id }],
     info: { ...pay.info, car_order_id: order.id, car_number: order.car_number, custom: order.custom },
   })
   await shop.tx
@@ -142,18 +156,20 @@ function howPaid({ record, quoted, used }: Settled, units: PricedUnit[], items: 
   return {
     lines: units.slice(0, items).map(unit => {
       const left = unit.use_card && cards.shift()?.card_surplus_number
-      const own = quoted.usable.find(({ id }) => id === unit.use_coupon_id)
+      const lineCoupon = quoted.usable.find(({ id }) => id === unit.use_coupon_id)
       return {
         price: unit.old_price,
         pay_price: unit.price,
         use_card_type: unit.use_card?.card_type ?? 0,
         card_surplus_number: left || 0,
         use_coupon_type: unit.use_coupon_type || 0,
-        coupon: own ? { store_coupon: { name: own.name, bargain_price: own.bargain_price } } : null,
+        coupon: lineCoupon ? { store_coupon: { name: lineCoupon.name, bargain_price: lineCoupon.bargain_price } } : null,
       }
     }),
     total: quoted.list,
-    ...{ discount: record.discount, real_collect: record.real_collect, money_reward: record.money_reward },
+    discount: record.discount,
+    real_collect: record.real_collect,
+    money_reward: record.money_reward,
     money_use_card_type: card?.card_type ?? 0,
     money_use_card: card ? { card: card.card, use_money: quoted.stored.find(one => one.card === card.id)?.left ?? '0.00' } : null,
     use_card_money: card ? written.price : '0.00',
@@ -163,12 +179,14 @@ function howPaid({ record, quoted, used }: Settled, units: PricedUnit[], items: 
     full_minius_info: quoted.offer ? { full: quoted.offer.full, minus: quoted.offer.minus } : null,
     pay_method: methods.length ? { payment_method: methods.join('、') } : null,
     money_staffs: (written?.staffs ?? []).map(({ staff_id, name, money }) => ({ id: staff_id, staff: { name }, price: money })),
-    ...{ consume_remark: record.remark, autograph: record.autograph, created_at: timeText(record.created_at) },
+    consume_remark: record.remark,
+    autograph: record.autograph,
+    created_at: timeText(record.created_at),
   }
 }
 
 /** After a refund the car waits for its payment again. */
-export const unpay = follower({
+export const reopenAfterRefund = follower({
   name: 'orders of cars',
   find: ({ tx }, { id }) => settledBy(tx, id, source),
   run: ({ tx }, _, orders: Id[]) =>
@@ -176,16 +194,17 @@ export const unpay = follower({
 })
 
 const right = 'Billing'
-const own = { id }
+const orderInput = { id }
 const handStaff = <Staff extends z.ZodType>(staff: Staff) => z.object({ staffs: lines(staff).optional() })
 
 export default calls<CarCheckoutCalls>({
   '/car/commission': {
     right,
     input: z.object({
-      ...{ ...own, ...sentChoices },
+      ...orderInput,
+      ...sentChoices,
       money_reward_switch: flag.default(1),
-      products: json(lines(quotedUnit.extend(own)), []),
+      products: json(lines(quotedUnit.extend(orderInput)), []),
       money: json(handStaff(quotedStaff), {}),
       use_card: flag.default(1),
       secend: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
@@ -193,10 +212,13 @@ export default calls<CarCheckoutCalls>({
     run: quoteCar,
   },
   '/car/payment': {
-    ...{ ...paidBill, right },
+    ...paidBill,
+    right,
     input: z.object({
-      ...{ ...own, ...sentChoices, ...sentPayment },
-      products: json(lines(settledUnit.extend(own)), []),
+      ...orderInput,
+      ...sentChoices,
+      ...sentPayment,
+      products: json(lines(settledUnit.extend(orderInput)), []),
       money: json(handStaff(settledStaff).extend({ use_card_id: maybe(id), old_price: money.optional() }), {}),
       remark: text(500),
       created_at: moment.transform(time => time ?? undefined),

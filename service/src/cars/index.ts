@@ -1,6 +1,6 @@
 import type { CarsCalls } from '@velmora/contract/cars/index'
 import type { Area } from '../platform/http/calls'
-import checkout, { unpay } from './checkout'
+import checkout, { reopenAfterRefund } from './checkout'
 import issues from './issues'
 import orders from './orders'
 import plans from './plans'
@@ -14,5 +14,5 @@ export default {
     ...plans,
   },
   jobs: [remindUpkeep],
-  afterRefund: [unpay],
+  afterRefund: [reopenAfterRefund],
 } satisfies Area<CarsCalls>

@@ -8,7 +8,7 @@ import { writeTo } from '../messaging/outgoing'
 import { timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { id, json, lines, text } from '../platform/input'
-import { written } from '../platform/outside/texts'
+import { filledText } from '../platform/outside/texts'
 import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
 import { readOrder, right } from './orders'
@@ -25,11 +25,11 @@ async function addIssue(shop: Shop, sent: Read<CarIssueCalls['/car/issue/create'
   if (!issue && !images.length) refuse('请输入文字描述或上传图片')
   const { users_id, car_number } = await readOrder(shop, order_id)
   await shop.tx.insert(car_issue).values({ order_id, issue, images, created_at: shop.now() })
-  const [{ nickname: at }] = (await shop.tx.select().from(store).where(eq(store.id, shop.store))) as [typeof store.$inferSelect]
+  const [{ nickname: storeName }] = (await shop.tx.select().from(store).where(eq(store.id, shop.store))) as [typeof store.$inferSelect]
   const { openid } = await readMember(shop, users_id)
   const found = issue || '详情请看到店照片'
   await writeTo(shop, { kind: 'wechat', about: '隐藏问题' }, [
-    { to: openid, ...written('car_issue', { store: at, car: car_number || '您的车辆', found }) },
+    { to: openid, ...filledText('car_issue', { store: storeName, car: car_number || '您的车辆', found }) },
   ])
   return { told: openid ? 1 : 0 }
 }

@@ -15,7 +15,7 @@ import { z } from 'zod'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { fieldValues, saveValues, valuesOf } from '../members/profile/fields'
-import { knownBy } from '../members/profile/list'
+import { membersFoundBy } from '../members/profile/list'
 import { memberRecords, readMember, shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
@@ -55,11 +55,11 @@ async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form)
   if (before?.status === done) refuse('该订单已结账')
   if (before && revision !== undefined && revision !== before.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
   const users_id = before?.users_id ?? (await readMember(shop, user_id || refuse('请选择会员'))).id
-  const { staffs, products, custom, received_at, finished_at, ...plain } = form
+  const { staffs, products, custom, received_at, finished_at, ...fields } = form
   const units = (products ?? []).reduce((all, { number = 1 }) => all + number, 0)
   if (units > mostUnits) refuse(`一单最多${mostUnits}件，请分开开单`)
   const changes: Partial<Row> = {
-    ...plain,
+    ...fields,
     ...(staffs && { staffs: mechanics(staffs) }),
     ...(products && {
       units: products.flatMap(({ id: product_id, number = 1, staffs }) =>
@@ -97,8 +97,8 @@ async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form)
 }
 
 async function checkItems(shop: Shop, ids: Id[]) {
-  const wanted = new Set(ids)
-  if (wanted.size && (await soldItems(shop, [...wanted])).length < wanted.size) refuse('商品已删除，请重新选择')
+  const itemIds = new Set(ids)
+  if (itemIds.size && (await soldItems(shop, [...itemIds])).length < itemIds.size) refuse('商品已删除，请重新选择')
 }
 
 const soldItems = async (shop: Shop, ids: Id[]) =>
@@ -143,7 +143,10 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
   const items = units.length
     ? await tx
         .select({
-          ...{ id: product.id, name: product.name, attr_name: product.attr_name, price: product.price },
+          id: product.id,
+          name: product.name,
+          attr_name: product.attr_name,
+          price: product.price,
           image: sql<string>`coalesce(${product.images} ->> 0, '')`,
           is_delete: sql<0 | 1>`(not ${sold})::int`,
         })
@@ -151,9 +154,9 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
         .where(inArray(product.id, itemsOf(order)))
     : []
   const { lines, ...payment } = paid ?? { lines: [] }
-  const { store_id: _, created_at: __, deleted_at: ___, upkeep_told: ____, ...shown } = row
+  const { store_id: _, created_at: __, deleted_at: ___, upkeep_told: ____, ...fields } = row
   return {
-    ...shown,
+    ...fields,
     user_id: users_id,
     user: user!,
     received_at: timeText(received_at),
@@ -178,25 +181,28 @@ const namesOf = async ({ tx }: Shop, ids: Id[]) =>
 
 async function list(
   shop: Shop,
-  { q, status, search, ...asked }: Read<CarOrderCalls['/car/index']['sent']>,
+  { q, status, search, ...query }: Read<CarOrderCalls['/car/index']['sent']>,
 ): Promise<PagedList<CarOrderRow>> {
-  const { date_type, start_time, end_time } = asked
-  const period = !search && (date_type || start_time || end_time) ? periodAsked(asked, shop.now()) : undefined
-  const which = and(
+  const { date_type, start_time, end_time } = query
+  const period = !search && (date_type || start_time || end_time) ? periodAsked(query, shop.now()) : undefined
+  const condition = and(
     eq(car_order.store_id, shop.store),
     isNull(car_order.deleted_at),
     status === undefined || status === '' ? undefined : eq(car_order.status, status),
     period && and(gte(car_order.received_at, period.from), lt(car_order.received_at, period.to)),
-    q ? or(inArray(car_order.users_id, knownBy(shop, q)), sql`strpos(${car_order.car_number}, ${q.toUpperCase()}) > 0`) : undefined,
+    q ? or(inArray(car_order.users_id, membersFoundBy(shop, q)), sql`strpos(${car_order.car_number}, ${q.toUpperCase()}) > 0`) : undefined,
   )
   const rows = shop.tx
     .select({
-      ...{ id: car_order.id, status: car_order.status, car_number: car_order.car_number, received_at: car_order.received_at },
+      id: car_order.id,
+      status: car_order.status,
+      car_number: car_order.car_number,
+      received_at: car_order.received_at,
       user: { id: users.id, avatar: users.avatar, name: users.name, mobile: users.mobile },
     })
     .from(car_order)
     .innerJoin(users, eq(users.id, car_order.users_id))
-  const { list, ...paging } = await pageOf(shop, car_order, which, asked, { rows })
+  const { list, ...paging } = await pageOf(shop, car_order, condition, query, { rows })
   return {
     ...paging,
     list: list.map(({ user, received_at, ...row }) => ({
@@ -210,7 +216,7 @@ async function list(
 const people = lines(z.looseObject({ id, is_zd: maybe(flag) }))
 /** The home menu asks for the first, the page of a member for the second. */
 export const right: Right[] = ['Billing', 'scanCarLicense']
-const asked = { right, writes: true } as const
+const terms = { right, writes: true } as const
 const figure = text(20)
 
 export default calls<CarOrderCalls>({
@@ -221,7 +227,7 @@ export default calls<CarOrderCalls>({
   },
   '/car/detail': { right, input: z.object({ id }), run: details },
   '/car/create': {
-    ...asked,
+    ...terms,
     input: z.object({
       id: maybe(id),
       revision: count.optional(),
@@ -242,6 +248,6 @@ export default calls<CarOrderCalls>({
     }),
     run: save,
   },
-  '/car/complete': { ...asked, input: z.object({ id }), run: complete },
-  '/car/delete': { ...asked, input: z.object({ id }), run: remove },
+  '/car/complete': { ...terms, input: z.object({ id }), run: complete },
+  '/car/delete': { ...terms, input: z.object({ id }), run: remove },
 })

@@ -8,12 +8,12 @@ import { refuse } from '../platform/shop'
 import { right } from './orders'
 import { car_plan } from './schema'
 
-const { id: own, time, mileage, notify } = car_plan
+const { id: planId, time, mileage, notify } = car_plan
 
 export default calls<MaintenancePlanCalls>({
   '/car/upkeep_tpl/list': {
     input: z.object(page),
-    run: shop => shop.tx.select({ id: own, time, mileage, notify }).from(car_plan).where(ownRows(shop, car_plan)).orderBy(desc(own)),
+    run: shop => shop.tx.select({ id: planId, time, mileage, notify }).from(car_plan).where(ownRows(shop, car_plan)).orderBy(desc(planId)),
   },
   '/car/upkeep_tpl/form': {
     writes: true,

@@ -1,22 +1,22 @@
 // Tells the store, and the customer, when a car should come again.
 import { and, desc, eq, inArray, isNotNull, isNull, lte, sql } from 'drizzle-orm'
-import { raise } from '../members/care/reminders'
+import { addReminders } from '../members/care/reminders'
 import { users, users_cars } from '../members/schema'
 import { writeTo } from '../messaging/outgoing'
 import { dateText, readTime } from '../platform/dates'
-import { written } from '../platform/outside/texts'
+import { filledText } from '../platform/outside/texts'
 import { inEveryStore } from '../platform/schedule'
 import { store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { car_order } from './schema'
 
 /** A car that has come again since is no longer waited for: its latest order counts. */
-async function dueIn({ tx, store: at, now }: Shop) {
+async function dueIn({ tx, store: storeId, now }: Shop) {
   const plate = sql`coalesce(nullif(${car_order.car_number}, ''), ${car_order.users_id}::text)`
   const latest = tx
     .selectDistinctOn([plate])
     .from(car_order)
-    .where(and(eq(car_order.store_id, at), isNull(car_order.deleted_at)))
+    .where(and(eq(car_order.store_id, storeId), isNull(car_order.deleted_at)))
     .orderBy(plate, desc(car_order.id))
     .as('latest')
   const vehicle = tx
@@ -47,14 +47,14 @@ async function dueIn({ tx, store: at, now }: Shop) {
 async function tellOfUpkeep(shop: Shop) {
   const due = await dueIn(shop)
   if (!due.length) return
-  await raise(
+  await addReminders(
     shop,
     due.map(({ users_id, vehicle, day }) => ({ users_id, type: 6, source_id: vehicle ?? 0, warning_time: readTime(day)! })),
   )
   await writeTo(
     shop,
     { kind: 'wechat', about: '保养提醒' },
-    due.map(({ openid, store, car_number }) => ({ to: openid, ...written('car_upkeep', { store, car: car_number || '您的车辆' }) })),
+    due.map(({ openid, store, car_number }) => ({ to: openid, ...filledText('car_upkeep', { store, car: car_number || '您的车辆' }) })),
   )
   await shop.tx
     .update(car_order)

@@ -6,9 +6,9 @@ export const daysAgo = (now: Date, days: number, minutes = 0) =>
   new Date(now.getFullYear(), now.getMonth(), now.getDate() - days, 0, minutes)
 
 /** Last month lies within it, however long that was. */
-export const span = 62
+export const demoDays = 62
 /** What members had by then is their opening balance. */
-export const firstDay = (now: Date) => daysAgo(now, span, 9 * 60)
+export const firstDay = (now: Date) => daysAgo(now, demoDays, 9 * 60)
 
 /** The shop as it stands at another moment. */
-export const at = (shop: SignedIn, time: Date): SignedIn => ({ ...shop, now: () => time })
+export const atTime = (shop: SignedIn, time: Date): SignedIn => ({ ...shop, now: () => time })

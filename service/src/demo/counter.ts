@@ -6,7 +6,7 @@ import { users_card } from '../members/schema'
 import { asMoney, Decimal } from '../platform/money'
 import type { SignedIn } from '../platform/shop'
 import { sellCard } from '../sales/checkouts/card-sale'
-import { amountLine, plain } from '../sales/checkouts/input'
+import { amountLine, nothingChosen } from '../sales/checkouts/input'
 import { quote } from '../sales/price/quote'
 import { charge } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
@@ -57,7 +57,14 @@ async function payment(shop: SignedIn, due: Money, { methods, owes = 0 }: Purse)
   return lines
 }
 
-const best: Omit<Bill, 'from' | 'lines'> = { ...plain, gift: 'best', special: 'best', coupon: 'best', full_minus: 'best', reward: true }
+const best: Omit<Bill, 'from' | 'lines'> = {
+  ...nothingChosen,
+  gift: 'best',
+  special: 'best',
+  coupon: 'best',
+  full_minus: 'best',
+  reward: true,
+}
 
 /** A bill paid with money, at the best price that the customer can have. */
 export async function pay(
@@ -70,8 +77,11 @@ export async function pay(
 }
 
 /** From stored value; whatever it does not cover is paid with money. */
-export async function spend(shop: SignedIn, { users_id, lines, purse, own }: { users_id: Id; lines: Line[]; purse: Purse; own?: boolean }) {
-  const bill: Bill = { ...best, from: 'stored', card: own ? await cardOf(shop, users_id, 4) : 'balance', users_id, lines }
+export async function spend(
+  shop: SignedIn,
+  { users_id, lines, purse, byDiscountCard }: { users_id: Id; lines: Line[]; purse: Purse; byDiscountCard?: boolean },
+) {
+  const bill: Bill = { ...best, from: 'stored', card: byDiscountCard ? await cardOf(shop, users_id, 4) : 'balance', users_id, lines }
   const { due } = await quote(shop, bill)
   await settle(shop, { ...bill, ...info(shop), pay: await payment(shop, due, purse) })
 }
@@ -79,7 +89,7 @@ export async function spend(shop: SignedIn, { users_id, lines, purse, own }: { u
 /** A count is taken off whatever card the member has for it; a box set has to be named. */
 export async function useCount(shop: SignedIn, { users_id, lines, box }: { users_id: Id; lines: Line[]; box?: boolean }) {
   await settle(shop, {
-    ...plain,
+    ...nothingChosen,
     ...info(shop),
     from: 'count',
     card: box ? await cardOf(shop, users_id, 5) : 'auto',

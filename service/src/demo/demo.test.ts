@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os'
 import { lt, max, min, ne, sql } from 'drizzle-orm'
 import { afterAll, expect, test } from 'vitest'
 import { fillDemo, inside } from '.'
-import { handlers, together } from '../areas'
+import { handlers, hooks } from '../areas'
 import { online_ledger } from '../finance/schema'
 import { users } from '../members/schema'
 import { connect, transact } from '../platform/database/database'
@@ -18,7 +18,7 @@ import { look, twoMonths } from './parts/history'
 // A Saturday.
 const now = new Date('2026-06-13 17:30')
 const db = connect(await copyDatabase(), 8)
-const service: Service = { db, outside: connectOutside('sandbox', db), dataDir: tmpdir(), now: () => now, together }
+const service: Service = { db, outside: connectOutside('sandbox', db), dataDir: tmpdir(), now: () => now, hooks }
 const http = openHttp(service, handlers)
 afterAll(async () => {
   await http.close()

@@ -5,7 +5,7 @@ export function dice(seed: number) {
     return seed / 0x8000_0000
   }
   const upTo = (most: number) => Math.floor(next() * most)
-  return { chance: (share: number) => next() < share, upTo, one: <T>(of: ArrayLike<T>) => of[upTo(of.length)]! }
+  return { chance: (share: number) => next() < share, upTo, oneOf: <T>(of: ArrayLike<T>) => of[upTo(of.length)]! }
 }
 
 export type Dice = ReturnType<typeof dice>

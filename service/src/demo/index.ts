@@ -1,5 +1,6 @@
 // The shop that a visitor finds: made once, in an empty database, through the areas' own calls.
 import { randomInt } from 'node:crypto'
+import type { Calls, Data, Sent } from '@velmora/contract'
 import type { ApiResponse } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
@@ -41,7 +42,7 @@ import { fillWork } from './parts/work'
 const account = 'demo'
 
 /** Calls the service as the demo shop's administrator. */
-export type DemoCall = <T>(path: string, body?: Record<string, unknown>) => Promise<T>
+export type DemoCall = <Path extends keyof Calls>(path: Path, sent?: Sent<Path>) => Promise<Data<Path>>
 
 /** Runs an area's own functions as that administrator, for rows so many that calls would take long. */
 export type DemoInside = <T>(run: (shop: SignedIn) => Promise<T>) => Promise<T>

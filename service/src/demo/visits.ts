@@ -48,16 +48,17 @@ export interface Customer {
 /** One thing after the other. */
 export type Visit = { time: Date; run(shop: SignedIn): Promise<unknown> }[]
 
-export function visits({ branch, items, suppliers, staff, cards, contents, coupons }: Found, { chance, upTo, one }: Dice) {
+export function visits({ branch, items, suppliers, staff, cards, contents, coupons }: Found, { chance, upTo, oneOf }: Dice) {
   const person = (name: string) => staff.find(one => one.name === name)!.id
-  const by = (names: string[], asked = 0.4): Staff[] => [{ staff_id: person(one(names)), is_zd: chance(asked) ? 1 : 0, self: 0 }]
+  const by = (names: string[], asked = 0.4): Staff[] => [{ staff_id: person(oneOf(names)), is_zd: chance(asked) ? 1 : 0, self: 0 }]
   const voucher = coupons.find(({ type }) => type === CardKind.count)!.id
 
-  const purse = (): Purse => ({ methods: chance(0.04) ? [4, 1] : [one(methods)] })
+  const purse = (): Purse => ({ methods: chance(0.04) ? [4, 1] : [oneOf(methods)] })
 
   /** Cheaper things are taken more often. */
-  const cheaper = <Item extends { price: string }>(of: Item[]) => [one(of), one(of)].sort((a, b) => Number(a.price) - Number(b.price))[0]!
-  const service = (craft: string, from = 0) => one(items.filter(({ kind, price }) => kind === craft && Number(price) >= from))
+  const cheaper = <Item extends { price: string }>(of: Item[]) =>
+    [oneOf(of), oneOf(of)].sort((a, b) => Number(a.price) - Number(b.price))[0]!
+  const service = (craft: string, from = 0) => oneOf(items.filter(({ kind, price }) => kind === craft && Number(price) >= from))
   const serve = (item: Id, craft: string) => servedLine(item, by(crafts[craft]!.staff))
 
   const shelf = items
@@ -89,10 +90,10 @@ export function visits({ branch, items, suppliers, staff, cards, contents, coupo
   /** Somebody who is no member. */
   function walkIn(time: Date): Visit {
     const { deeds, add } = visit(time)
-    const craft = one(Object.keys(crafts))
+    const craft = oneOf(Object.keys(crafts))
     const typed = [typedLine(`${20 + upTo(18) * 10}.00`, by(crafts[craft]!.staff))]
     const lines = chance(0.12) ? typed : chance(0.2) ? [goods()] : [serve(service(craft).id, craft), ...(chance(0.15) ? [goods()] : [])]
-    const bill = { lines, purse: purse(), remark: chance(0.06) ? one(remarks) : undefined }
+    const bill = { lines, purse: purse(), remark: chance(0.06) ? oneOf(remarks) : undefined }
     add(shop => pay(shop, bill))
     return deeds
   }
@@ -100,7 +101,7 @@ export function visits({ branch, items, suppliers, staff, cards, contents, coupo
   /** The branch is small, and keeps no goods. */
   function atBranch(time: Date): Visit {
     const { deeds, add } = visit(time)
-    const craft = one(Object.keys(crafts))
+    const craft = oneOf(Object.keys(crafts))
     const bill = { lines: [serve(service(craft).id, craft)], purse: purse() }
     add(shop => pay({ ...shop, store: branch }, bill))
     return deeds
@@ -108,13 +109,13 @@ export function visits({ branch, items, suppliers, staff, cards, contents, coupo
 
   /** Buys stored value, or a card for what he comes for. */
   function buy(who: Customer, craft: string) {
-    const about = { users_id: who.id, staffs: by(chance(0.5) ? desk : crafts[craft]!.staff, 0), purse: purse() }
+    const sale = { users_id: who.id, staffs: by(chance(0.5) ? desk : crafts[craft]!.staff, 0), purse: purse() }
     if (chance(0.1)) {
       const money = `${200 + upTo(4) * 100}.00`
       who.value += Number(money)
-      return (shop: SignedIn) => sell(shop, { ...about, card: { money, real_collect: money } })
+      return (shop: SignedIn) => sell(shop, { ...sale, card: { money, real_collect: money } })
     }
-    const name = who.fresh && chance(0.15) ? '金卡会员' : who.cards.length || chance(0.4) ? one(valueCards) : inTurn(crafts[craft]!.cards)
+    const name = who.fresh && chance(0.15) ? '金卡会员' : who.cards.length || chance(0.4) ? oneOf(valueCards) : inTurn(crafts[craft]!.cards)
     const { id: card_id, type, price, number, usable } = cards.find(card => card.name === name)!
     const on = contents.filter(card => card.card_id === card_id)
     if (type === 2) who.value += Number(usable)
@@ -125,13 +126,13 @@ export function visits({ branch, items, suppliers, staff, cards, contents, coupo
     if (type === CardKind.discount) who.cards.push({ kind: CardKind.discount, items: [], left: Number(usable) })
     const gift = chance(0.4) ? [{ id: voucher, number: 1 }] : []
     who.coupons += gift.length
-    return (shop: SignedIn) => sell(shop, { ...about, card: { card_id, real_collect: price, coupons: gift } })
+    return (shop: SignedIn) => sell(shop, { ...sale, card: { card_id, real_collect: price, coupons: gift } })
   }
 
   function comeBy(who: Customer, time: Date): Visit {
     const { deeds, add } = visit(time)
     const { id: users_id } = who
-    const craft = chance(0.75) ? who.craft : one(Object.keys(crafts))
+    const craft = chance(0.75) ? who.craft : oneOf(Object.keys(crafts))
     const tempted = who.coupons > 0 && chance(0.5)
     const wish = service(craft, tempted ? 200 : 0)
     const price = Number(wish.price)
@@ -150,10 +151,10 @@ export function visits({ branch, items, suppliers, staff, cards, contents, coupo
       add(shop => pay(shop, bill))
     } else if (held?.kind === CardKind.discount && held.left >= price) {
       held.left -= price
-      add(shop => spend(shop, { ...bill, own: true }))
+      add(shop => spend(shop, { ...bill, byDiscountCard: true }))
     } else if (held && held.kind !== CardKind.discount) {
       held.left--
-      const item = one(held.items)
+      const item = oneOf(held.items)
       const kind = items.find(({ id }) => id === item)!.kind
       const lines = [serve(item, kind in crafts ? kind : '面部护理')]
       add(shop => useCount(shop, { users_id, lines, box: held.kind === 5 }))

@@ -13,9 +13,9 @@ type Account = Pick<Shop, 'tx' | 'store'>
 
 /** What was paid out, and what waits for it: a refused withdrawal never left the account. */
 async function withdrawn({ tx, store }: Account, from: Flag) {
-  const part = (status: number) => sumOf(withdrawal.money, eq(withdrawal.status, status))
+  const sumWith = (status: number) => sumOf(withdrawal.money, eq(withdrawal.status, status))
   const [row] = await tx
-    .select({ paid: part(1), drawing: part(0) })
+    .select({ paid: sumWith(1), drawing: sumWith(0) })
     .from(withdrawal)
     .where(and(eq(withdrawal.store_id, store), eq(withdrawal.invite, from)))
   return row!
@@ -23,9 +23,9 @@ async function withdrawn({ tx, store }: Account, from: Flag) {
 
 export async function onlineBalance(shop: Account): Promise<MoneyLogTotals> {
   const { tx, store } = shop
-  const part = (status: number) => sumOf(sql`${online_ledger.value} - ${online_ledger.commission}`, eq(online_ledger.status, status))
+  const sumWith = (status: number) => sumOf(sql`${online_ledger.value} - ${online_ledger.commission}`, eq(online_ledger.status, status))
   const [came] = await tx
-    .select({ done: part(OnlineStatus.done), open: part(OnlineStatus.open) })
+    .select({ done: sumWith(OnlineStatus.done), open: sumWith(OnlineStatus.open) })
     .from(online_ledger)
     .where(eq(online_ledger.store_id, store))
   const { done, open: frozen } = came!

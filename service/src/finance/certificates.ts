@@ -14,7 +14,7 @@ import type { Service } from '../platform/http/http'
 import { keepFile, readPicture } from '../platform/http/uploads'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { certificate, merchant_account } from './schema'
 
 /** More than all forms of an application ask for, several times over. */
@@ -44,11 +44,11 @@ export async function checkOpen(tx: Tx, store: Id) {
 }
 
 export async function deleteCertificate({ tx, store, now }: Shop, { id }: { id: Id }): Promise<null> {
-  const own = and(eq(certificate.id, id), eq(certificate.store_id, store))
-  const [found] = await tx.select().from(certificate).where(own)
-  if (!found) refuse(unknown)
+  const thisCertificate = and(eq(certificate.id, id), eq(certificate.store_id, store))
+  const [found] = await tx.select().from(certificate).where(thisCertificate)
+  if (!found) refuse(notFound)
   if (found.submitted) await checkOpen(tx, store)
-  await tx.update(certificate).set({ deleted_at: now() }).where(own)
+  await tx.update(certificate).set({ deleted_at: now() }).where(thisCertificate)
   return null
 }
 
@@ -105,12 +105,12 @@ export const removeCertificates: Job = {
   every: 'minute',
   async run(service) {
     const { db, now } = service
-    const left = and(eq(certificate.submitted, 0), lt(certificate.created_at, new Date(now().getTime() - day)))
+    const neverUsed = and(eq(certificate.submitted, 0), lt(certificate.created_at, new Date(now().getTime() - day)))
     const closed = inArray(certificate.store_id, db.select({ id: store.id }).from(store).where(isNotNull(store.deleted_at)))
     await db
       .update(certificate)
       .set({ deleted_at: now() })
-      .where(and(isNull(certificate.deleted_at), or(left, closed)))
+      .where(and(isNull(certificate.deleted_at), or(neverUsed, closed)))
     // Until then a backup would bring it back.
     const gone = await db
       .select()

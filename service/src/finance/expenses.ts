@@ -11,7 +11,7 @@ import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { day, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { bookPeriods, periodOf } from '../platform/period'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 import { expend, expend_project } from './schema'
 
@@ -59,19 +59,19 @@ const handledBy = (shop: Shop, name: string) =>
   )
 
 async function expenseBook(shop: Shop, sent: ExpenseQuery): Promise<ExpenseBook> {
-  const which = and(ownRows(shop, expend), chosen(shop, sent), sent.staff ? handledBy(shop, sent.staff) : undefined)
+  const condition = and(ownRows(shop, expend), chosen(shop, sent), sent.staff ? handledBy(shop, sent.staff) : undefined)
   const [sum] = await shop.tx
     .select({ total_money: sumOf(expend.money) })
     .from(expend)
-    .where(which)
+    .where(condition)
   const order = [desc(expend.time_date), desc(expend.id)]
-  const { list, ...paging } = await pageOf(shop, expend, which, sent, { order, rows: expenses(shop) })
+  const { list, ...paging } = await pageOf(shop, expend, condition, sent, { order, rows: expenses(shop) })
   return { ...paging, list: list.map(asRecord), ...sum! }
 }
 
 async function expenseInfo(shop: Shop, sent: { id: Id }) {
   const [found] = await expenses(shop).where(and(ownRows(shop, expend), eq(expend.id, sent.id)))
-  return { info: asRecord(found ?? refuse(unknown)) }
+  return { info: asRecord(found ?? refuse(notFound)) }
 }
 
 async function addExpense(shop: Shop, { time, ...expense }: ExpenseForm) {
@@ -85,7 +85,7 @@ const form = z.object({
   money: filled(money, '请输入支出金额'),
   time: day,
   project_id: optionalId,
-  pay_id: optionalId.refine(id => !id || id in methodNames, unknown),
+  pay_id: optionalId.refine(id => !id || id in methodNames, notFound),
   staff_id: optionalId,
   is_cost: maybe(flag),
   // Phones write "null" where there is nothing.

@@ -22,5 +22,5 @@ export default {
   },
   jobs: [removeCertificates],
   routes: certificateRoutes,
-  keeps: [online_ledger, payout_account, withdrawal, phone_credit, merchant_account, certificate],
+  keptOnClearing: [online_ledger, payout_account, withdrawal, phone_credit, merchant_account, certificate],
 } satisfies Area<FinanceCalls>

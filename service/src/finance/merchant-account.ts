@@ -20,7 +20,7 @@ import { calls, type Read } from '../platform/http/calls'
 import { id, json, text } from '../platform/input'
 import type { Verdict } from '../platform/outside'
 import { decidedOutside } from '../platform/outside/reviews'
-import { refuse, unknown, type Shop, type Steps } from '../platform/shop'
+import { notFound, refuse, type Shop, type Steps } from '../platform/shop'
 import { checkOpen, deleteCertificate, signedAddress } from './certificates'
 import { certificate, merchant_account } from './schema'
 
@@ -33,10 +33,10 @@ async function accountOf({ tx, store }: Shop): Promise<Account | undefined> {
 }
 
 async function decide({ tx }: Shop, store_id: Id, { status, reason, link }: Verdict) {
-  const known = { waiting: '3', unsigned: '5', approved: '0', refused: 'X' } as const
+  const auditCodes = { waiting: '3', unsigned: '5', approved: '0', refused: 'X' } as const
   await tx
     .update(merchant_account)
-    .set({ audit_status: known[status], audit_msg: reason, contract_url: link })
+    .set({ audit_status: auditCodes[status], audit_msg: reason, contract_url: link })
     .where(eq(merchant_account.store_id, store_id))
 }
 
@@ -51,7 +51,7 @@ const labels: [keyof MerchantApplicationForm, string][] = [
 
 /** Whoever opens the account with the provider copies them there. */
 async function papers(shop: Shop) {
-  const { pre_content: form, images } = (await application(shop)) ?? refuse(unknown)
+  const { pre_content: form, images } = (await application(shop)) ?? refuse(notFound)
   const kinds = isPerson(form) ? personPictures : businessPictures(form.accType!, true)
   const nameOf = (picMode: string) => kinds.find(kind => kind.picMode === picMode)?.picName ?? '其他'
   return {
@@ -83,13 +83,13 @@ async function application(shop: Shop): Promise<MerchantApplication | null> {
 }
 
 async function result(steps: Steps): Promise<MerchantReview> {
-  const { account, at } = await steps.transact(async shop => ({ account: await accountOf(shop), at: shop.store }))
+  const { account, storeId } = await steps.transact(async shop => ({ account: await accountOf(shop), storeId: shop.store }))
   if (!account) return { retCode: '', retMsg: '', auditMsg: '' }
   const { audit_status, audit_msg: auditMsg } = account
   const auditStatus = (audit_status === 'X' ? 'X' : Number(audit_status)) as MerchantAuditStatus
   const review: MerchantReview = { retCode: '0000', retMsg: '', auditStatus, auditMsg }
   if (auditStatus !== 0) return review
-  const { numbers, codes } = await steps.outside.merchants.numbers(at)
+  const { numbers, codes } = await steps.outside.merchants.numbers(storeId)
   return { ...review, sysInfo: jsonText(numbers), funcInfo: jsonText(codes) }
 }
 
@@ -111,9 +111,9 @@ async function choosePictures(shop: Shop, form: MerchantApplicationForm, before:
 
 async function apply(shop: Shop, sent: Read<MerchantApplicationForm>): Promise<null> {
   const { tx, now } = shop
-  const { legalValidity, licValidity, licArea, ...plain } = sent
+  const { legalValidity, licValidity, licArea, ...fields } = sent
   const form: MerchantApplicationForm = {
-    ...plain,
+    ...fields,
     legalValidity: jsonText(legalValidity),
     ...(licValidity && { licValidity: jsonText(licValidity) }),
     ...(licArea && { licArea: jsonText(licArea) }),

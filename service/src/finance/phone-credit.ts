@@ -25,8 +25,8 @@ const denominations: TopUpDenomination[] = [
 const kind = 'phone-credit'
 
 const deliverCredit = decidedOutside('话费充值', async (books, id, { status }) => {
-  const known = { waiting: 'recing', unsigned: 'recing', approved: 'success', refused: 'returned' } as const
-  await books.tx.update(phone_credit).set({ status: known[status] }).where(eq(phone_credit.id, id))
+  const statusNames = { waiting: 'recing', unsigned: 'recing', approved: 'success', refused: 'returned' } as const
+  await books.tx.update(phone_credit).set({ status: statusNames[status] }).where(eq(phone_credit.id, id))
   if (status === 'refused') await returnPayment(books, kind, id)
 })
 
@@ -47,19 +47,19 @@ async function orderCredit(steps: Steps, sent: { mobile: string; pay_method: Pro
 }
 
 /** An order counts once it has been paid. */
-const own = ({ store }: SignedIn) => and(eq(phone_credit.store_id, store), ne(phone_credit.status, 'unpaid'))
+const paidOrders = ({ store }: SignedIn) => and(eq(phone_credit.store_id, store), ne(phone_credit.status, 'unpaid'))
 
 const toppedUp = (shop: SignedIn) =>
   shop.tx
     .select({ mobile: phone_credit.mobile })
     .from(phone_credit)
-    .where(own(shop))
+    .where(paidOrders(shop))
     .groupBy(phone_credit.mobile)
     .orderBy(sql`max(${phone_credit.id}) desc`)
     .limit(50)
 
 async function orders(shop: SignedIn, sent: { page: number; limit: number }): Promise<PagedList<TopUpRecord>> {
-  const { list, ...paging } = await pageOf(shop, phone_credit, own(shop), sent)
+  const { list, ...paging } = await pageOf(shop, phone_credit, paidOrders(shop), sent)
   return {
     ...paging,
     list: list.map(({ id, mobile, money, pay_price, status, created_at }) => ({

@@ -16,10 +16,10 @@ const [wechat, bank] = [1, 2]
 const totals = () => shop.call('/store/money/log/total')
 const draw = async (type: number, money: string) => (await shop.reply('/draw', { type, money })).msg
 let orders = 0
-const paid = (value: string, more: Partial<Parameters<typeof bookOnline>[1]> = {}) =>
+const paid = (value: string, overrides: Partial<Parameters<typeof bookOnline>[1]> = {}) =>
   shop.inside(async shop => {
     const source_id = ++orders
-    await bookOnline(shop, { source: 'booking', source_id, value, payee: 0, ...more })
+    await bookOnline(shop, { source: 'booking', source_id, value, payee: 0, ...overrides })
     return source_id
   })
 
@@ -93,7 +93,7 @@ test('a withdrawal is tested by every rule, and sets its money aside until it is
 
 test('a decision counts once, and one that no notice told is asked for', async () => {
   const stranger = await shop.stranger()
-  const [own] = await shop.service.db
+  const [reward] = await shop.service.db
     .insert(invite)
     .values({ store_id: shop.store, invited_id: stranger.store, bonus: '50.00', successful: new Date() })
     .returning()
@@ -106,7 +106,7 @@ test('a decision counts once, and one that no notice told is asked for', async (
   await decide('提现', 'approved')
   await followReviews.run(shop.service)
   expect(await left()).toBe('50.00')
-  await shop.service.db.delete(invite).where(eq(invite.id, own!.id))
+  await shop.service.db.delete(invite).where(eq(invite.id, reward!.id))
 })
 
 test('only the administrator learns of the account and draws; the bank card has a right of its own', async () => {

@@ -81,9 +81,9 @@ const withdrawals =
   (invite: Flag) =>
   async (shop: SignedIn, sent: { page: number; limit: number }): Promise<LedgerPage<WithdrawalRow>> => {
     const { id, status, type, money, bank_number, created_at, reason } = withdrawal
-    const own = and(eq(withdrawal.store_id, shop.store), eq(withdrawal.invite, invite))
+    const ownWithdrawals = and(eq(withdrawal.store_id, shop.store), eq(withdrawal.invite, invite))
     const rows = shop.tx.select({ id, status, type, money, bank_number, created_at, reason }).from(withdrawal)
-    const { list, ...paging } = await pageOf(shop, withdrawal, own, sent, { rows })
+    const { list, ...paging } = await pageOf(shop, withdrawal, ownWithdrawals, sent, { rows })
     return { ...paging, data: list.map(row => ({ ...row, created_at: timeText(row.created_at) })) }
   }
 

@@ -10,7 +10,7 @@ import { admin, request_keys, settings, store, upload } from '../platform/schema
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 
-/** Accounts and settings stay whatever areas keep, and so does money that others still have to settle. */
+/** Kept always, beside what areas keep: accounts, settings, and money that others still have to settle. */
 const always = [admin, settings, request_keys, upload, in_app_payment, review]
 
 /** A column that names rows of another table. */
@@ -19,22 +19,22 @@ interface Link {
   column: string
   to: string
   key: string
-  /** No row can do without. */
+  /** It cannot be null. */
   needed: boolean
 }
 
 const name = sql.identifier
 
-/** Which rows of a table go with the stores, which tables stay whole, and what names what. */
+/** Which rows of a table go with the stores, which tables are kept, and which columns refer to which tables. */
 export async function storeRows(shop: Shop, stores: Id[]) {
-  const { tx, together } = shop
-  const whole: string[] = []
-  const some = new Map<string, SQL>()
-  for (const kept of [...always, ...together.keeps]) {
-    if (is(kept, Table)) whole.push(getTableName(kept))
-    else some.set(getTableName(kept.from), kept.where)
+  const { tx, hooks } = shop
+  const keptTables: string[] = []
+  const keptRows = new Map<string, SQL>()
+  for (const kept of [...always, ...hooks.keptOnClearing]) {
+    if (is(kept, Table)) keptTables.push(getTableName(kept))
+    else keptRows.set(getTableName(kept.from), kept.where)
   }
-  const purses = together.purses.map(table => getTableName(table))
+  const memberOwned = hooks.memberOwned.map(table => getTableName(table))
   const { rows: links } = await tx.execute<Link & Record<string, unknown>>(sql`
     select conrelid::regclass::text as "from", own.attname as "column", confrelid::regclass::text as "to", other.attname as key,
       own.attnotnull as needed
@@ -44,33 +44,33 @@ export async function storeRows(shop: Shop, stores: Id[]) {
     where contype = 'f' order by own.attnum`)
   const { rows: columns } = await tx.execute<{ table: string; column: string }>(sql`
     select table_name as table, column_name as column from information_schema.columns
-    where table_schema = 'public' and column_name in ('store_id', 'deleted_at') and table_name not in ${whole}`)
-  const has = (table: string, column: string) => columns.some(found => found.table === table && found.column === column)
+    where table_schema = 'public' and column_name in ('store_id', 'deleted_at') and table_name not in ${keptTables}`)
+  const hasColumn = (table: string, column: string) => columns.some(found => found.table === table && found.column === column)
   const above = (table: string) => links.filter(({ from, to }) => from === table && to !== table)
   const within = ({ column, key, to }: Link, rows: SQL) => sql`${name(column)} in (select ${name(key)} from ${name(to)} where ${rows})`
 
-  /** Members of these stores whom others of the chain know: their purses go out of sight with them, whole. */
+  /** Members of these stores whom others of the chain know: what they own is hidden with them, not deleted. */
   async function knownElsewhere(): Promise<Id[]> {
     const others = await tx
       .select({ id: store.id })
       .from(store)
       .where(and(inChain(shop), notInArray(store.id, stores)))
     if (!others.length) return []
-    const naming = links.filter(({ from, to }) => to === 'users' && has(from, 'store_id'))
+    const naming = links.filter(({ from, to }) => to === 'users' && hasColumn(from, 'store_id'))
     const ids = others.map(({ id }) => id)
-    const known = naming.map(
+    const references = naming.map(
       ({ from, column }) =>
         sql`exists (select from ${name(from)} other where other.${name(column)} = users.id and other.store_id in ${ids})`,
     )
-    const { rows } = await tx.execute<{ id: Id }>(sql`select id from users where store_id in ${stores} and (${or(...known)})`)
+    const { rows } = await tx.execute<{ id: Id }>(sql`select id from users where store_id in ${stores} and (${or(...references)})`)
     return rows.map(({ id }) => id)
   }
-  const known = await knownElsewhere()
+  const knownMembers = await knownElsewhere()
 
   /** What has to be settled stays with its lines. */
   function staying(table: string): SQL | undefined {
     return or(
-      some.get(table),
+      keptRows.get(table),
       ...above(table)
         .filter(({ needed }) => needed)
         .map(link => {
@@ -81,62 +81,62 @@ export async function storeRows(shop: Shop, stores: Id[]) {
   }
 
   /** A row is the store's by itself, or because it is part of one that is. What a member owns is his, wherever he got it. */
-  function own(table: string): SQL | undefined {
-    if (whole.includes(table)) return
-    if (purses.includes(table)) {
-      const holder = above(table).find(({ to }) => to === 'users' || purses.includes(to))!
+  function storeCondition(table: string): SQL | undefined {
+    if (keptTables.includes(table)) return
+    if (memberOwned.includes(table)) {
+      const holder = above(table).find(({ to }) => to === 'users' || memberOwned.includes(to))!
       return within(
         holder,
-        holder.to === 'users' ? sql`store_id in ${stores} and id <> all(${sql.param(known)}::bigint[])` : own(holder.to)!,
+        holder.to === 'users' ? sql`store_id in ${stores} and id <> all(${sql.param(knownMembers)}::bigint[])` : storeCondition(holder.to)!,
       )
     }
     const [owner] = above(table)
-    const owned = !has(table, 'store_id') && owner && own(owner.to)
-    const rows = has(table, 'store_id') ? sql`store_id in ${stores}` : owned ? within(owner!, owned) : undefined
+    const owned = !hasColumn(table, 'store_id') && owner && storeCondition(owner.to)
+    const rows = hasColumn(table, 'store_id') ? sql`store_id in ${stores}` : owned ? within(owner!, owned) : undefined
     const kept = rows && staying(table)
     return kept ? sql`${rows} and (${kept}) is not true` : rows
   }
-  return { links, has, own, whole, purses }
+  return { links, hasColumn, storeCondition, keptTables, memberOwned }
 }
 
 export async function clearStores(shop: Shop, stores: Id[]) {
   const { tx } = shop
   const now = shop.now()
-  // Bills change their member: until this is done there are none.
+  // Every bill changes its member, so this lock keeps all bills waiting.
   await tx.execute(sql`lock table ${users} in share row exclusive mode`)
-  const { links, has, own, purses } = await storeRows(shop, stores)
-  const tables = inOrder((await tableNames(tx)).filter(own), links)
+  const { links, hasColumn, storeCondition, memberOwned } = await storeRows(shop, stores)
+  const tables = inOrder((await tableNames(tx)).filter(storeCondition), links)
   // Nobody writes meanwhile, so the database need not look for references row by row.
   await tx.execute(sql`lock table ${sql.join(tables.map(name), sql`, `)} in share row exclusive mode`)
   const checks = (role: string) =>
     tx.execute(sql`select set_config('session_replication_role', ${role}, true) where current_setting('is_superuser') = 'on'`)
   await checks('replica')
   for (const table of tables) {
-    const to = links.filter(link => link.to === table)
-    for (const { column } of to.filter(link => link.from === table))
-      await tx.execute(sql`update ${name(table)} set ${name(column)} = null where ${own(table)}`)
-    // What a member's log says of a bill is true without it.
+    const incoming = links.filter(link => link.to === table)
+    for (const { column } of incoming.filter(link => link.from === table))
+      await tx.execute(sql`update ${name(table)} set ${name(column)} = null where ${storeCondition(table)}`)
+    // A member's log stays true without the bill that it names.
     if (table === getTableName(records)) {
-      for (const { from, column, key } of to.filter(link => purses.includes(link.from)))
+      for (const { from, column, key } of incoming.filter(link => memberOwned.includes(link.from)))
         await tx.execute(
-          sql`update ${name(from)} set ${name(column)} = null where ${name(column)} in (select ${name(key)} from ${name(table)} where ${own(table)})`,
+          sql`update ${name(from)} set ${name(column)} = null where ${name(column)} in (select ${name(key)} from ${name(table)} where ${storeCondition(table)})`,
         )
     }
-    const named = to.map(
+    const named = incoming.map(
       ({ from, column, key }) =>
         sql`and not exists (select from ${name(from)} other where other.${name(column)} = ${name(table)}.${name(key)})`,
     )
-    await tx.execute(sql`delete from ${name(table)} where ${own(table)} ${sql.join(named, sql` `)}`)
-    if (!has(table, 'deleted_at')) continue
-    // What others name goes out of sight, but for a grade that a member of theirs has.
+    await tx.execute(sql`delete from ${name(table)} where ${storeCondition(table)} ${sql.join(named, sql` `)}`)
+    if (!hasColumn(table, 'deleted_at')) continue
+    // Rows that others refer to are only marked as deleted, except a grade that a member of theirs has.
     const had =
       table === getTableName(levels) && sql`and not exists (select from ${users} where level_id = levels.id and deleted_at is null)`
     await tx.execute(
-      sql`update ${name(table)} set deleted_at = ${now.toISOString()} where ${own(table)} and deleted_at is null ${had || sql``}`,
+      sql`update ${name(table)} set deleted_at = ${now.toISOString()} where ${storeCondition(table)} and deleted_at is null ${had || sql``}`,
     )
   }
   // What members of others own is in no store's books any more.
-  for (const table of purses) await tx.execute(sql`update ${name(table)} set store_id = 0 where store_id in ${stores}`)
+  for (const table of memberOwned) await tx.execute(sql`update ${name(table)} set store_id = 0 where store_id in ${stores}`)
   await checks('origin')
   for (const store of stores) await leaveUploads(tx, store, now)
 }
@@ -146,7 +146,7 @@ export const tableNames = async (tx: Tx) =>
     ({ name }) => name,
   )
 
-/** Whatever names another row goes before it. */
+/** Tables that refer to others are emptied before them. */
 function inOrder(tables: string[], links: Link[]): string[] {
   const next = tables.filter(table => !links.some(({ from, to }) => to === table && from !== table && tables.includes(from)))
   return next.length

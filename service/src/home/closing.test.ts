@@ -28,25 +28,30 @@ await db
 
 /** Tables in which no row is a single store's. */
 const common = [
-  ...[
-    'attempts',
-    'captcha',
-    'home_banner',
-    'migration',
-    'news',
-    'news_read',
-    'provider_payment',
-    'sandbox_charge',
-    'sandbox_message',
-    'sandbox_review',
-  ],
-  ...['schedule', 'session', 'sms_code', 'store', 'supply_category', 'supply_goods', 'supply_sku', 'tutorial'],
+  'attempts',
+  'captcha',
+  'home_banner',
+  'migration',
+  'news',
+  'news_read',
+  'provider_payment',
+  'sandbox_charge',
+  'sandbox_message',
+  'sandbox_review',
+  'schedule',
+  'session',
+  'sms_code',
+  'store',
+  'supply_category',
+  'supply_goods',
+  'supply_sku',
+  'tutorial',
 ]
 
 test('every table is emptied with its store, kept by its area, or common to all', async () => {
   await shop.inside(async shop => {
-    const { own, whole } = await storeRows(shop, [shop.store])
-    expect((await tableNames(shop.tx)).filter(table => !own(table) && !whole.includes(table)).toSorted()).toEqual(common)
+    const { storeCondition, keptTables } = await storeRows(shop, [shop.store])
+    expect((await tableNames(shop.tx)).filter(table => !storeCondition(table) && !keptTables.includes(table)).toSorted()).toEqual(common)
   })
 })
 

@@ -6,7 +6,7 @@ import { confirmPassword } from '../account/sign-in'
 import { returnDeposits } from '../bookings/deposits'
 import { checkPaidOut } from '../finance/balances'
 import { returnOrders } from '../mall/refunds'
-import { countAnew } from '../members/profile/list'
+import { recountMembers } from '../members/profile/list'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
 import { password } from '../platform/input'
@@ -20,7 +20,7 @@ async function emptyStore(steps: Steps, sent: { password: string }): Promise<nul
     await returnDeposits(shop, [shop.store])
     await returnOrders(shop, [shop.store])
     await clearStores(shop, [shop.store])
-    countAnew(shop)
+    recountMembers(shop)
     return null
   })
 }

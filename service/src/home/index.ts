@@ -18,5 +18,5 @@ export default {
   },
   jobs: [mailMembers],
   acts: [publishNotice],
-  keeps: [app_suggestion, invite],
+  keptOnClearing: [app_suggestion, invite],
 } satisfies Area<HomeCalls>

@@ -10,7 +10,7 @@ import { id, text } from '../platform/input'
 import { act } from '../platform/outside/acts'
 import { admin } from '../platform/schema'
 import { readSetting } from '../platform/settings'
-import { refuse, unknown, type Shop, type SignedIn } from '../platform/shop'
+import { notFound, refuse, type Shop, type SignedIn } from '../platform/shop'
 import { home_banner, news, news_read, tutorial } from './schema'
 
 async function noticeList({ tx }: Shop): Promise<{ list: Notice[] }> {
@@ -20,7 +20,7 @@ async function noticeList({ tx }: Shop): Promise<{ list: Notice[] }> {
 /** Whoever opens a notice has read it. */
 async function readNotice({ tx, admin: { id: admin_id } }: SignedIn, { id }: { id: Id }): Promise<{ info: { content: string } }> {
   const [info] = await tx.select({ content: news.content }).from(news).where(eq(news.id, id))
-  if (!info) refuse(unknown)
+  if (!info) refuse(notFound)
   await tx.insert(news_read).values({ admin_id, news_id: id }).onConflictDoNothing()
   return { info }
 }
@@ -62,7 +62,7 @@ async function homeContent(shop: Shop) {
 
 async function bannerPage({ tx }: Shop, { id }: { id: Id }) {
   const [found] = await tx.select({ content: home_banner.content }).from(home_banner).where(eq(home_banner.id, id))
-  return found ?? refuse(unknown)
+  return found ?? refuse(notFound)
 }
 
 const serviceContact = async ({ tx }: Shop) => ({ app: await readSetting({ tx, store: 0 }, 'app', { contact_customer: '', tel: '' }) })

@@ -53,16 +53,16 @@ async function saveProfile(shop: SignedIn, changes: z.output<typeof profile>) {
   const [row] = await shop.tx.select().from(store).where(eq(store.id, shop.store)).for('update')
   const now = { ...row!, sms_send1: await birthdayCareOn(shop) }
   const changed = sent.filter(field => changes[field] !== now[field])
-  for (const [right, own] of Object.entries(fields)) {
+  for (const [right, rightFields] of Object.entries(fields)) {
     const allowed = right === 'admin' ? shop.admin.is_admin === 1 : shop.can(right as Right)
-    if (!allowed && changed.some(field => field in own)) refuse(noRight)
+    if (!allowed && changed.some(field => field in rightFields)) refuse(noRight)
   }
   // The greetings have settings of their own.
-  const { sms_send1, ...own } = changes
+  const { sms_send1, ...storeColumns } = changes
   if (sms_send1 && changed.includes('sms_send1')) await switchBirthdayCare(shop, sms_send1)
   await shop.tx
     .update(store)
-    .set({ id: shop.store, ...own })
+    .set({ id: shop.store, ...storeColumns })
     .where(eq(store.id, shop.store))
   return null
 }

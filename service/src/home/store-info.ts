@@ -5,7 +5,7 @@ import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
-import { awaited } from '../bookings/lists'
+import { countAwaited } from '../bookings/lists'
 import { knownPayoutAccount } from '../finance/payout-account'
 import { supplyMallOpen } from '../mall/supply'
 import { courierCollects } from '../mall/supply-price'
@@ -37,7 +37,7 @@ export async function storeInfo(shop: SignedIn): Promise<StoreInfoReply> {
     column_sort: await openRows(shop),
     edition,
     warning_count: (await countWarnings(shop)).count,
-    subscribe: await awaited(shop),
+    subscribe: await countAwaited(shop),
     users_suggest: await openFeedback(shop),
     system_notice: await unreadNotices(shop),
     allocation: await awaitedTransfers(shop),
@@ -121,11 +121,11 @@ async function needsGuide(shop: SignedIn): Promise<boolean> {
 }
 
 /** Whose account it is counts in his own store only: others do not know him. */
-async function signedIn({ tx, admin: who, store: at }: SignedIn): Promise<StoreInfoReply['tokenInfo']> {
+async function signedIn({ tx, admin: who, store: storeId }: SignedIn): Promise<StoreInfoReply['tokenInfo']> {
   const [row] = await tx
     .select({ menus: admin.menus, id: staff.id, name: staff.name, job_id: staff.job_id })
     .from(admin)
-    .leftJoin(staff, and(eq(staff.id, admin.staff_id), eq(staff.store_id, at), isNull(staff.deleted_at)))
+    .leftJoin(staff, and(eq(staff.id, admin.staff_id), eq(staff.store_id, storeId), isNull(staff.deleted_at)))
     .where(eq(admin.id, who.id))
   const { menus, id, name, job_id } = row!
   return { is_admin: who.is_admin === 1 ? 1 : 0, allMenus: menuTree, menus, staff: id && name ? { id, name, job_id } : '' }

@@ -48,13 +48,13 @@ async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop,
 }
 
 /** What a list with this filter shows. Merged, an item is one row; a barcode finds the very specification that bears it. */
-export function listed({ name, type, class_id, shop_on, mergeAttrs }: ProductQuery): SQL | undefined {
-  const shown = mergeAttrs ? eq(place, 0) : undefined
+export function listCondition({ name, type, class_id, shop_on, mergeAttrs }: ProductQuery): SQL | undefined {
+  const oneForEach = mergeAttrs ? eq(place, 0) : undefined
   return and(
     type ? eq(product.type, type) : undefined,
     class_id ? eq(product.class_id, class_id) : undefined,
     shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
-    name ? or(eq(product.bar_code, name), and(shown, contains(search, product.name, name))) : shown,
+    name ? or(eq(product.bar_code, name), and(oneForEach, contains(search, product.name, name))) : oneForEach,
   )
 }
 
@@ -63,7 +63,7 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pro
   const { name, mergeAttrs } = query
   const where = and(
     await onSale(shop),
-    listed(query),
+    listCondition(query),
     query.integral ? gt(product.integral, 0) : undefined,
     query.sell_out ? soldOut(shop, !!mergeAttrs) : undefined,
     query.is_subscribe

@@ -6,13 +6,13 @@ import type { Right } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm'
 import { checkRow } from '../platform/database/rows'
-import { pieces } from '../platform/database/search'
+import { searchPieces } from '../platform/database/search'
 import type { Read } from '../platform/http/calls'
 import { Decimal } from '../platform/money'
-import { need, refuse, type Shop } from '../platform/shop'
+import { needRight, refuse, type Shop } from '../platform/shop'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
-import { listed, onSale } from './catalogue'
+import { listCondition, onSale } from './catalogue'
 import { label_group, product, product_class, product_unit } from './schema'
 
 type Row = typeof product.$inferSelect
@@ -27,7 +27,7 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   const before = uuid || id ? await lockItem(shop, uuid, id) : []
   // Whoever takes in a delivery enters what the store has not had before.
   const adding: Right[] = item.type === ProductKind.goods ? ['addProduct', 'warehousing', 'returnStock'] : ['addProduct']
-  need(shop, ...(before.length ? ['editProduct' as const] : adding))
+  needRight(shop, ...(before.length ? ['editProduct' as const] : adding))
   await checkReferences(shop, item)
 
   const [first] = before
@@ -53,7 +53,7 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
       ...given(fields),
       name,
       type,
-      search: pieces(name),
+      search: searchPieces(name),
       place,
       price: spec.price ?? old?.price ?? refuse(attrs ? '请填写销售价格' : '请输入销售价格'),
       // Whoever may not see a cost was not shown the one that he sends back.
@@ -195,7 +195,7 @@ export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Pro
 export async function putOnShelf(shop: Shop, sent: Read<ProductCalls['/product/shopon']['sent']>): Promise<null> {
   const { ids, status, is_all, ...filter } = sent
   if (!is_all && !ids.length) refuse('请选择商品')
-  const named = is_all ? listed({ ...filter, shop_on: status ? 0 : 1 })! : inArray(product.id, ids)
+  const named = is_all ? listCondition({ ...filter, shop_on: status ? 0 : 1 })! : inArray(product.id, ids)
   const items = shop.tx.select({ uuid: product.uuid }).from(product).where(named)
   const changed = await shop.tx
     .update(product)

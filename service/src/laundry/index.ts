@@ -1,10 +1,11 @@
 import type { LaundryCalls } from '@velmora/contract/laundry/index'
 import type { Area } from '../platform/http/calls'
-import orders, { unpay } from './orders'
+import checkout, { reopenAfterRefund } from './checkout'
+import orders from './orders'
 import params from './params'
 import racks from './racks'
 
 export default {
-  calls: { ...orders, ...params, ...racks },
-  afterRefund: [unpay],
+  calls: { ...checkout, ...orders, ...params, ...racks },
+  afterRefund: [reopenAfterRefund],
 } satisfies Area<LaundryCalls>

@@ -13,7 +13,7 @@ const { shop, db, S, T, H, X, Y, label, level, member, offer } = await exampleSh
 const detail = (id: number) => shop.call('/clothes/detail', { id })
 const cash = (money: string) => JSON.stringify([{ id: 4, money }])
 /** What the phone posts: the list travels as it is. */
-const sent = (products: SentGarment[], more: object = {}) => ({ products, ...more }) as unknown as LaundryBill
+const sent = (products: SentGarment[], extra: object = {}) => ({ products, ...extra }) as unknown as LaundryBill
 
 await shop.call('/clothes/param/standAddonForm', { name: '加急', no: '1', price: '5' })
 await shop.call('/clothes/param/standAddonForm', { name: '熨烫', price: '3' })

@@ -1,256 +1,31 @@
-// Clothes that are taken in, priced, paid at once or when they are picked up, and handed back.
-import { CouponType } from '@velmora/contract/codes'
-import type {
-  GarmentAddon,
-  LaundryBill,
-  LaundryChoices,
-  LaundryGarment,
-  LaundryOrder,
-  LaundryOrderCalls,
-  LaundryOrderStatus,
-  LaundryQuote,
-  SentGarment,
-  TakenHangers,
-} from '@velmora/contract/laundry/orders'
+// Clothes in the shop: whose they are, and how they are handed back.
+import type { GarmentAddon, LaundryGarment, LaundryOrder, LaundryOrderCalls, LaundryOrderStatus } from '@velmora/contract/laundry/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, inArray, isNull, or, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
-import { follower } from '../platform/followers'
-import { calls, type Read } from '../platform/http/calls'
-import { flag, id, idsOf, joinedIds, json, lines, maybe, money, page, text } from '../platform/input'
+import { calls } from '../platform/http/calls'
+import { id, idsOf, joinedIds, page, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
-import { refuse, unknown, type Shop } from '../platform/shop'
-import { paidBill, payOf, sentChoices, sentInfo, sentPayment } from '../sales/checkouts/input'
-import { billOf, quoteOrder, type Order } from '../sales/price/orders'
-import { records } from '../sales/schema'
-import { settle } from '../sales/settle/settle'
-import { settledBy } from '../sales/settle/write-record'
-import type { Line } from '../sales/types'
-import { clothes_garment, clothes_hanger, clothes_order, clothes_param, clothes_stand } from './schema'
+import { notFound, refuse, type Shop } from '../platform/shop'
+import { hangerName } from './hangers'
+import { clothes_garment, clothes_hanger, clothes_order, clothes_stand } from './schema'
 
-const source = 'clothes_order'
+export const source = 'clothes_order'
 const takenBack = 2
-const settled = '该订单已结账'
 
-type Garment = typeof clothes_garment.$inferSelect
+export type Garment = typeof clothes_garment.$inferSelect
 
-/** The garments that are to be paid, with their add-ons as the laundry offers them; and, of an order in the shop, as they were agreed on. */
-async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<LaundryChoices>, 'id' | 'products'>) {
-  const { tx, store } = shop
-  if (!products.length) refuse('请选择商品')
-  const stored = order_id
-    ? await tx
-        .select()
-        .from(clothes_garment)
-        .where(and(eq(clothes_garment.order_id, order_id), eq(clothes_garment.store_id, store)))
-        .orderBy(clothes_garment.id)
-    : []
-  // An order is paid as a whole.
-  if (order_id && (stored.length !== products.length || stored.some(({ id }) => !products.some(one => one.id === id)))) refuse(unknown)
-  const wanted = products.flatMap(({ addons = [] }) => addons.map(({ id }) => id))
-  const offered = wanted.length
-    ? await tx
-        .select({ id: clothes_param.id, name: clothes_param.name, price: clothes_param.price })
-        .from(clothes_param)
-        .where(and(inArray(clothes_param.id, wanted), eq(clothes_param.store_id, store)))
-    : []
-  return products.map(sent => {
-    const before = stored.find(({ id }) => id === sent.id)
-    const addons = (sent.addons ?? before?.addons ?? []).map(
-      ({ id }) => before?.addons.find(one => one.id === id) ?? offered.find(one => one.id === id) ?? refuse(unknown),
-    )
-    const typed = sent.typed === undefined ? before && !!sent.users_product : sent.typed === 1
-    // What the phone shows of a stored garment may hold its add-ons, or have been lowered by a coupon.
-    return { sent, before, addons, typed, price: before && !typed ? before.price : asMoney(sent.price) }
-  })
-}
+export const priceOf = (addons: GarmentAddon[]): Money => asMoney(sum(addons.map(({ price }) => price)))
 
-type Priced = Awaited<ReturnType<typeof garmentsOf>>
-const priceOf = (addons: GarmentAddon[]): Money => asMoney(sum(addons.map(({ price }) => price)))
-const listPrice = (garments: Pick<Garment, 'old_price' | 'addons'>[]): Money =>
-  asMoney(sum(garments.flatMap(({ old_price, addons }) => [old_price, priceOf(addons)])))
-
-/** Each garment is a line, and so is what comes on top of its washing. */
-function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
-  const plain = { number: '1', staffs: [], addons: [] }
-  const washed = garments.map(({ sent: { product_id, labels = [] }, before, price, typed }): Line => ({
-    ...plain,
-    addons: labels,
-    product_id: before?.product_id ?? product_id,
-    price,
-    typed: !!before || typed,
-  }))
-  const extras = garments.flatMap(({ addons }): Line[] => (addons.length ? [{ ...plain, price: priceOf(addons), typed: true }] : []))
-  return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
-}
-
-/** Stored clothes are paid by whoever brought them. Somebody who is no member any more pays as anybody does. */
-async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>({ tx }: Shop, sent: Sent): Promise<Sent> {
-  if (!sent.id) return sent
-  const [owner] = await tx
-    .select({ users_id: users.id })
-    .from(clothes_order)
-    .innerJoin(users, and(eq(users.id, clothes_order.users_id), isNull(users.deleted_at)))
-    .where(eq(clothes_order.id, sent.id))
-  return { ...sent, users_id: owner?.users_id }
-}
-
-async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<LaundryQuote> {
-  // Before anybody charges the customer again.
-  if (choices.id && (await shop.tx.$count(clothes_order, and(own(shop, choices.id), eq(clothes_order.payment_status, 1))))) refuse(settled)
-  const sent = await byOwner(shop, choices)
-  const garments = await garmentsOf(shop, sent)
-  const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
-  const balance = quoted.stored.find(({ card }) => quoted.lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === 2))
-  return {
-    ...quote,
-    total: asMoney(sum(quoted.lines.map(({ level_price, number }) => new Decimal(level_price).times(number)))),
-    current_balance: quoted.holds.balance,
-    used_balance: balance?.money ?? '0.00',
-    surplus_balance: balance?.left ?? quoted.holds.balance,
-    products: garments.map(({ addons, before, typed }, place) => {
-      const { product_id, price: left, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
-      const coupon = (type: CouponType) => (use_coupon_type === type && use_coupon_id ? { id: use_coupon_id } : '')
-      return {
-        ...{ addons, use_coupon_name, use_coupon_type },
-        // A typed price comes back as it was sent: what its coupon leaves of it would be charged without the coupon.
-        price: typed ? quoted.lines[place]!.level_price : left,
-        old_price: before?.old_price ?? listed,
-        product_id: product_id!,
-        addon_price: priceOf(addons),
-        coupon_gift: coupon(CouponType.gift),
-        coupon_bargain_price: coupon(CouponType.specialPrice),
-        use_card: use_card ?? '',
-      }
-    }),
-  }
-}
-
-const notes = ['brand', 'color', 'size', 'damage', 'damageimage', 'result', 'demand', 'attach', 'remark'] as const
-const notesOf = (garment: SentGarment) =>
-  Object.fromEntries(notes.flatMap(name => (garment[name] === undefined ? [] : [[name, garment[name]]])))
-
-const hangerName = sql<string>`${clothes_stand.name} || '-' || ${clothes_hanger.number}`
-/** No rack has lost it meanwhile. */
-const there = sql<boolean>`${clothes_stand.deleted_at} is null and ${clothes_hanger.number} between ${clothes_stand.start} and ${clothes_stand.end}`
-
-/** Hangs up what has a hanger that is free, and answers the others. Whoever takes one waits for those who look at it now. */
-async function hang({ tx, store }: Shop, garments: { id: Id; hanger: Id }[]): Promise<string[]> {
-  if (!garments.length) return []
-  const hangers = await tx
-    .select({ id: clothes_hanger.id, name: hangerName, there })
-    .from(clothes_hanger)
-    .innerJoin(clothes_stand, eq(clothes_stand.id, clothes_hanger.stand_id))
-    .where(
-      and(
-        eq(clothes_stand.store_id, store),
-        inArray(
-          clothes_hanger.id,
-          garments.map(({ hanger }) => hanger),
-        ),
-      ),
-    )
-    .orderBy(clothes_hanger.id)
-    .for('update', { of: clothes_hanger })
-  const taken: string[] = []
-  for (const { id, hanger } of garments) {
-    const known = hangers.find(one => one.id === hanger) ?? refuse(unknown)
-    const [other] = await tx
-      .select({ id: clothes_garment.id })
-      .from(clothes_garment)
-      .where(and(eq(clothes_garment.hanger_id, hanger), eq(clothes_garment.status, 0)))
-    if (!known.there || (other && other.id !== id)) taken.push(known.name)
-    else await tx.update(clothes_garment).set({ hanger_id: hanger }).where(eq(clothes_garment.id, id))
-  }
-  return taken
-}
-
-/** Takes clothes in; with `payment` 0 they are paid when they are picked up. */
-async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
-  const { tx, store: store_id, admin, now } = shop
-  const garments = await garmentsOf(shop, { products: sent.products })
-  const { units, quoted } = await quoteOrder(shop, orderOf(sent, garments))
-  const [order] = await tx
-    .insert(clothes_order)
-    .values({
-      ...{ store_id, admin_id: admin.id, users_id: sent.users_id, clothes_count: garments.length, created_at: now() },
-      old_price: listPrice(garments.map(({ addons }, place) => ({ addons, old_price: units[place]!.old_price }))),
-    })
-    .returning()
-  const rows = await tx
-    .insert(clothes_garment)
-    .values(
-      garments.map(({ sent, addons }, place) => {
-        const { old_price, product } = units[place]!
-        const { name: product_name, attr_name, image: images } = product!
-        return {
-          ...notesOf(sent),
-          ...{ store_id, order_id: order!.id, product_id: sent.product_id, product_name, attr_name, images, addons, old_price },
-          // Whoever pays later keeps his coupon until then.
-          price: quoted.lines[place]!.level_price,
-        }
-      }),
-    )
-    .returning({ id: clothes_garment.id })
-  if (sent.payment) await pay(shop, order!.id, sent, garments)
-  return { id: order!.id, taken: await hang(shop, hung(rows, garments)) }
-}
-
-const hung = (rows: { id: Id }[], garments: Priced) =>
-  garments.flatMap(({ sent: { stand_number } }, place) => (stand_number ? [{ id: rows[place]!.id, hanger: stand_number }] : []))
-
-async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
-  // What a phone leaves out by now, the customer did not choose.
-  const order = { ...orderOf(sent, garments), secend: 2 }
-  const { info, ...paid } = payOf(shop, sent)
-  // A bill lists items: what came on top of their washing is told beside them.
-  const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }) => `${name}￥${price}`)).join('、')
-  const remark = [info.remark, extras && `附加服务：${extras}`].filter(Boolean).join('；')
-  const bill = { ...billOf(order), ...paid, info: { ...info, remark }, sources: [{ source, id }] }
-  const record = await settle(shop, bill)
-  const [booked] = await shop.tx
-    .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })
-    .from(records)
-    .where(eq(records.id, record.id))
-  await shop.tx.update(clothes_order).set({ payment_status: 1, real_price: booked!.money }).where(eq(clothes_order.id, id))
-}
-
-const own = ({ store }: Shop, id: Id) => and(eq(clothes_order.id, id), eq(clothes_order.store_id, store))
+export const ownOrder = ({ store }: Shop, id: Id) => and(eq(clothes_order.id, id), eq(clothes_order.store_id, store))
 
 /** Waits for whoever has the same order open. */
-async function lockOrder(shop: Shop, id: Id) {
-  const [order] = await shop.tx.select().from(clothes_order).where(own(shop, id)).for('update')
-  return order ?? refuse(unknown)
-}
-
-/** Pays clothes that are picked up, with whatever has been changed of them by then. */
-async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
-  const order = await lockOrder(shop, sent.id || refuse(unknown))
-  if (order.payment_status) refuse(settled)
-  const whose = await byOwner(shop, sent)
-  const garments = await garmentsOf(shop, whose)
-  for (const { sent, before, addons, price } of garments)
-    await shop.tx
-      .update(clothes_garment)
-      .set({ ...notesOf(sent), addons, price })
-      .where(eq(clothes_garment.id, before!.id))
-  const old_price = listPrice(garments.map(({ before, addons }) => ({ old_price: before!.old_price, addons })))
-  await shop.tx.update(clothes_order).set({ old_price }).where(eq(clothes_order.id, order.id))
-  await pay(shop, order.id, whose, garments)
-  const inShop = garments.filter(({ before }) => before!.status === 0)
-  return {
-    id: order.id,
-    taken: await hang(
-      shop,
-      hung(
-        inShop.map(({ before }) => before!),
-        inShop,
-      ),
-    ),
-  }
+export async function lockOrder(shop: Shop, id: Id) {
+  const [order] = await shop.tx.select().from(clothes_order).where(ownOrder(shop, id)).for('update')
+  return order ?? refuse(notFound)
 }
 
 const member = { id: users.id, name: users.name, mobile: users.mobile }
@@ -266,7 +41,7 @@ const shown = (shop: Shop, { order, user }: { order: typeof clothes_order.$infer
   user: user && { ...user, mobile: shownMobile(shop, user.mobile) },
 })
 
-const rowsOf = ({ tx }: Shop) =>
+const selectOrders = ({ tx }: Shop) =>
   tx.select({ order: clothes_order, user: member }).from(clothes_order).leftJoin(users, eq(users.id, clothes_order.users_id))
 
 async function ordersOf(
@@ -292,18 +67,18 @@ async function ordersOf(
         sql`${search} in (${clothes_hanger.number}::text, ${hangerName})`,
       ),
     )
-  const which = and(
+  const condition = and(
     eq(clothes_order.store_id, store),
     eq(clothes_order.status, status),
     search ? or(inArray(clothes_order.users_id, named), inArray(clothes_order.id, hanging)) : undefined,
   )
-  const found = await pageOf(shop, clothes_order, which, page, { rows: rowsOf(shop) })
+  const found = await pageOf(shop, clothes_order, condition, page, { rows: selectOrders(shop) })
   return { ...found, list: found.list.map(row => shown(shop, row)) }
 }
 
 async function details(shop: Shop, { id }: { id: Id }) {
-  const [order] = await rowsOf(shop).where(own(shop, id))
-  if (!order) refuse(unknown)
+  const [order] = await selectOrders(shop).where(ownOrder(shop, id))
+  if (!order) refuse(notFound)
   const rows = await shop.tx
     .select({ garment: clothes_garment, hanger: sql<string>`coalesce(${hangerName}, '')` })
     .from(clothes_garment)
@@ -319,7 +94,10 @@ function garmentRecord(garment: Garment, stand_number_text: string): LaundryGarm
   const addon_price = priceOf(addons)
   return {
     ...record,
-    ...{ addons, addon_price, stand_number_text, number: 1 },
+    addons,
+    addon_price,
+    stand_number_text,
+    number: 1,
     price: asMoney(new Decimal(price).plus(addon_price)),
     stand_number: hanger_id ?? '',
   }
@@ -345,42 +123,7 @@ async function handBack(shop: Shop, { products_id, order_id }: { products_id: st
   return null
 }
 
-/** After a refund the clothes wait for their payment again. */
-export const unpay = follower({
-  name: 'laundry orders',
-  find: ({ tx }, { id }) => settledBy(tx, id, source),
-  run: ({ tx }, _, orders) =>
-    tx.update(clothes_order).set({ payment_status: 0, real_price: '0.00' }).where(inArray(clothes_order.id, orders)),
-})
-
-const note = (max: number) => text(max).optional()
-const garment = z.object({
-  id: maybe(id),
-  product_id: id,
-  labels: lines(id).optional(),
-  price: money,
-  addons: lines(z.object({ id, name: text(50), price: money }), 50).optional(),
-  stand_number: maybe(id),
-  typed: flag.optional(),
-  users_product: z.looseObject({}).optional(),
-  ...{ brand: note(50), color: note(50), size: note(50), damage: note(1000), damageimage: note(5000) },
-  ...{ result: note(500), demand: note(500), attach: note(500), remark: note(500) },
-})
-const choices = {
-  ...sentChoices,
-  id: maybe(id),
-  users_id: maybe(id),
-  products: json(lines(garment), []),
-  use_card: flag.optional(),
-  secend: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
-}
-const bill = z.object({ ...sentInfo, ...sentPayment, ...choices, payment: flag })
-const told = ({ taken }: TakenHangers) => (taken.length ? `消费成功，${taken.join('、')}已被占用，未上挂` : '')
-
 export default calls<LaundryOrderCalls>({
-  '/clothes/preview': { input: z.object(choices), run: preview },
-  '/clothes/order': { ...paidBill, right: 'deductCard', done: told, input: bill, run: takeIn },
-  '/clothes/payment': { ...paidBill, right: 'deductCard', done: told, input: bill, run: payLater },
   '/clothes/list': {
     right: 'deductCard',
     input: z.object({ ...page, status: z.coerce.number().pipe(z.literal([1, 2])), search: text(50) }),

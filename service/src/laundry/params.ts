@@ -11,7 +11,7 @@ import { z } from 'zod'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls, type Read } from '../platform/http/calls'
 import { code, id, maybe, money, page, text } from '../platform/input'
-import { need, type Shop } from '../platform/shop'
+import { needRight, type Shop } from '../platform/shop'
 import { clothes_param } from './schema'
 
 const { addon } = LaundrySettingType
@@ -38,14 +38,14 @@ async function addonsOf(shop: Shop) {
 
 /** Whoever looks after the words may correct them; to add one takes a right. */
 async function save(shop: Shop, { id, ...param }: Read<LaundryParamForm>) {
-  if (!id) need(shop, 'memberLevel')
+  if (!id) needRight(shop, 'memberLevel')
   await saveRow(shop, clothes_param, id || undefined, param as typeof clothes_param.$inferInsert)
   return null
 }
 
 const remove = (shop: Shop, param: { id: Id }) => deleteRow(shop, clothes_param, param.id)
 
-const plain = { id: maybe(id), name: text(50, 1, '请输入名称'), code: text(50), image: text(500), no: text(50), price: money }
+const paramInput = { id: maybe(id), name: text(50, 1, '请输入名称'), code: text(50), image: text(500), no: text(50), price: money }
 const word = code(LaundrySettingType).refine(type => type !== addon)
 const corrects = 'whoever uses the words may correct them; to add one takes a right'
 
@@ -56,7 +56,7 @@ export default calls<ParamCalls>({
     input: z.object({ page: page.page.optional(), limit: page.limit.optional(), type: maybe(word) }),
     run: paramsOf,
   },
-  '/clothes/param/form': { writes: true, anybody: corrects, done: '保存成功', input: z.object({ ...plain, type: word }), run: save },
+  '/clothes/param/form': { writes: true, anybody: corrects, done: '保存成功', input: z.object({ ...paramInput, type: word }), run: save },
   '/clothes/param/delete': { writes: true, anybody: corrects, done: '删除成功', input: z.object({ id }), run: remove },
   '/clothes/param/standAddonList': { run: addonsOf },
   '/clothes/param/standAddonForm': {
@@ -64,7 +64,7 @@ export default calls<ParamCalls>({
     anybody: corrects,
     done: '保存成功',
     input: z.object({
-      ...plain,
+      ...paramInput,
       type: z
         .unknown()
         .optional()

@@ -7,7 +7,7 @@ import { product_class } from '../items/schema'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { filled, id, maybe, optionalId, text, units } from '../platform/input'
-import { need, refuse, type Shop } from '../platform/shop'
+import { needRight, refuse, type Shop } from '../platform/shop'
 import { clothes_assignment, clothes_garment, clothes_hanger, clothes_stand, clothes_place } from './schema'
 
 async function categoriesOf(shop: Shop) {
@@ -17,7 +17,7 @@ async function categoriesOf(shop: Shop) {
 }
 
 async function saveCategory(shop: Shop, { id, name }: { id?: Id; name: string }) {
-  if (!id) need(shop, 'memberLevel')
+  if (!id) needRight(shop, 'memberLevel')
   await saveRow(shop, clothes_place, id, { name })
   return null
 }
@@ -62,7 +62,7 @@ async function racksOf(shop: Shop, { class_id }: { class_id?: Id }) {
 async function saveRack(shop: Shop, { id, ...rack }: { id?: Id; class_id: Id; name: string; start: number; end: number }) {
   const { tx } = shop
   const { start, end } = rack
-  if (!id) need(shop, 'memberLevel')
+  if (!id) needRight(shop, 'memberLevel')
   if (end < start) refuse('终止挂衣号不能小于起始挂衣号')
   if (end - start >= 10_000) refuse('一个存放处最多10000个衣架')
   await checkRow(shop, clothes_place, rack.class_id)
@@ -74,11 +74,11 @@ async function saveRack(shop: Shop, { id, ...rack }: { id?: Id; class_id: Id; na
   return null
 }
 
-async function refuseHanging({ tx }: Shop, stand_id: Id, which = sql`true`) {
+async function refuseHanging({ tx }: Shop, stand_id: Id, condition = sql`true`) {
   const [taken] = await tx
     .select({ number: clothes_hanger.number })
     .from(clothes_hanger)
-    .where(and(eq(clothes_hanger.stand_id, stand_id), which, hanging))
+    .where(and(eq(clothes_hanger.stand_id, stand_id), condition, hanging))
     .orderBy(clothes_hanger.number)
     .limit(1)
   if (taken) refuse(`${taken.number}号衣架上还有衣物`)

@@ -7,10 +7,10 @@ import { product } from '../items/schema'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls, type Read } from '../platform/http/calls'
 import { code, id, maybe, text } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { mall_banner } from './schema'
 
-const banners = (shop: Shop, which?: SQL) =>
+const banners = (shop: Shop, condition?: SQL) =>
   shop.tx
     .select({
       id: mall_banner.id,
@@ -22,7 +22,7 @@ const banners = (shop: Shop, which?: SQL) =>
     })
     .from(mall_banner)
     .leftJoin(product, eq(product.id, mall_banner.item_id))
-    .where(and(ownRows(shop, mall_banner), which))
+    .where(and(ownRows(shop, mall_banner), condition))
     .orderBy(asc(mall_banner.id))
 
 /** Only what its kind needs is kept. */
@@ -36,7 +36,7 @@ async function saveBanner(shop: Shop, { id, image, type, item_id, content }: Rea
 
 async function bannerInfo(shop: Shop, sent: { id: Id }) {
   const [info] = await banners(shop, eq(mall_banner.id, sent.id))
-  return { info: info ?? refuse(unknown) }
+  return { info: info ?? refuse(notFound) }
 }
 
 export default calls<BannerCalls>({

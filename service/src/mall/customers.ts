@@ -26,7 +26,7 @@ async function memberWith({ tx, store }: Shop, mobile: string) {
   return member ?? refuse('请先注册会员')
 }
 
-export const told = ({ id, due }: { id: Id; due: string }) => (Number(due) ? { 订单: id, 待支付: due } : { 订单: id })
+export const orderSummary = ({ id, due }: { id: Id; due: string }) => (Number(due) ? { 订单: id, 待支付: due } : { 订单: id })
 
 const ways = ['微信', '余额', '积分'] as const
 
@@ -65,9 +65,12 @@ const orderGoods = act({
     const { send_express } = await tradeSettings(shop)
     const sent = delivery ? delivery === '快递' : !!send_express && item.type === ProductKind.goods
     if (sent && !address) refuse('请填写收货地址')
-    return told(
+    return orderSummary(
       await placeOrder(shop, {
-        ...{ users_id: member.id, remark, use_balance: pay === '余额', use_reward: reward === '是' },
+        users_id: member.id,
+        remark,
+        use_balance: pay === '余额',
+        use_reward: reward === '是',
         type: pay === '积分' ? MallOrderType.points : MallOrderType.goods,
         lines: [{ product_id: item.id, number }],
         consignee: sent ? { name: member.name, mobile, address } : undefined,
@@ -84,7 +87,7 @@ const buyCard = act({
   async run(shop, { mobile, name }) {
     const member = await memberWith(shop, mobile)
     const card = (await cardsForSale(shop)).find(card => card.name === name)
-    return told(await placeCardOrder(shop, { users_id: member.id, card_id: card?.id ?? refuse('该卡项未开放自助购买') }))
+    return orderSummary(await placeCardOrder(shop, { users_id: member.id, card_id: card?.id ?? refuse('该卡项未开放自助购买') }))
   },
 })
 

@@ -10,7 +10,7 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { id, maybe, money, page, text, units } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { mall_courier, mall_freight } from './schema'
 
 const { store_id: _store, created_at: _made, deleted_at: _gone, ...template } = getTableColumns(mall_freight)
@@ -39,10 +39,10 @@ export async function freightOf({ tx }: Shop, goods: { freight_id: Id | null; nu
   return asMoney(sum(templates.map(template => freightFor(template, pieces(template.id)))))
 }
 
-async function listFreight(shop: Shop, asked: { page: number; limit: number }) {
+async function listFreight(shop: Shop, query: { page: number; limit: number }) {
   const rows = shop.tx.select(template).from(mall_freight)
-  const { list, ...rest } = await pageOf(shop, mall_freight, ownRows(shop, mall_freight), asked, { rows })
-  return { list: { ...rest, data: asked.page === 1 ? [...builtIn, ...list] : list } }
+  const { list, ...paging } = await pageOf(shop, mall_freight, ownRows(shop, mall_freight), query, { rows })
+  return { list: { ...paging, data: query.page === 1 ? [...builtIn, ...list] : list } }
 }
 
 /** Items that a chain shares keep the template of the store that chose it. */
@@ -51,7 +51,7 @@ async function freightInfo(shop: Shop, sent: { id: Id }) {
     .select(template)
     .from(mall_freight)
     .where(and(ownRows(shop, mall_freight, 'product'), eq(mall_freight.id, sent.id)))
-  return { info: info ?? refuse(unknown) }
+  return { info: info ?? refuse(notFound) }
 }
 
 async function saveFreight(shop: Shop, { id, ...fields }: Rates & { id?: Id; name: string }): Promise<null> {
@@ -70,7 +70,7 @@ async function courierInfo(shop: Shop, sent: { id: Id }) {
     .select(courier)
     .from(mall_courier)
     .where(and(ownRows(shop, mall_courier), eq(mall_courier.id, sent.id)))
-  return { info: info ?? refuse(unknown) }
+  return { info: info ?? refuse(notFound) }
 }
 
 async function saveCourier(shop: Shop, { id, ...fields }: Omit<CourierCompany, 'id'> & { id?: Id }): Promise<null> {

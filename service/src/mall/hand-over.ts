@@ -8,7 +8,7 @@ import { followOnline } from '../finance/online-ledger'
 import { product } from '../items/schema'
 import type { Read } from '../platform/http/calls'
 import { inEveryStore } from '../platform/schedule'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { staffOf } from '../sales/checkouts/input'
 import { records } from '../sales/schema'
 import { bookCommissions, commissionsOf } from '../sales/settle/commissions'
@@ -27,12 +27,12 @@ export async function lockOrder({ tx, store }: Shop, id: Id, status: MallOrderSt
     .from(mall_order)
     .where(and(eq(mall_order.id, id), eq(mall_order.store_id, store)))
     .for('update')
-  if (!order) refuse(unknown)
+  if (!order) refuse(notFound)
   if (order.forming) refuse('该订单尚未成团')
   return status.some(one => one === order.order_status) ? order : refuse(otherwise)
 }
 
-const linesOf = ({ tx }: Shop, order_id: Id) =>
+const selectLines = ({ tx }: Shop, order_id: Id) =>
   tx
     .select({ line: mall_order_product, type: product.type })
     .from(mall_order_product)
@@ -40,7 +40,7 @@ const linesOf = ({ tx }: Shop, order_id: Id) =>
     .where(eq(mall_order_product.order_id, order_id))
     .orderBy(mall_order_product.id)
 
-type Lines = Awaited<ReturnType<typeof linesOf>>
+type Lines = Awaited<ReturnType<typeof selectLines>>
 
 /** The bill's refund brings them back. */
 const takeGoods = (
@@ -58,9 +58,9 @@ const takeGoods = (
   )
 
 async function takeAll(shop: Shop, id: Id, record_id: Id) {
-  const lines = await linesOf(shop, id)
-  const whole = lines.map(one => ({ ...one, number: one.line.number }))
-  await takeGoods(shop, record_id, whole, '商城发货')
+  const lines = await selectLines(shop, id)
+  const allUnits = lines.map(one => ({ ...one, number: one.line.number }))
+  await takeGoods(shop, record_id, allUnits, '商城发货')
 }
 
 export async function shipOrder(shop: Shop, { id, ...courier }: Read<MallOrderCalls['/users/order/express']['sent']>): Promise<null> {
@@ -90,11 +90,11 @@ async function finish(shop: Shop, ids: Id[]) {
 /** Whoever says nothing for so many days has received his goods. */
 export const receiveOrders = inEveryStore('mall receipts', async shop => {
   const { automatic_receipt } = await singleSettings(shop)
-  const late = new Date(shop.now().getTime() - Number(automatic_receipt) * day)
+  const shippedBefore = new Date(shop.now().getTime() - Number(automatic_receipt) * day)
   const open = await shop.tx
     .select({ id: mall_order.id })
     .from(mall_order)
-    .where(and(eq(mall_order.store_id, shop.store), eq(mall_order.order_status, shipped), lte(mall_order.shipped_at, late)))
+    .where(and(eq(mall_order.store_id, shop.store), eq(mall_order.order_status, shipped), lte(mall_order.shipped_at, shippedBefore)))
     .orderBy(mall_order.id)
     .for('update')
   if (open.length)
@@ -109,7 +109,7 @@ export async function checkOrder(shop: Shop, sent: Read<MallOrderCalls['/users/o
   const { tx } = shop
   const order = await lockOrder(shop, sent.id, [toWriteOff], '该订单不在待核销状态')
   if (sent.code !== order.code) refuse('核销码不正确')
-  const lines = await linesOf(shop, order.id)
+  const lines = await selectLines(shop, order.id)
   const fetched = handedOut(lines, sent.products)
   if (!sent.staff_arr.length && (await commissionSettings(shop)).staff_switch) refuse('请选择提成员工')
 
@@ -118,7 +118,11 @@ export async function checkOrder(shop: Shop, sent: Read<MallOrderCalls['/users/o
     fetched.map(({ line, type, number }) => ({
       kind: type === ProductKind.goods ? 'goods' : 'service',
       paidBy: order.use_card ? 'storedValue' : 'money',
-      ...{ id: line.product_id, product_id: line.product_id, list: line.data_price, price: line.data_price, number: String(number) },
+      id: line.product_id,
+      product_id: line.product_id,
+      list: line.data_price,
+      price: line.data_price,
+      number: String(number),
       staffs: staffOf(staffTyped(sent.staff_arr.filter(({ product_id }) => product_id === line.product_id))),
     })),
   )
@@ -134,7 +138,10 @@ export async function checkOrder(shop: Shop, sent: Read<MallOrderCalls['/users/o
       .set({ checked_num: sql`${mall_order_product.checked_num} + ${number}` })
       .where(eq(mall_order_product.id, line.id))
     await tx.insert(mall_hand_over).values({
-      ...{ order_id: order.id, line_id: line.id, number, created_at },
+      order_id: order.id,
+      line_id: line.id,
+      number,
+      created_at,
       staff: served[place]!.staffs.map(({ staff_id, money = '0.00' }) => ({
         name: names.find(({ id }) => id === staff_id)!.name,
         commission_money: money,
@@ -154,7 +161,7 @@ const staffTyped = (staff: Read<MallOrderCalls['/users/order/check']['sent']>['s
 function handedOut(lines: Lines, wanted: MallHandOver[]) {
   const fetched = wanted
     .filter(({ number }) => number > 0)
-    .map(({ product_id, number }) => ({ ...(lines.find(({ line }) => line.product_id === product_id) ?? refuse(unknown)), number }))
+    .map(({ product_id, number }) => ({ ...(lines.find(({ line }) => line.product_id === product_id) ?? refuse(notFound)), number }))
   if (!fetched.length) refuse('请选择本次核销数量')
   const named = new Set(fetched.map(({ line }) => line.id))
   if (named.size < fetched.length || fetched.some(({ line, number }) => number > line.number - line.checked_num)) refuse('剩余次数不足')

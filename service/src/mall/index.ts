@@ -25,5 +25,5 @@ export default {
   },
   jobs: [dropUnpaid, receiveOrders, returnExpired],
   acts: [...customerActs, ...supplyActs],
-  keeps: [undelivered],
+  keptOnClearing: [undelivered],
 } satisfies Area<MallCalls>

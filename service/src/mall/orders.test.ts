@@ -52,12 +52,14 @@ const ledger = async (id: Id) => {
   const [row] = await db.select().from(online_ledger).where(eq(online_ledger.source_id, id))
   return row && [row.value, row.status, row.order_status]
 }
-const check = async (id: Id, product_id: Id, number: number, staff: object[] = [], more = {}) =>
+const check = async (id: Id, product_id: Id, number: number, staff: object[] = [], extra = {}) =>
   shop.reply('/users/order/check', {
-    ...{ id, code: (await info(id)).code, status: 1 },
+    id,
+    code: (await info(id)).code,
+    status: 1,
     products: jsonText([{ product_id, number, staff: [] }]),
     staff_arr: jsonText(staff),
-    ...more,
+    ...extra,
   })
 const books = () => db.transaction(audit)
 
@@ -76,7 +78,12 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
     expect((await shop.reply('/users/order/info', { id: scanned })).msg).toBe('没有该订单')
   await pay()
   expect(await info(id)).toMatchObject({
-    ...{ order_status: toShip, total_price: '270.00', freight_price: '10.00', pay_price: '280.00', check_num: 2, ...consignee },
+    order_status: toShip,
+    total_price: '270.00',
+    freight_price: '10.00',
+    pay_price: '280.00',
+    check_num: 2,
+    ...consignee,
     order_product: [{ data_name: 'G', data_price: '135.00', number: 2, checked_num: 0 }],
   })
   expect([await left(G), await ledger(id)]).toEqual(['10.00', ['280.00', 0, toShip]])
@@ -102,7 +109,8 @@ test('what a customer fetches is handed out against his code, piece by piece, an
   expect(await check(id, H, 4, served)).toMatchObject({ msg: '剩余次数不足' })
   expect((await check(id, H, 2, served)).code).toBe(0)
   expect(await info(id)).toMatchObject({
-    ...{ order_status: toWriteOff, checked_num: 2 },
+    order_status: toWriteOff,
+    checked_num: 2,
     order_log: [{ number: 2, product: { name: 'H', price: '25.00' }, staff: [{ name: 'A', commission_money: '5.00' }] }],
   })
   expect((await check(id, H, 2, served)).msg).toBe('剩余次数不足')
@@ -197,7 +205,10 @@ test('the shelf and the reports know what was sold', async () => {
   ])
   const today = { date_type: 'tody' } as const
   expect(await shop.call('/tongji', { type: 'all', ...today })).toMatchObject({
-    ...{ total2: '1008.00', wsc_price1: '508.00', wsc_price2: '0.00', wsc_price7: '500.00' },
+    total2: '1008.00',
+    wsc_price1: '508.00',
+    wsc_price2: '0.00',
+    wsc_price7: '500.00',
   })
   const orders = await shop.call('/tongji', { type: 'wsc1', ...today })
   expect(orders).toMatchObject({
@@ -221,7 +232,9 @@ test('an order says what its coupon took off', async () => {
   await shop.inside(shop => giveCoupons(shop, users_id, [{ id: coupon.id, number: 1 }], 'test', 1))
   const lines = [G, H].map(product_id => ({ product_id, number: 1 }))
   expect(await info(await paid({ users_id, lines }))).toMatchObject({
-    ...{ total_price: '175.00', pay_price: '167.50', full_minus_discount: '0.00' },
+    total_price: '175.00',
+    pay_price: '167.50',
+    full_minus_discount: '0.00',
     coupons: [{ type: 3, discount: '7.50' }],
   })
 })

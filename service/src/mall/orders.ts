@@ -11,7 +11,7 @@ import type { Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, gt, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
-import { knownBy } from '../members/profile/list'
+import { membersFoundBy } from '../members/profile/list'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
@@ -63,29 +63,41 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
   return ids.flatMap(id => {
     const { order, user, bill } = found.find(({ order }) => order.id === id) ?? {}
     if (!order || !user) return []
-    const own = ordered.filter(({ order_id }) => order_id === id)
+    const orderLines = ordered.filter(({ order_id }) => order_id === id)
     const { reductions, created_at, pay_time, order_status, ziti } = order
     return {
-      ...{ id, order_no: order.order_no, type: order.type, refund: order.refund, ziti, remark: order.remark },
+      id,
+      order_no: order.order_no,
+      type: order.type,
+      refund: order.refund,
+      ziti,
+      remark: order.remark,
       order_status: order_status as MallOrderStatus,
       code: '',
       user: { name: user.name, mobile: shownMobile(shop, user.mobile) },
-      ...{ name: order.name, mobile: consigneeMobile(order.mobile), address: order.address },
-      order_product: own.map(({ order_id, product_id, attr_name, fixed, ...line }) => line),
+      name: order.name,
+      mobile: consigneeMobile(order.mobile),
+      address: order.address,
+      order_product: orderLines.map(({ order_id, product_id, attr_name, fixed, ...line }) => line),
       order_log: fetched
         .filter(({ order_id }) => order_id === id)
         .map(({ line_id, number, staff, created_at }) => {
-          const { data_name: name, data_image: image, data_price: price, attr_name } = own.find(line => line.id === line_id)!
+          const { data_name: name, data_image: image, data_price: price, attr_name } = orderLines.find(line => line.id === line_id)!
           return { product: { name, image, price, attr_name }, number, staff, created_at: timeText(created_at) }
         }),
       order_card: order.order_card,
-      check_num: own.reduce((sum, { number }) => sum + number, 0) || 1,
-      checked_num: own.reduce((sum, { checked_num }) => sum + checked_num, 0),
+      check_num: orderLines.reduce((sum, { number }) => sum + number, 0) || 1,
+      checked_num: orderLines.reduce((sum, { checked_num }) => sum + checked_num, 0),
       ...reductions,
-      ...{ coupons: bill?.coupons ?? [], full_minus_discount: bill?.full_minus_discount ?? '0.00' },
-      ...{ total_price: order.total_price, freight_price: order.freight_price, pay_price: order.pay_price },
-      ...{ money_reward: order.money_reward, use_card: order.use_card },
-      ...{ express_company: order.express_company, express_number: order.express_number },
+      coupons: bill?.coupons ?? [],
+      full_minus_discount: bill?.full_minus_discount ?? '0.00',
+      total_price: order.total_price,
+      freight_price: order.freight_price,
+      pay_price: order.pay_price,
+      money_reward: order.money_reward,
+      use_card: order.use_card,
+      express_company: order.express_company,
+      express_number: order.express_number,
       created_at: timeText(created_at),
       pay_time: seconds(pay_time),
     }
@@ -100,7 +112,7 @@ function matches(shop: Shop, wanted: string): SQL {
     .where(has(sql`${mall_order_product.data_name}`))
   const { order_no, code, express_number, name, mobile, users_id } = mall_order
   return or(
-    inArray(users_id, knownBy(shop, wanted)),
+    inArray(users_id, membersFoundBy(shop, wanted)),
     ...[order_no, code, express_number, mobile].map(column => eq(column, wanted)),
     has(name),
     inArray(mall_order.id, ordered),
@@ -108,11 +120,13 @@ function matches(shop: Shop, wanted: string): SQL {
 }
 
 /** One page of the store's orders, the newest first. */
-export async function findOrders(shop: Shop, { search, ...page }: PageQuery & { search?: string }, which?: SQL) {
-  const found = and(ownOrders(shop), which, search ? matches(shop, search) : undefined)
-  const { list, ...rest } = await pageOf(shop, mall_order, found, page, { rows: shop.tx.select({ id: mall_order.id }).from(mall_order) })
+export async function findOrders(shop: Shop, { search, ...page }: PageQuery & { search?: string }, condition?: SQL) {
+  const matching = and(ownOrders(shop), condition, search ? matches(shop, search) : undefined)
+  const { list, ...paging } = await pageOf(shop, mall_order, matching, page, {
+    rows: shop.tx.select({ id: mall_order.id }).from(mall_order),
+  })
   const ids = list.map(({ id }) => id)
-  return { ...rest, list: await ordersOf(shop, ids) }
+  return { ...paging, list: await ordersOf(shop, ids) }
 }
 
 async function listOrders(shop: Shop, query: MallOrderQuery) {
@@ -134,7 +148,7 @@ async function listOrders(shop: Shop, query: MallOrderQuery) {
 }
 
 /** How many orders wait for the shop, by type and status. */
-export const openOrders = (shop: Pick<Shop, 'tx' | 'store'>, which?: SQL) =>
+export const openOrders = (shop: Pick<Shop, 'tx' | 'store'>, condition?: SQL) =>
   shop.tx
     .select({ type: mall_order.type, status: mall_order.order_status, count: sql<number>`count(*)::int` })
     .from(mall_order)
@@ -143,7 +157,7 @@ export const openOrders = (shop: Pick<Shop, 'tx' | 'store'>, which?: SQL) =>
         eq(mall_order.store_id, shop.store),
         inArray(mall_order.order_status, [toShip, toWriteOff, afterSale]),
         eq(mall_order.forming, 0),
-        which,
+        condition,
       ),
     )
     .groupBy(mall_order.type, mall_order.order_status)
@@ -153,8 +167,11 @@ async function openByType(shop: Shop) {
   const count = (type: MallOrderType) => open.reduce((sum, row) => sum + (row.type === type ? row.count : 0), 0)
   const { goods, groupBuy, seckill, bargain, points } = MallOrderType
   return {
-    ...{ total_data1: count(goods), total_data2: count(groupBuy), total_data3: count(seckill) },
-    ...{ total_data4: count(bargain), total_data5: count(points) },
+    total_data1: count(goods),
+    total_data2: count(groupBuy),
+    total_data3: count(seckill),
+    total_data4: count(bargain),
+    total_data5: count(points),
   }
 }
 

@@ -16,11 +16,11 @@ import type { Payee } from '../platform/outside'
 import { customerPayment } from '../platform/outside/in-app'
 import { refuse, type Shop } from '../platform/shop'
 import { sellCard } from '../sales/checkouts/card-sale'
-import { plain } from '../sales/checkouts/input'
+import { nothingChosen } from '../sales/checkouts/input'
 import { quote } from '../sales/price/quote'
 import { records } from '../sales/schema'
 import { settle } from '../sales/settle/settle'
-import { entries } from '../sales/settle/write-record'
+import { moveForBill } from '../sales/settle/write-record'
 import type { Bill, Line, Quote } from '../sales/types'
 import { pointRules } from '../settings/points'
 import { stock } from '../stock/schema'
@@ -81,18 +81,33 @@ export async function placeOrder(shop: Shop, order: NewOrder, note?: (id: Id) =>
   }))
   const best = type === MallOrderType.goods ? 'best' : 'none'
   const offers = { gift: best, special: best, coupon: best, full_minus: best } as const
-  const quoted = await quote(shop, { ...plain, ...offers, from: 'mall', users_id, reward: !!order.use_reward, lines: lines.map(billLine) })
+  const quoted = await quote(shop, {
+    ...nothingChosen,
+    ...offers,
+    from: 'mall',
+    users_id,
+    reward: !!order.use_reward,
+    lines: lines.map(billLine),
+  })
   const freight_price = consignee ? await freightOf(shop, items) : '0.00'
   const pay_price = asMoney(new Decimal(quoted.due).plus(freight_price))
 
   const [placed] = await shop.tx
     .insert(mall_order)
     .values({
-      ...{ store_id: shop.store, users_id, type, remark, ...consignee, points, created_at: shop.now() },
+      store_id: shop.store,
+      users_id,
+      type,
+      remark,
+      ...consignee,
+      points,
+      created_at: shop.now(),
       ziti: consignee ? 0 : 1,
       code: String(randomInt(10_000_000, 100_000_000)),
       total_price: quoted.level,
-      ...{ freight_price, pay_price, money_reward: quoted.reward },
+      freight_price,
+      pay_price,
+      money_reward: quoted.reward,
       use_card: order.use_balance ? 1 : 0,
       reductions: reductionsOf(quoted),
       coupons: quoted.coupons.map(({ id }) => id),
@@ -101,7 +116,10 @@ export async function placeOrder(shop: Shop, order: NewOrder, note?: (id: Id) =>
     .returning()
   await shop.tx.insert(mall_order_product).values(
     lines.map(({ product_id, number, name, attr_name, images, price }, index) => ({
-      ...{ order_id: placed!.id, product_id, number, attr_name },
+      order_id: placed!.id,
+      product_id,
+      number,
+      attr_name,
       data_name: name,
       data_image: images[0] ?? '',
       data_price: quoted.lines.find(line => line.index === index)!.level_price,
@@ -119,9 +137,16 @@ export async function placeCardOrder(shop: Shop, { users_id, card_id }: { users_
   const [placed] = await shop.tx
     .insert(mall_order)
     .values({
-      ...{ store_id: shop.store, users_id, type: MallOrderType.card, card_id, created_at: shop.now() },
+      store_id: shop.store,
+      users_id,
+      type: MallOrderType.card,
+      card_id,
+      created_at: shop.now(),
       order_card: { type_name: cardKindNames[type], name },
-      ...{ ziti: 1, total_price: price, pay_price: price, reductions: noReductions },
+      ziti: 1,
+      total_price: price,
+      pay_price: price,
+      reductions: noReductions,
     })
     .returning()
   return collect(shop, placed!)
@@ -159,19 +184,22 @@ async function pointsFor(shop: Shop, users_id: Id, items: { integral: number; nu
 }
 
 const billLine = ({ product_id, number, price }: { product_id: Id; number: number; price?: Money }): Line => ({
-  ...{ product_id, number: String(number), addons: [], staffs: [] },
+  product_id,
+  number: String(number),
+  addons: [],
+  staffs: [],
   ...(price === undefined ? {} : { price, typed: true }),
 })
 
 function reductionsOf({ coupons, usable, offer }: Quote): MallReductions {
   const spent = coupons.flatMap(({ id }) => usable.find(coupon => coupon.id === id) ?? [])
-  const of = (type: CouponType) => spent.filter(coupon => coupon.type === type)
+  const couponsOfType = (type: CouponType) => spent.filter(coupon => coupon.type === type)
   const items = (products: { name: string }[]) => products.map(({ name }) => ({ product: { name } }))
-  const [discount] = of(CouponType.discount)
-  const [fullMinus] = of(CouponType.fullMinus)
+  const [discount] = couponsOfType(CouponType.discount)
+  const [fullMinus] = couponsOfType(CouponType.fullMinus)
   return {
-    coupon_gift_list: of(CouponType.gift).map(({ name, products }) => ({ coupon: { name, products: items(products) } })),
-    coupon_bargain_list: of(CouponType.specialPrice).map(({ bargain_price, products }) => ({
+    coupon_gift_list: couponsOfType(CouponType.gift).map(({ name, products }) => ({ coupon: { name, products: items(products) } })),
+    coupon_bargain_list: couponsOfType(CouponType.specialPrice).map(({ bargain_price, products }) => ({
       coupon: { bargain_price, products: items(products) },
     })),
     coupon_discount: discount ? { discount: discount.discount } : null,
@@ -275,19 +303,28 @@ async function buyGoods(shop: Shop, order: Order): Promise<{ id: Id }> {
     .where(eq(mall_order_product.order_id, id))
     .orderBy(mall_order_product.id)
   const bill: Bill = {
-    ...plain,
-    ...{ from: 'mall', users_id, gift: coupons, special: coupons, coupon: coupons, full_minus: offers, reward: Number(money_reward) > 0 },
+    ...nothingChosen,
+    from: 'mall',
+    users_id,
+    gift: coupons,
+    special: coupons,
+    coupon: coupons,
+    full_minus: offers,
+    reward: Number(money_reward) > 0,
     lines: lines.map(({ fixed, data_price, ...line }) => billLine({ ...line, price: fixed ? data_price : undefined })),
   }
   const created_at = shop.now()
   const record = await settle(shop, {
     ...bill,
     ...paidBy(order),
-    ...{ created_at, freight: freight_price, sources: [{ source: 'mall', id }], info: { order_no, remark } },
+    created_at,
+    freight: freight_price,
+    sources: [{ source: 'mall', id }],
+    info: { order_no, remark },
   })
   if (points) {
     const [row] = await shop.tx.select().from(records).where(eq(records.id, record.id))
-    await entries(shop, row!)({ field: 'integral', value: -points, type_name: '积分兑换' })
+    await moveForBill(shop, row!)({ field: 'integral', value: -points, type_name: '积分兑换' })
   }
   return record
 }

@@ -11,7 +11,7 @@ import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
-import { takeBack } from '../sales/settle/refund'
+import { undoBill } from '../sales/settle/refund'
 import { lockOrder } from './hand-over'
 import { mall_hand_over, mall_order, unpaid } from './schema'
 import { tradeSettings } from './settings'
@@ -53,7 +53,7 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
     .where(eq(mall_order.id, id))
     .returning()
   await followOnline(shop, id, done, false)
-  if (order!.record_id) await takeBack(shop, order!.record_id)
+  if (order!.record_id) await undoBill(shop, order!.record_id)
   await returnPayment(shop, 'order', id)
   await voidOnline(shop, 'order', id)
   return null
@@ -77,10 +77,10 @@ export const dropUnpaid: Job = {
   name: 'unpaid mall orders',
   every: 'minute',
   async run({ db, now }) {
-    const late = lt(mall_order.created_at, new Date(now().getTime() - hold))
+    const overdue = lt(mall_order.created_at, new Date(now().getTime() - hold))
     await db
       .delete(mall_order)
-      .where(and(eq(mall_order.order_status, unpaid), late, inArray(mall_order.type, [groupBuy, seckill, bargain])))
+      .where(and(eq(mall_order.order_status, unpaid), overdue, inArray(mall_order.type, [groupBuy, seckill, bargain])))
   },
 }
 
@@ -108,13 +108,13 @@ async function expired(shop: Shop): Promise<{ id: Id }[]> {
     .select({ one: sql`1` })
     .from(mall_hand_over)
     .where(eq(mall_hand_over.order_id, mall_order.id))
-  const late = new Date(shop.now().getTime() - order_expire_days * day)
+  const paidBefore = new Date(shop.now().getTime() - order_expire_days * day)
   return (
     shop.tx
       .select({ id: mall_order.id })
       .from(mall_order)
       // A group may form days after its first member has paid.
-      .innerJoin(records, and(eq(records.id, mall_order.record_id), lte(records.created_at, late)))
+      .innerJoin(records, and(eq(records.id, mall_order.record_id), lte(records.created_at, paidBefore)))
       .where(
         and(
           eq(mall_order.store_id, shop.store),

@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { flag, id, maybe, text } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { supply_address } from './schema'
 
 /** The store's default address comes first. */
@@ -30,7 +30,7 @@ export default calls<SupplyAddressCalls>({
   '/storeAddress/info': {
     admin: true,
     input: z.object({ id }),
-    run: async (shop, { id }) => (await addressesOf(shop, id))[0] ?? refuse(unknown),
+    run: async (shop, { id }) => (await addressesOf(shop, id))[0] ?? refuse(notFound),
   },
   '/storeAddress/post': {
     writes: true,

@@ -7,7 +7,7 @@ import { calls } from '../platform/http/calls'
 import { chosenIds, id, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { supply_cart, supply_goods, supply_sku } from './schema'
-import { bought, findGoods } from './supply-price'
+import { findGoods, orderedNumber } from './supply-price'
 
 const cartOf = ({ tx, store }: Shop): Promise<SupplyCartRow[]> =>
   tx
@@ -46,6 +46,6 @@ async function removeFromCart({ tx, store }: Shop, { id }: { id: string }) {
 
 export default calls<SupplyCartCalls>({
   '/supplierCart/list': { admin: true, run: async shop => ({ list1: await cartOf(shop) }) },
-  '/supplierCart/add': { writes: true, admin: true, input: z.object({ goods_id: id, sku_id: id, number: bought }), run: addToCart },
+  '/supplierCart/add': { writes: true, admin: true, input: z.object({ goods_id: id, sku_id: id, number: orderedNumber }), run: addToCart },
   '/supplierCart/del': { writes: true, admin: true, input: z.object({ id: text(10_000) }), run: removeFromCart },
 })

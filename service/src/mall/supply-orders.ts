@@ -12,9 +12,9 @@ import { code, flag, id, maybe, money, page, text } from '../platform/input'
 import type { Provider } from '../platform/outside'
 import { act } from '../platform/outside/acts'
 import { inAppPayment } from '../platform/outside/in-app'
-import { refuse, unknown, type Shop, type SignedIn, type Steps } from '../platform/shop'
+import { notFound, refuse, type Shop, type SignedIn, type Steps } from '../platform/shop'
 import { supply_goods, supply_order, supply_order_goods } from './schema'
-import { letCourierCollect, priceOrder, wanted, type Wanted } from './supply-price'
+import { letCourierCollect, priceOrder, wantedInput, type Wanted } from './supply-price'
 
 const { unpaid, paid, shipped, received } = SupplyOrderStatus
 
@@ -31,7 +31,12 @@ async function createOrder(shop: SignedIn, sent: Wanted & { remark?: string; tot
   const [order] = await tx
     .insert(supply_order)
     .values({
-      ...{ store_id: store, admin_id: admin.id, remark, selling_data, created_at: now(), total_price: total },
+      store_id: store,
+      admin_id: admin.id,
+      remark,
+      selling_data,
+      created_at: now(),
+      total_price: total,
       ...consignee,
       ...prices,
       freight_data: freightLater(goodsList) ? 1 : 0,
@@ -40,7 +45,13 @@ async function createOrder(shop: SignedIn, sent: Wanted & { remark?: string; tot
   const { id } = order!
   await tx.insert(supply_order_goods).values(
     goodsList.map(({ id: goods_id, name, image, price, number, sku }) => ({
-      ...{ order_id: id, goods_id, goods_name: name, goods_image: image, goods_sku: sku.name, price, number },
+      order_id: id,
+      goods_id,
+      goods_name: name,
+      goods_image: image,
+      goods_sku: sku.name,
+      price,
+      number,
     })),
   )
   const due = !selling_data && Number(total) > 0
@@ -56,7 +67,7 @@ async function takeUp({ tx, now }: Shop, id: Id) {
     .set({ status: paid, pay_time: now(), pay_price: sql`case ${selling_data} when 1 then 0 else ${total_price} end` })
     .where(and(eq(supply_order.id, id), eq(supply_order.status, unpaid)))
     .returning({ id: supply_order.id })
-  if (!order) refuse(unknown)
+  if (!order) refuse(notFound)
   const lines = tx
     .select({ goods_id: supply_order_goods.goods_id, number: sql`sum(${supply_order_goods.number})`.as('number') })
     .from(supply_order_goods)
@@ -78,15 +89,17 @@ async function payOrder(steps: Steps, { id, pay_type: provider }: { id: Id; pay_
   return payForOrder(steps, { id, money: order.total_price, provider, title: `商城订单 ${order.order_no}` })
 }
 
-async function orders(shop: Shop, which: SQL | undefined, at: { page?: number; limit?: number }) {
-  const { list, ...rest } = await pageOf(shop, supply_order, and(ownRows(shop, supply_order), which), at)
+async function orders(shop: Shop, condition: SQL | undefined, paging: { page?: number; limit?: number }) {
+  const { list, ...rest } = await pageOf(shop, supply_order, and(ownRows(shop, supply_order), condition), paging)
   const ids = list.map(({ id }) => id)
   const lines = ids.length
     ? await shop.tx.select().from(supply_order_goods).where(inArray(supply_order_goods.order_id, ids)).orderBy(supply_order_goods.id)
     : []
   const data = list.map(({ created_at, pay_time, express_time, store_id: _, admin_id: __, deleted_at: ___, ...order }): SupplyOrder => ({
     ...order,
-    ...{ created_at: timeText(created_at), pay_time: timeText(pay_time), express_time: timeText(express_time) },
+    created_at: timeText(created_at),
+    pay_time: timeText(pay_time),
+    express_time: timeText(express_time),
     goods: lines
       .filter(({ order_id }) => order_id === order.id)
       .map(({ goods_image, goods_name, goods_sku, number, price }) => ({ goods_image, goods_name, goods_sku, number, price })),
@@ -94,12 +107,12 @@ async function orders(shop: Shop, which: SQL | undefined, at: { page?: number; l
   return { ...rest, data }
 }
 
-const findOrder = async (shop: Shop, id: Id) => (await orders(shop, eq(supply_order.id, id), {})).data[0] ?? refuse(unknown)
+const findOrder = async (shop: Shop, id: Id) => (await orders(shop, eq(supply_order.id, id), {})).data[0] ?? refuse(notFound)
 
 /** Moves an order on from one state, unless somebody else has done so. */
-async function change({ tx, store }: Shop, order: SQL, from: SupplyOrderStatus, to: object, otherwise: string): Promise<null> {
-  const own = and(order, eq(supply_order.store_id, store), eq(supply_order.status, from))
-  const changed = await tx.update(supply_order).set(to).where(own).returning({ id: supply_order.id })
+async function change({ tx, store }: Shop, order: SQL, from: SupplyOrderStatus, changes: object, otherwise: string): Promise<null> {
+  const thisOrder = and(order, eq(supply_order.store_id, store), eq(supply_order.status, from))
+  const changed = await tx.update(supply_order).set(changes).where(thisOrder).returning({ id: supply_order.id })
   return changed.length ? null : refuse(otherwise)
 }
 
@@ -130,11 +143,11 @@ const offerCollection = act({
 export const supplyActs = [shipOrder, offerCollection]
 
 export default calls<SupplyOrderCalls>({
-  '/supplierOrder/getOrderGoodsList': { admin: true, input: z.object(wanted), run: priceOrder },
+  '/supplierOrder/getOrderGoodsList': { admin: true, input: z.object(wantedInput), run: priceOrder },
   '/supplierOrder/createOrder': {
     writes: true,
     admin: true,
-    input: z.object({ ...wanted, freight_data: flag, remark: text(200), total: maybe(money) }),
+    input: z.object({ ...wantedInput, freight_data: flag, remark: text(200), total: maybe(money) }),
     run: createOrder,
   },
   '/supplierOrder/payment': {
@@ -146,7 +159,7 @@ export default calls<SupplyOrderCalls>({
   '/supplierOrder/list': {
     admin: true,
     input: z.object({ ...page, status: maybe(code(SupplyOrderStatus)) }),
-    run: (shop, { status, ...at }) => orders(shop, status === undefined ? undefined : eq(supply_order.status, status), at),
+    run: (shop, { status, ...paging }) => orders(shop, status === undefined ? undefined : eq(supply_order.status, status), paging),
   },
   '/supplierOrder/info': { admin: true, input: z.object({ id }), run: (shop, { id }) => findOrder(shop, id) },
   '/supplierOrder/del': { writes: true, admin: true, input: z.object({ id }), run: deleteOrder },

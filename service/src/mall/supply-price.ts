@@ -7,14 +7,14 @@ import { z } from 'zod'
 import { flag, id, json, lines, optionalId, units } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { readSetting, saveSetting } from '../platform/settings'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { supply_goods, supply_sku } from './schema'
 import { addressesOf } from './supply-addresses'
 
-export const bought = units.refine(Boolean, '请输入数量')
+export const orderedNumber = units.refine(Boolean, '请输入数量')
 
-export const wanted = {
-  goods: json(lines(z.object({ id, sku_id: id, number: bought })), []),
+export const wantedInput = {
+  goods: json(lines(z.object({ id, sku_id: id, number: orderedNumber })), []),
   address_id: optionalId,
   selling_data: flag,
 }
@@ -45,7 +45,7 @@ export async function findGoods({ tx }: Pick<Shop, 'tx'>, sent: SupplyGoodsLine[
       ),
     )
   return sent.map(({ id, sku_id, number }) => {
-    const { shop_on, ...goods } = found.find(({ sku, ...goods }) => goods.id === id && sku.id === sku_id) ?? refuse(unknown)
+    const { shop_on, ...goods } = found.find(({ sku, ...goods }) => goods.id === id && sku.id === sku_id) ?? refuse(notFound)
     return shop_on ? { ...goods, number } : refuse(`${goods.name}已下架`)
   })
 }
@@ -61,7 +61,9 @@ export async function priceOrder(shop: Shop, { goods, address_id, selling_data }
   const [address = null] = await addressesOf(shop, address_id ?? undefined)
   return {
     goodsList: found.map(({ freight: _, ...line }) => line),
-    ...{ goods_price: asMoney(goods_price), freight_price: asMoney(freight_price), total: asMoney(goods_price.plus(freight_price)) },
+    goods_price: asMoney(goods_price),
+    freight_price: asMoney(freight_price),
+    total: asMoney(goods_price.plus(freight_price)),
     address,
   }
 }

@@ -10,11 +10,11 @@ const shop = await testShop()
 const { db } = shop.service
 const [category] = await db.insert(supply_category).values({ name: '耗材' }).returning()
 
-async function offer(name: string, prices: Record<string, string>, more: Partial<typeof supply_goods.$inferInsert> = {}) {
+async function offer(name: string, prices: Record<string, string>, overrides: Partial<typeof supply_goods.$inferInsert> = {}) {
   const price = Object.values(prices)[0]!
   const [goods] = await db
     .insert(supply_goods)
-    .values({ category_id: category!.id, name, price, image: '/a.svg', ...more })
+    .values({ category_id: category!.id, name, price, image: '/a.svg', ...overrides })
     .returning()
   const rows = Object.entries(prices).map(([name, price]) => ({ goods_id: goods!.id, name, price }))
   const skus = await db.insert(supply_sku).values(rows).returning()
@@ -40,8 +40,8 @@ const home = {
   is_default: 1,
 }
 const addresses = async () => (await shop.call('/storeAddress/list')).data
-const quote = (goods: object[], more: object = {}) => shop.reply('/supplierOrder/getOrderGoodsList', { goods: jsonText(goods), ...more })
-const order = (goods: object[], more: object = {}) => shop.reply('/supplierOrder/createOrder', { goods: jsonText(goods), ...more })
+const quote = (goods: object[], extra: object = {}) => shop.reply('/supplierOrder/getOrderGoodsList', { goods: jsonText(goods), ...extra })
+const order = (goods: object[], extra: object = {}) => shop.reply('/supplierOrder/createOrder', { goods: jsonText(goods), ...extra })
 const info = (id: number) => shop.call('/supplierOrder/info', { id })
 
 /** Somebody outside does something on the sandbox page. */
@@ -105,9 +105,9 @@ test('a store has its own cart and addresses, one of them the default', async ()
   ])
 
   const stranger = await shop.stranger()
-  const [own] = await addresses()
-  expect((await stranger.reply('/storeAddress/info', { id: own!.id })).msg).toBe('数据不存在')
-  expect((await stranger.reply('/storeAddress/del', { id: own!.id })).msg).toBe('数据不存在')
+  const [address] = await addresses()
+  expect((await stranger.reply('/storeAddress/info', { id: address!.id })).msg).toBe('数据不存在')
+  expect((await stranger.reply('/storeAddress/del', { id: address!.id })).msg).toBe('数据不存在')
   await stranger.call('/supplierCart/del', { id: String(list1[0]!.id) })
   expect(await stranger.call('/supplierCart/list')).toEqual({ list1: [] })
   expect((await (await shop.operator('shopInfo')).reply('/supplierCart/list')).msg).toBe('您无此权限')

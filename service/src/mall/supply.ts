@@ -27,17 +27,22 @@ interface GoodsSearch {
 
 export function supplyGoods(shop: Shop, { category_id, keyword = '', page = 1 }: GoodsSearch) {
   const { id, name, code, sort } = supply_goods
-  const wanted = and(
+  const condition = and(
     category_id ? eq(supply_goods.category_id, category_id) : undefined,
     keyword ? sql`strpos(lower(${name} || ' ' || ${code}), ${keyword.toLowerCase()}) > 0` : undefined,
   )
-  return tiles(shop, wanted, { page, limit: 10 }, [asc(sort), desc(id)])
+  return tiles(shop, condition, { page, limit: 10 }, [asc(sort), desc(id)])
 }
 
-async function tiles(shop: Shop, wanted: SQL | undefined, at: { page: number; limit: number }, order: SQL[]): Promise<SupplyGoodsPage> {
+async function tiles(
+  shop: Shop,
+  condition: SQL | undefined,
+  paging: { page: number; limit: number },
+  order: SQL[],
+): Promise<SupplyGoodsPage> {
   const { id, name, title, image, price } = supply_goods
   const rows = shop.tx.select({ id, name, title, image, price }).from(supply_goods)
-  const { list, ...rest } = await pageOf(shop, supply_goods, and(onSale, wanted), at, { order, rows })
+  const { list, ...rest } = await pageOf(shop, supply_goods, and(onSale, condition), paging, { order, rows })
   return { ...rest, data: list }
 }
 
@@ -54,7 +59,15 @@ async function goodsDetail({ tx }: Shop, { id }: { id: Id }): Promise<SupplyGood
     .orderBy(supply_sku.id)
   const is_multi_props = spu.length ? 1 : 0
   return {
-    ...{ id, name, title, image, price, content, spu, sku, is_multi_props },
+    id,
+    name,
+    title,
+    image,
+    price,
+    content,
+    spu,
+    sku,
+    is_multi_props,
     images: images || image,
     brand: brand ? { name: brand } : null,
   }
@@ -64,7 +77,7 @@ export default calls<SupplyGoodsCalls>({
   '/supplierIndex/goodsList': { input: z.object({ category_id: optionalId, keyword: text(100), page: page.page }), run: supplyGoods },
   '/supplierIndex/likeGoodsList': {
     input: z.object(page),
-    run: (shop, at) => tiles(shop, undefined, at, [desc(supply_goods.sold), desc(supply_goods.id)]),
+    run: (shop, paging) => tiles(shop, undefined, paging, [desc(supply_goods.sold), desc(supply_goods.id)]),
   },
   '/supplierIndex/goodsDetail': { input: z.object({ id }), run: goodsDetail },
 })

@@ -12,8 +12,8 @@ const { shop, db, T, member } = await exampleShop()
 const partner = await shop.stranger()
 await db.update(store).set({ nickname: '花店', mobile: '13700000001' }).where(eq(store.id, partner.store))
 const { id: off20 } = await partner.call('/coupon/post', { type: 1, full: '100', reduce: '20', validity: 7 })
-const card = async (store_id: number, more: Partial<typeof card_types.$inferInsert> = {}) =>
-  (await db.insert(card_types).values({ store_id, type: 2, name: '充200', price: '200', usable: '200', ...more }).returning())[0]!.id // oxfmt-ignore
+const card = async (store_id: number, overrides: Partial<typeof card_types.$inferInsert> = {}) =>
+  (await db.insert(card_types).values({ store_id, type: 2, name: '充200', price: '200', usable: '200', ...overrides }).returning())[0]!.id // oxfmt-ignore
 const [ours, theirs] = [await card(shop.store), await card(partner.store)]
 
 afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
@@ -21,14 +21,14 @@ afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([
 const period = { start_time: '2020-01-01 00:00:00', end_time: '2040-01-01 00:00:00' }
 const coupons = JSON.stringify([{ type: 1, value: off20, number: 2 }])
 const spends = (value: string) => JSON.stringify({ type: '1', value })
-const propose = (more: object = {}) =>
+const propose = (extra: object = {}) =>
   shop.reply('/union_activity/form', {
     id: '',
     union_store_id: partner.store,
     ...period,
     condition: spends('80'),
     presents: coupons,
-    ...more,
+    ...extra,
   })
 const agree = async (id: number) => partner.call('/union_activity/reply', { id, answer: 1 })
 const buy = async (users_id: number, number = 1) =>

@@ -13,19 +13,19 @@ import { calls, type Read } from '../platform/http/calls'
 import { limit } from '../platform/http/limits'
 import { count, id, json, lines, maybe, mobile, moment, money, optionalId, page, text, units } from '../platform/input'
 import { store } from '../platform/schema'
-import { refuse, unknown, type Shop, type Steps } from '../platform/shop'
+import { notFound, refuse, type Shop, type Steps } from '../platform/shop'
 import { listCoupons } from './coupons'
 import { coupon, union_activity, union_partner, union_present } from './schema'
 
 const partner = alias(store, 'partner')
-const shown = ({ id, avatar, nickname, mobile }: typeof store | typeof partner) => ({ id, avatar, nickname, mobile })
+const storeColumns = ({ id, avatar, nickname, mobile }: typeof store | typeof partner) => ({ id, avatar, nickname, mobile })
 
-const rowsOf = ({ tx }: Shop) =>
+const selectAlliances = ({ tx }: Shop) =>
   tx
     .select({
       activity: union_activity,
-      store: shown(store),
-      union_store: shown(partner),
+      store: storeColumns(store),
+      union_store: storeColumns(partner),
       card: { id: card_types.id, name: card_types.name },
     })
     .from(union_activity)
@@ -33,7 +33,7 @@ const rowsOf = ({ tx }: Shop) =>
     .innerJoin(partner, eq(partner.id, union_activity.union_store_id))
     .leftJoin(card_types, eq(card_types.id, union_activity.card_id))
 
-async function recordsOf({ tx }: Shop, rows: Awaited<ReturnType<typeof rowsOf>>): Promise<AllianceActivity[]> {
+async function recordsOf({ tx }: Shop, rows: Awaited<ReturnType<typeof selectAlliances>>): Promise<AllianceActivity[]> {
   const ids = rows.map(({ activity }) => activity.id)
   const presents = ids.length
     ? await tx
@@ -50,7 +50,10 @@ async function recordsOf({ tx }: Shop, rows: Awaited<ReturnType<typeof rowsOf>>)
         .orderBy(union_present.id)
     : []
   return rows.map(({ activity: { id, type, value, status, version, ...activity }, card, ...stores }) => ({
-    ...{ id, ...stores, status, version },
+    id,
+    ...stores,
+    status,
+    version,
     start_time: seconds(activity.start_time),
     end_time: seconds(activity.end_time),
     condition: { type, value, card: card ?? undefined },
@@ -66,15 +69,15 @@ async function recordsOf({ tx }: Shop, rows: Awaited<ReturnType<typeof rowsOf>>)
 
 async function listActivities(shop: Shop, { type, ...page }: PageQuery & { type: 1 | 2 }) {
   const mine = eq(type === 1 ? union_activity.store_id : union_activity.union_store_id, shop.store)
-  const { list, ...found } = await pageOf(shop, union_activity, mine, page, { rows: rowsOf(shop) })
+  const { list, ...paging } = await pageOf(shop, union_activity, mine, page, { rows: selectAlliances(shop) })
   const waitConfirm = await shop.tx.$count(union_activity, and(eq(union_activity.union_store_id, shop.store), eq(union_activity.status, 0)))
-  return { ...found, list: await recordsOf(shop, list), waitConfirm }
+  return { ...paging, list: await recordsOf(shop, list), waitConfirm }
 }
 
 async function readActivity(shop: Shop, { id }: { id: Id }): Promise<AllianceActivity> {
   const party = or(eq(union_activity.store_id, shop.store), eq(union_activity.union_store_id, shop.store))
-  const [found] = await recordsOf(shop, await rowsOf(shop).where(and(eq(union_activity.id, id), party)))
-  return found ?? refuse(unknown)
+  const [found] = await recordsOf(shop, await selectAlliances(shop).where(and(eq(union_activity.id, id), party)))
+  return found ?? refuse(notFound)
 }
 
 /** What the partner answers to. */
@@ -84,7 +87,7 @@ const termsOf = ({ union_store, start_time, end_time, condition, presents }: All
 async function saveActivity(shop: Shop, sent: Read<AllianceForm>): Promise<{ id: Id }> {
   const { tx } = shop
   const union_store_id = sent.union_store_id ?? refuse('请选择门店')
-  const there = await partnerShop(shop, union_store_id)
+  const inPartner = await partnerShop(shop, union_store_id)
   const start_time = readTime(sent.start_time) ?? refuse('请选择开始时间')
   const end_time = readTime(sent.end_time) ?? refuse('请选择结束时间')
   if (end_time <= start_time) refuse('结束时间不能小于开始时间')
@@ -98,7 +101,7 @@ async function saveActivity(shop: Shop, sent: Read<AllianceForm>): Promise<{ id:
   const presents = sent.presents.filter(({ number }) => number > 0)
   if (!presents.length) refuse('请选择赠送的优惠券或卡片')
   if (new Set(presents.map(({ type }) => type)).size > 1) refuse('优惠券和会员卡只能赠送一种')
-  for (const { type, value } of presents) await checkRow(there, type === 1 ? coupon : card_types, value, 'card')
+  for (const { type, value } of presents) await checkRow(inPartner, type === 1 ? coupon : card_types, value, 'card')
 
   const terms = { union_store_id, start_time, end_time, type, value: spent, card_id }
   const [locked] = sent.id
@@ -111,7 +114,7 @@ async function saveActivity(shop: Shop, sent: Read<AllianceForm>): Promise<{ id:
         .insert(union_activity)
         .values({ ...terms, store_id: shop.store, created_at: shop.now() })
         .returning()
-  const { id } = locked ?? refuse(unknown)
+  const { id } = locked ?? refuse(notFound)
   const before = await readActivity(shop, { id })
   await tx.update(union_activity).set(terms).where(eq(union_activity.id, id))
   await tx.delete(union_present).where(eq(union_present.activity_id, id))
@@ -134,7 +137,7 @@ async function answer(shop: Shop, { id, answer, version }: { id: Id; answer: 1 |
     .from(union_activity)
     .where(and(eq(union_activity.id, id), eq(union_activity.union_store_id, shop.store)))
     .for('update')
-  if (!found) refuse(unknown)
+  if (!found) refuse(notFound)
   if (found.status) refuse('您已答复过该邀请')
   if (version && version !== found.version) refuse('对方已修改活动内容，请重新查看')
   await tx.update(union_activity).set({ status: answer, reply_at: shop.now() }).where(eq(union_activity.id, id))
@@ -143,17 +146,17 @@ async function answer(shop: Shop, { id, answer, version }: { id: Id; answer: 1 |
 
 /** Nobody finds out by trying which stores there are. */
 async function findPartner(steps: Steps, { mobile }: { mobile: string }): Promise<AllianceStore> {
-  const own = await steps.transact(async ({ store }) => store)
-  await limit(steps, `partners of ${own}`, 30, 60)
+  const ownId = await steps.transact(async ({ store }) => store)
+  await limit(steps, `partners of ${ownId}`, 30, 60)
   return steps.transact(async ({ tx }) => {
     const [found] = await tx
-      .select(shown(store))
+      .select(storeColumns(store))
       .from(store)
-      .where(and(eq(store.mobile, mobile), ne(store.id, own), isNull(store.deleted_at)))
+      .where(and(eq(store.mobile, mobile), ne(store.id, ownId), isNull(store.deleted_at)))
       .orderBy(store.id)
       .limit(1)
     if (!found) refuse('没有找到该商家')
-    await tx.insert(union_partner).values({ store_id: own, partner_id: found.id }).onConflictDoNothing()
+    await tx.insert(union_partner).values({ store_id: ownId, partner_id: found.id }).onConflictDoNothing()
     return found
   })
 }
@@ -161,8 +164,8 @@ async function findPartner(steps: Steps, { mobile }: { mobile: string }): Promis
 /** The other store, for whoever knows the number of its account. */
 async function partnerShop(shop: Shop, store_id: Id): Promise<Shop> {
   if (store_id === shop.store) return shop
-  const known = and(eq(union_partner.store_id, shop.store), eq(union_partner.partner_id, store_id))
-  return (await shop.tx.$count(union_partner, known)) ? { ...shop, store: store_id } : refuse('请选择门店')
+  const thisPartner = and(eq(union_partner.store_id, shop.store), eq(union_partner.partner_id, store_id))
+  return (await shop.tx.$count(union_partner, thisPartner)) ? { ...shop, store: store_id } : refuse('请选择门店')
 }
 
 const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))

@@ -11,7 +11,7 @@ import { pageOf } from '../platform/database/lists'
 import { seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { chosenIds, code, id, json, lines, page } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { issue } from './grants'
 import { awakening, coupon, coupon_grant } from './schema'
 
@@ -51,7 +51,7 @@ const states = ['未使用', '已使用', '已过期']
 
 async function wakeDetails(shop: Shop, sent: { id: Id }) {
   const [found] = await records(shop).where(and(eq(awakening.id, sent.id), eq(awakening.store_id, shop.store)))
-  const info = asRecord(shop, found ?? refuse(unknown))
+  const info = asRecord(shop, found ?? refuse(notFound))
   const given = await shop.tx
     .select({ name: coupon.name, used_at: users_coupon.used_at, expire_time: users_coupon.expire_time })
     .from(users_coupon)

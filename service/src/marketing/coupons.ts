@@ -11,13 +11,13 @@ import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { chosenIds, code, days, flag, id, json, maybe, money, page } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { setCouponScope } from '../sales/settings'
 import { coupon, coupon_product } from './schema'
 
 export async function listCoupons(shop: Shop, { type, ...page }: PageQuery & { type?: CouponType }): Promise<PagedList<CouponRecord>> {
-  const { list, ...found } = await pageOf(shop, coupon, and(ownRows(shop, coupon, 'card'), type && eq(coupon.type, type)), page)
-  return { ...found, list: await couponRecords(shop, list) }
+  const { list, ...paging } = await pageOf(shop, coupon, and(ownRows(shop, coupon, 'card'), type && eq(coupon.type, type)), page)
+  return { ...paging, list: await couponRecords(shop, list) }
 }
 
 type Row = typeof coupon.$inferSelect
@@ -28,7 +28,14 @@ export async function couponRecords({ tx }: Shop, rows: Row[]): Promise<CouponRe
     rows.map(({ id }) => id),
   )
   return rows.map(({ id, name, type, full, reduce, discount, product_use, bargain_price, validity }) => ({
-    ...{ id, name, type, full, reduce, discount, bargain_price, validity },
+    id,
+    name,
+    type,
+    full,
+    reduce,
+    discount,
+    bargain_price,
+    validity,
     product_use: product_use === 1 ? 1 : 2,
     products: items(id),
   }))
@@ -40,7 +47,7 @@ async function couponInfo(shop: Shop, { id }: { id: Id }): Promise<{ data: Coupo
     .from(coupon)
     .where(and(eq(coupon.id, id), ownRows(shop, coupon, 'card')))
   const [data] = await couponRecords(shop, rows)
-  return { data: data ?? refuse(unknown) }
+  return { data: data ?? refuse(notFound) }
 }
 
 const wrongRate = '请输入正确的折扣'
@@ -62,7 +69,7 @@ async function saveCoupon(shop: Shop, { products, ...sent }: z.infer<typeof form
   const items = type === CouponType.fullMinus || product_use === 2 ? [] : await itemsOf(shop, [...new Set(products)])
   const [item] = items
   if (type === CouponType.specialPrice && Number(bargain_price) > Number(item!.price)) refuse('价格不能大于商品金额')
-  const own = {
+  const kindColumns = {
     [CouponType.fullMinus]: { full, reduce, name: `满${Number(full)}减${Number(reduce)}券` },
     [CouponType.gift]: { name: `${item?.name}礼品券` },
     [CouponType.discount]: { discount, product_use, name: `${discount / 10}折券` },
@@ -70,7 +77,7 @@ async function saveCoupon(shop: Shop, { products, ...sent }: z.infer<typeof form
   }[type]
   const [made] = await shop.tx
     .insert(coupon)
-    .values({ store_id: shop.store, type, validity, ...own, created_at: shop.now() })
+    .values({ store_id: shop.store, type, validity, ...kindColumns, created_at: shop.now() })
     .returning({ id: coupon.id })
   if (items.length) await shop.tx.insert(coupon_product).values(items.map(({ id }) => ({ coupon_id: made!.id, product_id: id })))
   return made!

@@ -18,10 +18,10 @@ import { chosenIds, flag, id, json, lines, mobile, moment, page, units } from '.
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import { act } from '../platform/outside/acts'
-import { written } from '../platform/outside/texts'
+import { filledText } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { couponRecords } from './coupons'
 import { awakening, coupon, coupon_grant } from './schema'
 
@@ -78,7 +78,7 @@ async function creditNext(shop: Shop, id: Id): Promise<boolean> {
 
 /** Whether or not the store still has the coupon: it has been promised. */
 async function give(shop: Shop, { id, coupon_id, number, wake }: Grant, members: Id[]) {
-  const [{ validity } = refuse(unknown)] = await shop.tx.select({ validity: coupon.validity }).from(coupon).where(eq(coupon.id, coupon_id))
+  const [{ validity } = refuse(notFound)] = await shop.tx.select({ validity: coupon.validity }).from(coupon).where(eq(coupon.id, coupon_id))
   await handOut(shop, members, [{ id: coupon_id, validity, number }], { source, source_id: id, start_time: shop.now() })
   await shop.tx
     .update(coupon_grant)
@@ -127,16 +127,22 @@ export async function issue(
   if (receive_range === 1 && !users_ids.length) refuse('请选择指定会员')
   if (receive_range === 3 && !claimed) refuse('请选择范围')
   const ids = wanted.map(({ id }) => id)
-  const known = await shop.tx
+  const foundCoupons = await shop.tx
     .select({ id: coupon.id, name: coupon.name })
     .from(coupon)
     .where(and(inArray(coupon.id, ids), ownRows(shop, coupon, 'card')))
-  if (known.length < new Set(ids).size) refuse('优惠券已删除，请重新选择')
+  if (foundCoupons.length < new Set(ids).size) refuse('优惠券已删除，请重新选择')
   const made = await shop.tx
     .insert(coupon_grant)
     .values(
       wanted.map(({ id: coupon_id, num }) => ({
-        ...{ store_id: shop.store, coupon_id, receive_type, receive_range, users_ids, start_time, end_time },
+        store_id: shop.store,
+        coupon_id,
+        receive_type,
+        receive_range,
+        users_ids,
+        start_time,
+        end_time,
         number: claimed ? 1 : num,
         // Whoever has it at once needs no word of it.
         sms_send: claimed ? sent.sms_send : 0,
@@ -148,22 +154,22 @@ export async function issue(
     .returning()
   // A small issue is done with that; a large one goes on in the background.
   if (!claimed) for (const { id } of made) await creditNext(shop, id)
-  const coupons = made.map(({ coupon_id, number }) => `“${known.find(({ id }) => id === coupon_id)!.name}”${number}张`).join('、')
+  const coupons = made.map(({ coupon_id, number }) => `“${foundCoupons.find(({ id }) => id === coupon_id)!.name}”${number}张`).join('、')
   return { sms: await tellOf(shop, made[0]!, coupons) }
 }
 
 /** Those who have been chosen for something hear of it if the store wants that; of what can be claimed, if the issue says so. */
 async function tellOf(shop: Shop, grant: Grant, coupons: string): Promise<Flag> {
   const { receive_type, receive_range, users_ids, sms_send, start_time, end_time } = grant
-  const [{ nickname, sms_send2 } = refuse(unknown)] = await shop.tx.select().from(store).where(eq(store.id, shop.store))
+  const [{ nickname, sms_send2 } = refuse(notFound)] = await shop.tx.select().from(store).where(eq(store.id, shop.store))
   const about = '优惠券通知'
   if (receive_type === 1) {
     const span = { start: timeText(start_time).slice(0, 16), end: timeText(end_time).slice(0, 16) }
-    return sms_send ? announce(shop, about, written('claim', { store: nickname, coupons, ...span }), await waiting(shop, grant)) : 1
+    return sms_send ? announce(shop, about, filledText('claim', { store: nickname, coupons, ...span }), await waiting(shop, grant)) : 1
   }
   if (receive_range !== 1 || sms_send2 !== 1) return 1
   const chosen = sql`${users.id} = any(${sql.param(users_ids)}::bigint[])`
-  return announce(shop, about, written('coupons', { store: nickname, coupons }), chosen)
+  return announce(shop, about, filledText('coupons', { store: nickname, coupons }), chosen)
 }
 
 /** Members of the store's service account claim there what they may. */
@@ -206,15 +212,18 @@ async function listGrants(shop: Shop, page: PageQuery): Promise<PagedList<Coupon
   // Who was chosen may be a long list.
   const { users_ids: _, ...grant } = getTableColumns(coupon_grant)
   const rows = shop.tx.select({ grant, coupon, used }).from(coupon_grant).innerJoin(coupon, eq(coupon.id, coupon_grant.coupon_id))
-  const { list, ...found } = await pageOf(shop, coupon_grant, issued, page, { rows })
+  const { list, ...paging } = await pageOf(shop, coupon_grant, issued, page, { rows })
   const coupons = await couponRecords(
     shop,
     list.map(({ coupon }) => coupon),
   )
   return {
-    ...found,
+    ...paging,
     list: list.map(({ grant: { id, receive_type, receive_range, recive_num, ...grant }, used }, place) => ({
-      ...{ id, receive_type, receive_range, recive_num },
+      id,
+      receive_type,
+      receive_range,
+      recive_num,
       coupon: coupons[place]!,
       product: coupons[place]!.products[0]?.product,
       used_num: used,
@@ -231,7 +240,7 @@ async function readGrant(shop: Shop, id: Id): Promise<Grant> {
     .select()
     .from(coupon_grant)
     .where(and(eq(coupon_grant.id, id), eq(coupon_grant.store_id, shop.store)))
-  return grant ?? refuse(unknown)
+  return grant ?? refuse(notFound)
 }
 
 async function figuresOf(shop: Shop, { id }: { id: Id }): Promise<GrantFigures> {

@@ -62,7 +62,7 @@ test.each([
 test('members hear of an offer that holds by one SMS each, where the store can pay for them', async () => {
   shop.setTime('2026-01-15 12:00')
   await member('有手机', { mobile: '13700000001' })
-  const post = async (more: object = {}) => (await shop.reply('/consume/post', { ...rebate, sms_send: 1, ...more })).msg
+  const post = async (extra: object = {}) => (await shop.reply('/consume/post', { ...rebate, sms_send: 1, ...extra })).msg
   expect(await post()).toBe('设置成功，短信余量不足，未发送短信')
   await shop.inside(shop => addCredit(shop, 5, '充值'))
   expect([await post({ status: 2 }), await post()]).toEqual(['设置成功', '设置成功'])

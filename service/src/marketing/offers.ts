@@ -11,8 +11,8 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { readTime, seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, filled, flag, id, maybe, moment, money, page, typed } from '../platform/input'
-import { written } from '../platform/outside/texts'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { filledText } from '../platform/outside/texts'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { full_minus, rebate } from './schema'
 
 type Table = typeof full_minus | typeof rebate
@@ -38,7 +38,7 @@ const infoOf =
   <T extends Table>(table: T) =>
   async (shop: Shop, sent: { id: Id }) => {
     const { list } = await find(shop, table, sent)
-    return { info: list[0] ?? refuse(unknown) }
+    return { info: list[0] ?? refuse(notFound) }
   }
 
 const { on, off } = OfferStatus
@@ -77,7 +77,7 @@ async function save(
   const holds = fields.status === on && end_time > shop.now()
   if (!sms_send || !holds) return { id: saved, sms: 1 }
   const [start, end] = [start_time, end_time].map(time => timeText(time).slice(0, 16)) as [string, string]
-  const text = written('offer', { store: await storeName(shop), full: String(Number(fields.full)), gain, start, end })
+  const text = filledText('offer', { store: await storeName(shop), full: String(Number(fields.full)), gain, start, end })
   return { id: saved, sms: await announce(shop, about, text) }
 }
 

@@ -6,14 +6,14 @@ import { giveCoupons } from '../members/coupons'
 import { isUsed } from '../members/lots'
 import { memberWithNumber } from '../members/profile/save'
 import { member_log, users } from '../members/schema'
-import { aside } from '../platform/database/database'
+import { inSavepoint } from '../platform/database/database'
 import { prepared } from '../platform/database/prepared'
 import { follower } from '../platform/followers'
 import { store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { giveCard } from '../sales/checkouts/card-sale'
 import { records } from '../sales/schema'
-import { takeBack } from '../sales/settle/refund'
+import { undoBill } from '../sales/settle/refund'
 import { coupon, union_activity, union_gift, union_present } from './schema'
 
 const value = sql.placeholder
@@ -65,7 +65,7 @@ export const givePresents = follower({
     // One that cannot be given keeps nobody from the others; several cards are given one by one.
     const each = presents.flatMap(found => Array<typeof found>(found.present.card_id ? found.present.number : 1).fill(found))
     for (const { present, from, by, ...customer } of each) {
-      await aside(inPartner(shop, from), `present ${present.id} after bill ${bill.id}`, async there => {
+      await inSavepoint(inPartner(shop, from), `present ${present.id} after bill ${bill.id}`, async there => {
         const member = await memberWithNumber(there, customer)
         const { coupon_id, card_id, number } = present
         if (coupon_id) return giveCoupons(there, member, [{ id: coupon_id, number }], 'record', bill.id)
@@ -92,7 +92,7 @@ export const takeBackPresents = follower({
   find: ({ tx }, { id }) => findGifts(tx, { bill: id }),
   async run(shop, _bill, gifts) {
     for (const { id, store } of gifts) {
-      if (!(await isUsed(shop.tx, id))) await aside(inPartner(shop, store), `card sale ${id}`, there => takeBack(there, id))
+      if (!(await isUsed(shop.tx, id))) await inSavepoint(inPartner(shop, store), `card sale ${id}`, there => undoBill(there, id))
     }
   },
 })

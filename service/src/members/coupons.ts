@@ -8,7 +8,7 @@ import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import { isVisible, visible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { users_coupon } from './schema'
 
@@ -28,7 +28,7 @@ export async function giveCoupons(
     .select({ id: coupon.id, validity: coupon.validity })
     .from(coupon)
     .where(and(inArray(coupon.id, ids), inArray(coupon.store_id, await visible(shop, 'card')), isNull(coupon.deleted_at)))
-  const found = wanted.map(({ id, number }) => ({ ...(templates.find(row => row.id === id) ?? refuse(unknown)), number }))
+  const found = wanted.map(({ id, number }) => ({ ...(templates.find(row => row.id === id) ?? refuse(notFound)), number }))
   return handOut(shop, [users_id], found, { source, source_id, start_time })
 }
 
@@ -44,7 +44,11 @@ export async function handOut(
       const expire_time = new Date(from.start_time.getTime() + validity * day)
       return Array.from({ length: number }, () => ({
         ...from,
-        ...{ store_id: store, users_id, coupon_id, expire_time, created_at: from.start_time },
+        store_id: store,
+        users_id,
+        coupon_id,
+        expire_time,
+        created_at: from.start_time,
       }))
     }),
   )

@@ -33,5 +33,5 @@ export default {
   },
   jobs: [expirePoints, remind],
   acts: [followStore, writeFeedback],
-  purses: [users_card, users_card_product, lots, member_log, deposit, deposit_log, users_cars, users_coupon],
+  memberOwned: [users_card, users_card_product, lots, member_log, deposit, deposit_log, users_cars, users_coupon],
 } satisfies Area<MembersCalls>

@@ -14,8 +14,8 @@ const item = service!.id
 
 const newMember = async () => (await db.insert(users).values({ store_id: shop.store, name: '王敏' }).returning())[0]!.id
 const figures = async (id: number) => (await db.select().from(users).where(eq(users.id, id)))[0]!
-const move = (users_id: number, field: Field, value: number, more: Partial<Movement> = {}) =>
-  shop.inside(shop => moveMember(shop, { users_id, field, value, type_name: '测试', ...more }))
+const move = (users_id: number, field: Field, value: number, overrides: Partial<Movement> = {}) =>
+  shop.inside(shop => moveMember(shop, { users_id, field, value, type_name: '测试', ...overrides }))
 const undo = (id: number) =>
   shop.inside(async shop => undoMovement(shop, (await shop.tx.select().from(member_log).where(eq(member_log.id, id)))[0]!))
 /** What is left of each credit, and what one unit of it cost. */
@@ -95,10 +95,10 @@ test('counts stand on one card for each member; unlimited ones stay unlimited', 
   const [held] = await db.select().from(users_card).where(eq(users_card.users_id, id))
   expect(held).toMatchObject({ surplus_number: 12, deleted_at: null })
 
-  const [own] = await db.insert(users_card).values({ store_id: shop.store, users_id: id, card_id: 2, card_type: 3 }).returning()
-  await move(id, 'number', unlimited, { card: own!.id, item })
-  const one = await move(id, 'number', -2, { card: own!.id, item })
-  const [left] = await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, own!.id))
+  const [discountCard] = await db.insert(users_card).values({ store_id: shop.store, users_id: id, card_id: 2, card_type: 3 }).returning()
+  await move(id, 'number', unlimited, { card: discountCard!.id, item })
+  const one = await move(id, 'number', -2, { card: discountCard!.id, item })
+  const [left] = await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, discountCard!.id))
   expect(left).toMatchObject({ number: unlimited, number_type: 2 })
   await undo(one)
 })

@@ -9,7 +9,7 @@ import { addRows, prepared } from '../platform/database/prepared'
 import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
-import { refuse, unknown, type Books, type Shop } from '../platform/shop'
+import { notFound, refuse, type Books, type Shop } from '../platform/shop'
 import {
   closeLot,
   countsLeft,
@@ -100,7 +100,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const purse: Purse = { users_id, field, users_card_id, users_card_product_id }
   const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
   const { type_name, type } = row
-  const about = { before, type_name, type, remark, refund: 1 }
+  const entry = { before, type_name, type, remark, refund: 1 }
   // What it lives on may have changed since it was read, with the row of the same bill before it.
   const [marked] = await shop.tx.update(member_log).set({ refund: 1 }).where(eq(member_log.id, row.id)).returning()
   const taken = marked!.lots
@@ -112,7 +112,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   if (spent) {
     const back = field === 'number' ? sum(taken.map(lot => lot.qty)) : Decimal.min(value, above0(after))
     const rest = await refillLots(shop.tx, purse, taken, back)
-    const id = await write(shop, purse, { ...about, value, after, total: new Decimal(0) })
+    const id = await write(shop, purse, { ...entry, value, after, total: new Decimal(0) })
     if (rest.gt(0)) await openLot(shop, purse, { qty: rest, left: rest, member_log_id: id })
     return
   }
@@ -120,18 +120,18 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
     // Counts that were bought beside it remain.
     await closeLot(shop.tx, row.id)
     const left = await countsLeft(shop.tx, purse)
-    await write(shop, purse, { ...about, value: left.minus(before), after: left, total: new Decimal(0) })
+    await write(shop, purse, { ...entry, value: left.minus(before), after: left, total: new Decimal(0) })
     return
   }
   // What went unused is not taken again, from others.
   const lost = await lostOf(shop.tx, row.id)
   const missing = Decimal.max(lost, after.neg())
   if (missing.gt(lost) && !forgiven.has(field)) refuse(tooLittle[field])
-  const there = value.plus(missing)
+  const takenBack = value.plus(missing)
   const closed = await closeLot(shop.tx, row.id)
-  const lots = await takeFromLots(shop.tx, purse, there.neg().minus(closed))
+  const lots = await takeFromLots(shop.tx, purse, takenBack.neg().minus(closed))
   if (bonus.has(field) && closed.lt(row.value)) await replaceLot(shop.tx, purse, row.id, lots)
-  await write(shop, purse, { ...about, value: there, after: after.plus(missing), total: value, lots })
+  await write(shop, purse, { ...entry, value: takenBack, after: after.plus(missing), total: value, lots })
   if (missing.gt(0) && field === 'arrears') {
     await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款' })
   }
@@ -186,7 +186,7 @@ const byId = prepared(tx =>
 
 export async function lockMember({ tx }: Pick<Books, 'tx'>, id: Id) {
   const [member] = await byId(tx, { id })
-  return member ?? refuse(unknown)
+  return member ?? refuse(notFound)
 }
 
 async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect, purse: Purse): Promise<Decimal> {
@@ -197,7 +197,7 @@ async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect,
       .from(users_card)
       .where(and(eq(users_card.id, users_card_id ?? 0), eq(users_card.users_id, member.id)))
       .for('update')
-    if (!card) refuse(unknown)
+    if (!card) refuse(notFound)
     if (field === 'use_money') return new Decimal(card.use_money)
     if (field === 'days') return daysLeft(card, now())
     if (!users_card_product_id) return new Decimal(card.surplus_number)
@@ -238,7 +238,7 @@ const setOwn = (figure: PgColumn, all?: PgColumn) =>
       .where(eq(users.id, value('id')))
       .prepare(`set_${figure.name}`),
   )
-const own = {
+const setMemberFigure = {
   money: setOwn(users.money, users.total),
   money_reward: setOwn(users.money_reward, users.total_reward),
   integral: setOwn(users.integral, users.total_integral),
@@ -269,7 +269,7 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
       .where(eq(users_card.id, users_card_id!))
     return
   }
-  await own[field](tx, {
+  await setMemberFigure[field](tx, {
     id: users_id,
     after: after.toString(),
     total: total.toString(),
@@ -280,15 +280,15 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
 }
 
 /** How the log names what comes on top of a card, and what is written off when a box set ends. */
-export const given = '赠送'
-export const usedUp = '已用尽'
+export const giftEntry = '赠送'
+export const usedUpEntry = '已用尽'
 
 /** Takes off what is left on a card. */
-export async function emptyCard(shop: Shop, id: Id, about: Pick<Movement, 'type_name' | 'type' | 'record_id' | 'remark' | 'created_at'>) {
+export async function emptyCard(shop: Shop, id: Id, entry: Pick<Movement, 'type_name' | 'type' | 'record_id' | 'remark' | 'created_at'>) {
   const [card] = await shop.tx.select().from(users_card).where(eq(users_card.id, id))
   const items = await shop.tx.select().from(users_card_product).where(eq(users_card_product.users_card_id, id))
-  const { users_id, card_type, surplus_number, use_money } = card ?? refuse(unknown)
-  const take = { ...about, users_id, card: id }
+  const { users_id, card_type, surplus_number, use_money } = card ?? refuse(notFound)
+  const take = { ...entry, users_id, card: id }
   for (const { product_id, number } of items)
     if (number > 0 && card_type !== CardKind.choice) await moveMember(shop, { ...take, field: 'number', item: product_id, value: -number })
   if (card_type === CardKind.choice && surplus_number > 0) await moveMember(shop, { ...take, field: 'number', value: -surplus_number })
@@ -313,7 +313,7 @@ const served = prepared(tx =>
 /** A member whom this store may serve, locked until the call is done. */
 export async function serveMember({ tx, store }: Shop, id: Id) {
   const [member] = await served(tx, { id, store })
-  return member ?? refuse(unknown)
+  return member ?? refuse(notFound)
 }
 
 /** Refuses a balance whose time is over. */

@@ -19,7 +19,7 @@ export type Taken = { id: Id; qty: string }
 
 const hasLots = new Set<Field>(['money', 'use_money', 'money_reward', 'integral', 'number'])
 
-const of = ({ users_id, field, users_card_id, users_card_product_id }: Purse): SQL =>
+const inPurse = ({ users_id, field, users_card_id, users_card_product_id }: Purse): SQL =>
   and(
     eq(lots.users_id, users_id),
     eq(lots.field, field),
@@ -38,7 +38,10 @@ export async function openLot(
   await addRows(shop.tx, lots, [
     {
       store_id: shop.store,
-      ...{ users_id, field, users_card_id, users_card_product_id },
+      users_id,
+      field,
+      users_card_id,
+      users_card_product_id,
       member_log_id: lot.member_log_id,
       qty: lot.qty.toFixed(2),
       left: lot.left.toFixed(2),
@@ -53,7 +56,7 @@ export async function openLot(
 export const forReferrals = sql`exists (
   select from ${member_log} as credit where credit.id = ${lots.member_log_id} and credit.from_id is not null)`
 
-export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal, which = sql`true`): Promise<Taken[]> {
+export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal, condition = sql`true`): Promise<Taken[]> {
   if (!hasLots.has(purse.field) || !qty.gt(0)) return []
   // What ends a count without limit ends all others with it.
   const wanted = sql`${(endless(purse, qty) ? new Decimal(Infinity) : qty).toFixed(2)}::numeric`
@@ -61,7 +64,7 @@ export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal, which = s
     update ${lots} set "left" = lots."left" - payer.qty
     from (
       select id, least("left", ${wanted} - before) as qty
-      from (select id, "left", sum("left") over (order by expire_time, id) - "left" as before from ${lots} where ${of(purse)} and "left" > 0 and ${which}) as open
+      from (select id, "left", sum("left") over (order by expire_time, id) - "left" as before from ${lots} where ${inPurse(purse)} and "left" > 0 and ${condition}) as open
       where before < ${wanted}
     ) as payer
     where lots.id = payer.id returning lots.id, payer.qty`)
@@ -74,7 +77,7 @@ export async function countsLeft(tx: Tx, purse: Purse): Promise<Decimal> {
   const [row] = await tx
     .select({ left })
     .from(lots)
-    .where(and(of(purse), gt(lots.left, '0')))
+    .where(and(inPurse(purse), gt(lots.left, '0')))
   return new Decimal(row!.left)
 }
 
@@ -112,13 +115,13 @@ export async function isUsed(tx: Tx, record_id: Id): Promise<boolean> {
 }
 
 /** How the log names what goes unused: points that have expired, and all that is on a card when it is thrown away. */
-export const expired = '积分过期'
-export const thrownAway = '卡项作废'
+export const expiredEntry = '积分过期'
+export const voidedEntry = '卡项作废'
 
 /** What of a credit went unused. */
 export async function lostOf(tx: Tx, member_log_id: Id): Promise<Decimal> {
   const [lot] = await tx
-    .select({ gone: sql<string>`${takenFrom(sql`change.type_name in (${expired}, ${thrownAway})`)}` })
+    .select({ gone: sql<string>`${takenFrom(sql`change.type_name in (${expiredEntry}, ${voidedEntry})`)}` })
     .from(lots)
     .where(eq(lots.member_log_id, member_log_id))
   return new Decimal(lot?.gone ?? 0)
@@ -130,7 +133,7 @@ export async function refillLots(tx: Tx, purse: Purse, taken: Taken[], qty: Deci
   const open = await tx
     .select()
     .from(lots)
-    .where(and(of(purse), lt(lots.left, lots.qty)))
+    .where(and(inPurse(purse), lt(lots.left, lots.qty)))
     .orderBy(asc(lots.expire_time), asc(lots.id))
   const room = new Map(open.map(lot => [lot.id, new Decimal(lot.qty).minus(lot.left)]))
   let rest = qty
@@ -171,7 +174,7 @@ export async function replaceLot(tx: Tx, { users_id, field }: Purse, member_log_
         eq(member_log.users_id, users_id),
         eq(member_log.field, field),
         eq(member_log.refund, 0),
-        ne(member_log.type_name, expired),
+        ne(member_log.type_name, expiredEntry),
         livesOnIt,
       ),
     )

@@ -25,23 +25,23 @@ export interface Grade {
   reached?: Money
 }
 
-/** More than anybody takes back. */
-const most = 20
+/** How many earlier grades are kept: more than anybody takes back. */
+const mostGrades = 20
 
 /** His grades, the one that holds last. One that was given by hand since then has replaced all of them. */
 export async function gradesOf(tx: Tx, users_id: Id): Promise<Grade[]> {
   const { grades, level_id, level_finishtime } = users
   const [found] = await tx.select({ grades, level_id, level_finishtime }).from(users).where(eq(users.id, users_id))
-  const own = found!
-  if ((own.grades.at(-1)?.level_id ?? null) === own.level_id) return own.grades
-  return own.level_id ? [{ level_id: own.level_id, until: own.level_finishtime?.toJSON() ?? null }] : []
+  const member = found!
+  if ((member.grades.at(-1)?.level_id ?? null) === member.level_id) return member.grades
+  return member.level_id ? [{ level_id: member.level_id, until: member.level_finishtime?.toJSON() ?? null }] : []
 }
 
 export async function setGrades(tx: Tx, users_id: Id, grades: Grade[]) {
   const { level_id = null, until = null } = grades.at(-1) ?? {}
   await tx
     .update(users)
-    .set({ grades: grades.slice(-most), level_id, level_finishtime: until ? new Date(until) : null })
+    .set({ grades: grades.slice(-mostGrades), level_id, level_finishtime: until ? new Date(until) : null })
     .where(eq(users.id, users_id))
 }
 
@@ -53,7 +53,7 @@ export interface BalanceEnd {
   joins?: boolean
 }
 
-/** A sale never ends sooner what is there: the later end holds. */
+/** A sale never shortens what is there already: the later end holds. */
 export const endOf = ({ given, before, joins }: BalanceEnd) => (joins ? given && before && (given > before ? given : before) : given)
 
 export async function setBalanceEnd(tx: Tx, users_id: Id, end: string | null) {

@@ -40,7 +40,12 @@ export default calls<MassSmsCalls>({
       return {
         ...paging,
         list: list.map(({ id, content, number, pieces, status, reason, created_at }) => ({
-          ...{ id, content, number, total_fee_count: pieces, status, reason },
+          id,
+          content,
+          number,
+          total_fee_count: pieces,
+          status,
+          reason,
           created_at: timeText(created_at),
         })),
       }

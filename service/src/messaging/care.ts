@@ -18,7 +18,7 @@ import { count, days, onOff, text, typed } from '../platform/input'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import { decidedOutside } from '../platform/outside/reviews'
-import { written } from '../platform/outside/texts'
+import { filledText } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
 import { settings, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
@@ -49,7 +49,7 @@ export const notifyPurchase = follower({
     const { mobile, ...known } = found!
     const what = purchases[type as keyof typeof purchases]
     const purchase = Number(real_collect) ? `${what}${real_collect}元` : what
-    await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...written('purchase', { ...known, purchase }) }])
+    await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...filledText('purchase', { ...known, purchase }) }])
   },
 })
 
@@ -58,7 +58,7 @@ const whereOn = (name: string, key: string, run: (shop: Shop) => Promise<unknown
   name,
   every: 'minute',
   async run(service) {
-    const on = await service.db
+    const switchedOn = await service.db
       .select({ id: settings.store_id })
       .from(settings)
       .innerJoin(store, and(eq(store.id, settings.store_id), isNull(store.deleted_at)))
@@ -67,7 +67,7 @@ const whereOn = (name: string, key: string, run: (shop: Shop) => Promise<unknown
       await lockStore(shop.tx, shop.store)
       await run(shop)
     }
-    for (const { id } of on) await inStore(service, id, name, alone).catch(error => logError(`${name} of store ${id}`, error))
+    for (const { id } of switchedOn) await inStore(service, id, name, alone).catch(error => logError(`${name} of store ${id}`, error))
   },
 })
 
@@ -75,7 +75,15 @@ const whereOn = (name: string, key: string, run: (shop: Shop) => Promise<unknown
 type SavedCare = BirthdayCare & { greeted: string }
 const care = 'birthday_care'
 const noCare: SavedCare = {
-  ...{ hour: '', minute: '', status: 2, content: '', advance: '', advance_hour: '', advance_minute: '', advance_content: '', greeted: '' },
+  hour: '',
+  minute: '',
+  status: 2,
+  content: '',
+  advance: '',
+  advance_hour: '',
+  advance_minute: '',
+  advance_content: '',
+  greeted: '',
 }
 const readCare = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, care, noCare)
 
@@ -90,17 +98,17 @@ export async function switchBirthdayCare(shop: Shop, status: 1 | 2) {
 /** Late is fine, on the day itself; the day after nobody is greeted. */
 export const greetBirthdays = whereOn('birthday greetings', care, async shop => {
   const { tx, now } = shop
-  const { hour: at, minute: past, greeted } = await readCare(shop)
+  const { hour: sendHour, minute: sendMinute, greeted } = await readCare(shop)
   const today = now()
   const midnight = new Date(today.getFullYear(), today.getMonth(), today.getDate())
-  if (greeted === dateText(today) || today.getTime() < midnight.getTime() + Number(at) * hour + Number(past) * minute) return
+  if (greeted === dateText(today) || today.getTime() < midnight.getTime() + Number(sendHour) * hour + Number(sendMinute) * minute) return
   await saveSetting(shop, care, { greeted: dateText(today) })
   const born = await tx
     .select({ name: users.name, to: users.mobile })
     .from(users)
     .where(and(eq(users.store_id, shop.store), isNull(users.deleted_at), ne(users.mobile, ''), bornWithin(today, 1)))
   const store = await storeName(shop)
-  const letters = born.map(({ name, to }) => ({ to, ...written('birthday', { store, name }) }))
+  const letters = born.map(({ name, to }) => ({ to, ...filledText('birthday', { store, name }) }))
   await writeTo(
     shop,
     { kind: 'sms', about: '生日关怀', until: new Date(midnight.getFullYear(), midnight.getMonth(), midnight.getDate() + 1) },
@@ -112,8 +120,16 @@ export const greetBirthdays = whereOn('birthday greetings', care, async shop => 
 type SavedVisit = ReturnVisit & { seen: string; asked: string; approved: string }
 const visit = 'return_visit'
 const noVisit: SavedVisit = {
-  ...{ day: 0, hour: 0, minute: 0, content: '', status: 2, seen: '' },
-  ...{ review: MassSmsStatus.approved, reason: '', asked: '', approved: '' },
+  day: 0,
+  hour: 0,
+  minute: 0,
+  content: '',
+  status: 2,
+  seen: '',
+  review: MassSmsStatus.approved,
+  reason: '',
+  asked: '',
+  approved: '',
 }
 const visitText = async (shop: Shop, content: string) => `${await storeName(shop)}回访：${content}`
 
@@ -123,7 +139,7 @@ const reviewVisit = decidedOutside('自动回访', async (shop, _, { status, rea
 })
 
 /** What became due while no service ran still goes out for so long. */
-const late = 7 * day
+const longestDelay = 7 * day
 
 export const visitAgain = whereOn('return visits', visit, async shop => {
   const { tx, now } = shop
@@ -132,7 +148,7 @@ export const visitAgain = whereOn('return visits', visit, async shop => {
   const delay = after.day * day + after.hour * hour + after.minute * minute
   // A bill that is being written has its time already.
   const until = new Date(now().getTime() - Math.max(delay, minute))
-  const from = new Date(Math.max(Date.parse(seen), until.getTime() - late))
+  const from = new Date(Math.max(Date.parse(seen), until.getTime() - longestDelay))
   if (until <= from) return
   await saveSetting(shop, visit, { seen: until.toJSON() })
   const types = Object.keys(purchases).map(Number) as ConsumptionRecordType[]
@@ -161,16 +177,18 @@ export const visitAgain = whereOn('return visits', visit, async shop => {
 async function saveVisit(shop: Shop, sent: Omit<ReturnVisit, 'review' | 'reason'>): Promise<null> {
   const { status, content } = sent
   const was = await readSetting(shop, visit, noVisit)
-  const anew = status === 1 && (was.asked !== content || was.review === MassSmsStatus.refused)
+  const needsReview = status === 1 && (was.asked !== content || was.review === MassSmsStatus.refused)
   await saveSetting(shop, visit, {
     ...sent,
     // Whoever was here before it was switched on hears nothing.
     ...(was.status !== 1 && { seen: shop.now().toJSON() }),
-    ...(anew && { review: MassSmsStatus.reviewing, reason: '', asked: content, approved: '' }),
+    ...(needsReview && { review: MassSmsStatus.reviewing, reason: '', asked: content, approved: '' }),
   })
-  if (anew)
+  if (needsReview)
     await reviewVisit(shop, shop.store, await visitText(shop, content), {
-      ...{ signature: serviceSignature, promotes: true, remark: '会员消费后自动回访' },
+      signature: serviceSignature,
+      promotes: true,
+      remark: '会员消费后自动回访',
     })
   return null
 }
@@ -198,8 +216,14 @@ export default calls<CareCalls>({
     writes: true,
     right: 'birthdayCare',
     input: z.object({
-      ...{ hour: clock(24), minute: clock(60), status: onOff.default(1) },
-      ...{ content: kept, advance: kept, advance_hour: kept, advance_minute: kept, advance_content: kept },
+      hour: clock(24),
+      minute: clock(60),
+      status: onOff.default(1),
+      content: kept,
+      advance: kept,
+      advance_hour: kept,
+      advance_minute: kept,
+      advance_content: kept,
     }),
     run: async (shop, sent) => (await saveSetting(shop, care, sent), null),
   },

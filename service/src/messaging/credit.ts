@@ -92,7 +92,10 @@ async function creditLog({ tx, store }: Shop, { page = 1, limit = 30 }: PageQuer
     .limit(limit)
     .offset((page - 1) * limit)
   return rows.map(({ id, remarks, number, created_at }) => ({
-    ...{ id, remarks, type: number > 0 ? 1 : 2, number: Math.abs(number) },
+    id,
+    remarks,
+    type: number > 0 ? 1 : 2,
+    number: Math.abs(number),
     created_at: timeText(created_at),
   }))
 }

@@ -22,5 +22,5 @@ export default {
   // Greetings and visits go out with what else waits.
   jobs: [greetBirthdays, visitAgain, sendMessages],
   afterSale: [notifyPurchase],
-  keeps: [sms_credit, sms_log, sms_order, sms_signature, { from: outgoing, where: isNull(outgoing.done_at) }],
+  keptOnClearing: [sms_credit, sms_log, sms_order, sms_signature, { from: outgoing, where: isNull(outgoing.done_at) }],
 } satisfies Area<MessagingCalls>

@@ -9,8 +9,8 @@ import { pageOf } from '../platform/database/lists'
 import { visible } from '../platform/database/visible'
 import { chosenIds } from '../platform/input'
 import { decidedOutside } from '../platform/outside/reviews'
-import type { Template, Written } from '../platform/outside/texts'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import type { FilledText, Template } from '../platform/outside/texts'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { addCredit, spendCredit } from './credit'
 import { isMobile } from './outgoing'
 import { mailing, outgoing } from './schema'
@@ -48,7 +48,7 @@ const reviewText = decidedOutside('短信群发', async (shop, id, { status, rea
 })
 
 /** Sends it once to each phone number, or to each WeChat, that is known of them. SMS are paid at once, all or none. Answers how many get it. */
-export async function mail(shop: Shop, sent: Mail, about = '', which = sql`true`): Promise<number | 'short'> {
+export async function mail(shop: Shop, sent: Mail, about = '', condition = sql`true`): Promise<number | 'short'> {
   const { tx, store } = shop
   const created_at = shop.now()
   const [made] = await tx
@@ -65,7 +65,7 @@ export async function mail(shop: Shop, sent: Mail, about = '', which = sql`true`
     isNull(users.deleted_at),
     sms ? sql`${to} ~ ${isMobile.source}` : ne(to, ''),
     chosen,
-    which,
+    condition,
   )
   const { rowCount } = await tx.execute(sql`
     insert into ${outgoing} (store_id, kind, mailing_id, users_id, "to", pieces, paid, place, created_at)
@@ -94,11 +94,11 @@ export const announced =
     sms ? done : `${done}，短信余量不足，未发送短信`
 
 /**
- * Tells members of something by one SMS each, in one of our texts: all, or those for whom `which` holds. Answers 0 where the credit is too
+ * Tells members of something by one SMS each, in one of our texts: all, or those for whom `condition` holds. Answers 0 where the credit is too
  * short for that; then nobody is told.
  */
-export async function announce(shop: Shop, about: string, { text, template }: Written, which?: SQL): Promise<Flag> {
-  return (await mail(shop, { kind: 'sms', type: 1, users_ids: [], content: text, template }, about, which)) === 'short' ? 0 : 1
+export async function announce(shop: Shop, about: string, { text, template }: FilledText, condition?: SQL): Promise<Flag> {
+  return (await mail(shop, { kind: 'sms', type: 1, users_ids: [], content: text, template }, about, condition)) === 'short' ? 0 : 1
 }
 
 export const mailingsOf = (shop: Shop, kind: Mail['kind'], page: PageQuery) =>
@@ -107,7 +107,7 @@ export const mailingsOf = (shop: Shop, kind: Mail['kind'], page: PageQuery) =>
 /** To whom one of them went. */
 export async function recipients(shop: Shop, { id, ...page }: PageQuery & { id: Id }) {
   const { tx, store } = shop
-  if (!(await tx.$count(mailing, and(eq(mailing.id, id), eq(mailing.store_id, store))))) refuse(unknown)
+  if (!(await tx.$count(mailing, and(eq(mailing.id, id), eq(mailing.store_id, store))))) refuse(notFound)
   const rows = tx
     .select({ id: outgoing.id, name: users.name, to: outgoing.to, mobile: users.mobile })
     .from(outgoing)

@@ -2,7 +2,7 @@ import { piecesOf } from '@velmora/contract/messaging/credit'
 import { beforeEach, expect, test } from 'vitest'
 import { outsiders } from '../finance/testing'
 import { sandbox_message } from '../platform/outside/schema'
-import { written } from '../platform/outside/texts'
+import { filledText } from '../platform/outside/texts'
 import { runJobs } from '../platform/schedule'
 import { testShop } from '../platform/testing'
 import { greetBirthdays, visitAgain } from './care'
@@ -15,7 +15,7 @@ const { db } = shop.service
 const decide = outsiders(shop)
 shop.setTime('2027-01-10 08:00')
 
-const join = async (name: string, mobile = '', more = {}) => (await shop.call('/users/post', { name, mobile, ...more })).users_id
+const join = async (name: string, mobile = '', extra = {}) => (await shop.call('/users/post', { name, mobile, ...extra })).users_id
 const ann = await join('安', '13900000001', { birthday: '1990-01-10' })
 const ben = await join('本', '13900000002')
 const nobody = await join('无号')
@@ -113,7 +113,7 @@ test('a store has its SMS back when no provider takes them for a day', async () 
   const { outside } = shop.service
   shop.service.outside = { ...outside, send: () => Promise.reject(new Error('no answer')) }
   const before = await credit()
-  const letter = { to: '13900000001', ...written('coupons', { store: '测试店', coupons: '2张优惠券' }) }
+  const letter = { to: '13900000001', ...filledText('coupons', { store: '测试店', coupons: '2张优惠券' }) }
   await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter]))
   await shop.call('/sms/batch/send', { type: 2, content: '新年快乐', user_ids: String(ann) })
   await decide('短信群发', 'approved')
@@ -177,7 +177,7 @@ test('a return visit follows a purchase once, however long nobody could send it,
 
 test('notices use approved texts, reach those whose WeChat is known, and are six a month', async () => {
   const { id } = await shop.call('/store/tpl_msg/add', { title: '春节放假', remark: '初一至初七休息' })
-  const send = (more = {}) => shop.reply('/store/tpl_msg/send', { template_id: id, type: '', ids: `${ann},${ben}`, ...more })
+  const send = (extra = {}) => shop.reply('/store/tpl_msg/send', { template_id: id, type: '', ids: `${ann},${ben}`, ...extra })
   expect((await send()).msg).toBe('请选择审核已通过的模版')
   await decide('通知模板', 'approved')
   expect((await send()).msg).toContain('未关注公众号')

@@ -10,7 +10,7 @@ import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, maybe, page, text } from '../platform/input'
 import { decidedOutside } from '../platform/outside/reviews'
-import { written } from '../platform/outside/texts'
+import { filledText } from '../platform/outside/texts'
 import { refuse, type Shop } from '../platform/shop'
 import { chosenMembers, mail, mailingsOf, recipients } from './mailings'
 import { mailing, notice_template } from './schema'
@@ -49,8 +49,8 @@ async function sendNotice(shop: Shop, { template_id, type, ids }: { template_id:
   const sent = await tx.$count(mailing, and(eq(mailing.store_id, store), eq(mailing.kind, 'wechat'), gte(mailing.created_at, month)))
   if (sent >= mostOfMonth) refuse(`每月限发送${mostOfMonth}次通知`)
   const { title, remark: content } = template
-  const { template: said } = written('notice', { title, content })
-  const number = await mail(shop, { kind: 'wechat', type: type ? 1 : 2, users_ids, title, content, template: said })
+  const { template: filledTemplate } = filledText('notice', { title, content })
+  const number = await mail(shop, { kind: 'wechat', type: type ? 1 : 2, users_ids, title, content, template: filledTemplate })
   if (!number) refuse(type ? '还没有会员关注公众号，无法接收通知' : '所选会员均未关注公众号，无法接收通知')
   return null
 }
@@ -79,7 +79,11 @@ export default calls<NoticeCalls>({
       return {
         ...paging,
         list: list.map(({ id, title, content, number, users_ids, created_at }) => ({
-          ...{ id, title, remark: content, number, user_ids: users_ids.join() },
+          id,
+          title,
+          remark: content,
+          number,
+          user_ids: users_ids.join(),
           created_at: timeText(created_at),
         })),
       }

@@ -8,7 +8,7 @@ import { transact, type Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import type { Service } from '../platform/http/http'
 import { logError } from '../platform/log'
-import type { Template, Written } from '../platform/outside/texts'
+import type { FilledText, Template } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
 import { isUndeliverable, type Shop } from '../platform/shop'
 import { addCredit, lockCredit, spendCredit } from './credit'
@@ -19,7 +19,7 @@ export const isMobile = /^1[0-9]{10}$/
 
 type Books = Pick<Shop, 'tx' | 'store' | 'now'>
 
-interface Letter extends Pick<Written, 'text'> {
+interface Letter extends Pick<FilledText, 'text'> {
   /** His phone number, or his `openid`: whoever has none gets nothing. */
   to: string
   /** Which of our texts it is; else the number under which the store's own has been approved. */
@@ -38,19 +38,19 @@ interface About {
 /**
  * Takes down a text for each of these members. The store pays for an SMS when it goes out; where its credit is short, it does not.
  *
- *   await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...written('purchase', { … }) }])
+ *   await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...filledText('purchase', { … }) }])
  */
 export async function writeTo({ tx, store, now }: Books, { kind, about, until }: About, letters: Letter[]) {
   const created_at = now()
-  const same = { store_id: store, kind, about, created_at, until: until ?? new Date(created_at.getTime() + day) }
+  const sharedColumns = { store_id: store, kind, about, created_at, until: until ?? new Date(created_at.getTime() + day) }
   const pieces = (text: string) => (kind === 'sms' ? piecesOf(serviceSignature, text) : 0)
   const reached = ({ to }: Letter) => (kind === 'sms' ? isMobile.test(to) : to)
-  const rows = letters.filter(reached).map(letter => ({ ...letter, ...same, pieces: pieces(letter.text) }))
+  const rows = letters.filter(reached).map(letter => ({ ...letter, ...sharedColumns, pieces: pieces(letter.text) }))
   await addRows(tx, outgoing, rows)
 }
 
 /** How many are sent together, and how many in a minute. */
-const together = 50
+const batchSize = 50
 const pace = 3000
 /** Whoever was sending them has been cut off: then others take over. */
 const cutOff = 10 * minute
@@ -65,16 +65,16 @@ const isOver = ({ until, taken_at, created_at }: Waiting, now: Date) =>
 
 /** Takes the next ones, and pays for them. Those that cannot be paid, or come too late, are never sent. */
 async function takeNext(tx: Tx, now: Date) {
-  const free = or(isNull(outgoing.taken_at), lt(outgoing.taken_at, new Date(now.getTime() - cutOff)))
+  const notTaken = or(isNull(outgoing.taken_at), lt(outgoing.taken_at, new Date(now.getTime() - cutOff)))
   const ready = or(isNull(outgoing.mailing_id), eq(mailing.status, MassSmsStatus.approved))
   const { title, content, signature, template, approved } = mailing
   const found = await tx
     .select({ ...getTableColumns(outgoing), mailing: { title, content, signature, template, approved } })
     .from(outgoing)
     .leftJoin(mailing, eq(mailing.id, outgoing.mailing_id))
-    .where(and(isNull(outgoing.done_at), free, ready))
+    .where(and(isNull(outgoing.done_at), notTaken, ready))
     .orderBy(asc(outgoing.place), asc(outgoing.id))
-    .limit(together)
+    .limit(batchSize)
     .for('update', { of: outgoing, skipLocked: true })
   const late = found.filter(row => isOver(row, now))
   await giveUp(tx, now, late)
@@ -124,11 +124,11 @@ async function giveUp(tx: Tx, now: Date, rows: { id: Id }[]) {
     .where(inArray(outgoing.id, idsOf(rows)))
     .returning()
   for (const id of new Set(lost.flatMap(({ mailing_id }) => mailing_id ?? []))) {
-    const own = lost.filter(row => row.mailing_id === id)
-    const pieces = own.reduce((sum, row) => sum + row.pieces, 0)
+    const lostOfMailing = lost.filter(row => row.mailing_id === id)
+    const pieces = lostOfMailing.reduce((sum, row) => sum + row.pieces, 0)
     await tx
       .update(mailing)
-      .set({ number: sql`${mailing.number} - ${own.length}::int`, pieces: sql`${mailing.pieces} - ${pieces}::int` })
+      .set({ number: sql`${mailing.number} - ${lostOfMailing.length}::int`, pieces: sql`${mailing.pieces} - ${pieces}::int` })
       .where(eq(mailing.id, id))
   }
   const back = new Map<Id, number>()
@@ -138,10 +138,10 @@ async function giveUp(tx: Tx, now: Date, rows: { id: Id }[]) {
 
 /** A mailing keeps the names of those whom it went to; nobody asks for anything else again. */
 async function finish(tx: Pick<Tx, 'update' | 'delete'>, now: Date, rows: Waiting[]) {
-  const of = (mailed: boolean) => inArray(outgoing.id, idsOf(rows.filter(({ mailing_id }) => !!mailing_id === mailed)))
+  const ofMailing = (mailed: boolean) => inArray(outgoing.id, idsOf(rows.filter(({ mailing_id }) => !!mailing_id === mailed)))
   if (!rows.length) return
-  await tx.update(outgoing).set({ done_at: now }).where(of(true))
-  await tx.delete(outgoing).where(of(false))
+  await tx.update(outgoing).set({ done_at: now }).where(ofMailing(true))
+  await tx.delete(outgoing).where(ofMailing(false))
 }
 
 /** Answers it once it has been sent. */
@@ -153,8 +153,14 @@ async function send({ db, outside, now }: Service, row: Next) {
   try {
     const { approved } = mailing ?? row
     await outside.send({
-      ...{ kind, to, text, template, signature: mailing?.signature || undefined, approved: approved || undefined },
-      ...{ reference: `message-${id}`, tried: taken_at ?? undefined },
+      kind,
+      to,
+      text,
+      template,
+      signature: mailing?.signature || undefined,
+      approved: approved || undefined,
+      reference: `message-${id}`,
+      tried: taken_at ?? undefined,
     })
     return row
   } catch (error) {
@@ -170,7 +176,7 @@ export const sendMessages: Job = {
   every: 'minute',
   async run(service) {
     const { db, now } = service
-    for (let sent = 0; sent < pace; sent += together) {
+    for (let sent = 0; sent < pace; sent += batchSize) {
       const { next, found } = await transact(db, tx => takeNext(tx, now()))
       const done = await Promise.all(next.map(row => send(service, row)))
       await finish(
@@ -178,7 +184,7 @@ export const sendMessages: Job = {
         now(),
         done.filter(row => row !== undefined),
       )
-      if (found < together) return
+      if (found < batchSize) return
     }
   },
 }

@@ -15,21 +15,29 @@ import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, maybe, text } from '../platform/input'
 import type { Verdict } from '../platform/outside'
-import { plain } from '../platform/outside/page'
+import { escapeHtml } from '../platform/outside/page'
 import { decidedOutside } from '../platform/outside/reviews'
 import { store } from '../platform/schema'
-import { refuse, unknown, type Shop, type Steps } from '../platform/shop'
+import { notFound, refuse, type Shop, type Steps } from '../platform/shop'
 import { sms_signature } from './schema'
 
 const { reviewing, approved, failed } = SmsSignatureStatus
 
 async function papers({ tx }: Shop, id: Id) {
   const [found] = await tx.select().from(sms_signature).where(eq(sms_signature.id, id))
-  const { company_name, no, name, id_number, mobile, content, report_phone, image, ...cards } = found ?? refuse(unknown)
+  const { company_name, no, name, id_number, mobile, content, report_phone, image, ...cards } = found ?? refuse(notFound)
   return {
-    ...{ 公司: company_name, 统一社会信用代码: no, 法人: name, 法人身份证号: id_number, 法人手机号: mobile },
-    ...{ 短信样例: content, 短信中的号码: report_phone, 营业执照: image },
-    ...{ 身份证人像面: cards.id_card_front, 身份证国徽面: cards.id_card_back, 手持身份证: cards.id_card_hold },
+    公司: company_name,
+    统一社会信用代码: no,
+    法人: name,
+    法人身份证号: id_number,
+    法人手机号: mobile,
+    短信样例: content,
+    短信中的号码: report_phone,
+    营业执照: image,
+    身份证人像面: cards.id_card_front,
+    身份证国徽面: cards.id_card_back,
+    手持身份证: cards.id_card_hold,
   }
 }
 
@@ -37,7 +45,7 @@ async function papers({ tx }: Shop, id: Id) {
 const reviewSignature = decidedOutside('短信签名', decide, papers)
 
 async function decide({ tx }: Shop, id: Id, { status, reason, granted }: Verdict) {
-  const [{ nickname } = refuse(unknown)] = await tx
+  const [{ nickname } = refuse(notFound)] = await tx
     .select({ nickname: store.nickname })
     .from(sms_signature)
     .innerJoin(store, eq(store.id, sms_signature.store_id))
@@ -62,7 +70,12 @@ export async function approvedSignature({ tx, store }: Shop): Promise<string | u
 async function listSignatures({ tx, store }: Shop): Promise<SmsSignatureRow[]> {
   const rows = await tx.select().from(sms_signature).where(eq(sms_signature.store_id, store))
   return rows.map(({ id, status, company_name, name, signature, reason, created_at }) => ({
-    ...{ id, status, company_name, name, signature, reason },
+    id,
+    status,
+    company_name,
+    name,
+    signature,
+    reason,
     created_at: timeText(created_at),
   }))
 }
@@ -72,7 +85,7 @@ async function signature({ tx, store }: Shop, sent: { id: Id }): Promise<SmsSign
     .select()
     .from(sms_signature)
     .where(and(eq(sms_signature.id, sent.id), eq(sms_signature.store_id, store)))
-  const { store_id: _, created_at, ...row } = found ?? refuse(unknown)
+  const { store_id: _, created_at, ...row } = found ?? refuse(notFound)
   return { ...row, created_at: timeText(created_at) }
 }
 
@@ -81,7 +94,7 @@ async function apply(shop: Shop, { id, ...form }: SmsSignatureForm): Promise<{ i
   // Two phones would both be the first to apply.
   await lockStore(tx, store)
   const [known] = await tx.select().from(sms_signature).where(eq(sms_signature.store_id, store))
-  if (known?.id !== (id || undefined)) refuse(known ? '已申请过短信签名，请返回查看' : unknown)
+  if (known?.id !== (id || undefined)) refuse(known ? '已申请过短信签名，请返回查看' : notFound)
   if (known?.status === approved) refuse('短信签名已通过审核，不能修改')
   const fields = { ...form, status: reviewing, reason: '', created_at: now() }
   const [saved] = known
@@ -102,7 +115,7 @@ const letter = (name: string) => `<!doctype html>
 <title>短信签名授权书</title>
 <style>body { font: 18px/2 serif; max-width: 700px; margin: 60px auto } h1 { font-size: 26px; text-align: center }</style>
 <h1>短信签名授权书</h1>
-<p>兹授权 Velmora 平台以本公司门店“${plain(name)}”的名义申请并使用短信签名，用于向本店会员发送服务通知与营销短信。</p>
+<p>兹授权 Velmora 平台以本公司门店“${escapeHtml(name)}”的名义申请并使用短信签名，用于向本店会员发送服务通知与营销短信。</p>
 <p>本公司承诺所发送的内容真实合法，并已取得接收人的同意，由此产生的责任由本公司承担。</p>
 <p>公司全称：________________________________</p>
 <p>统一社会信用代码：________________________</p>
@@ -113,12 +126,14 @@ const letter = (name: string) => `<!doctype html>
 `
 
 async function mailLetter(steps: Steps, { email }: { email: string }): Promise<null> {
-  const name = await steps.transact(async ({ tx, store: at }) => {
-    const [found] = await tx.select({ nickname: store.nickname }).from(store).where(eq(store.id, at))
+  const name = await steps.transact(async ({ tx, store: storeId }) => {
+    const [found] = await tx.select({ nickname: store.nickname }).from(store).where(eq(store.id, storeId))
     return found!.nickname
   })
   await steps.outside.send({
-    ...{ kind: 'mail', to: email, reference: steps.key ? `letter-${steps.key}` : undefined },
+    kind: 'mail',
+    to: email,
+    reference: steps.key ? `letter-${steps.key}` : undefined,
     text: `${name}的短信签名授权书，请打印、签字并盖章后拍照上传。`,
     attachment: { name: '短信签名授权书.html', content: Buffer.from(letter(name)) },
   })

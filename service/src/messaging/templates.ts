@@ -16,7 +16,7 @@ import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, id, maybe, page, text, typed } from '../platform/input'
 import { decidedOutside } from '../platform/outside/reviews'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { sms_template } from './schema'
 import { approvedSignature } from './signatures'
 
@@ -43,13 +43,20 @@ const asRecord = ({
   temp_code,
   created_at,
 }: typeof sms_template.$inferSelect): SmsTemplate => ({
-  ...{ id, type, name, content, remark, status, reason, temp_code },
+  id,
+  type,
+  name,
+  content,
+  remark,
+  status,
+  reason,
+  temp_code,
   created_at: timeText(created_at),
 })
 
 async function listTemplates(shop: Shop, { status, ...page }: PageQuery & { status?: SmsTemplateStatus }): Promise<PagedList<SmsTemplate>> {
-  const which = and(ownRows(shop, sms_template), status === undefined ? undefined : eq(sms_template.status, status))
-  const { list, ...paging } = await pageOf(shop, sms_template, which, page)
+  const condition = and(ownRows(shop, sms_template), status === undefined ? undefined : eq(sms_template.status, status))
+  const { list, ...paging } = await pageOf(shop, sms_template, condition, page)
   return { ...paging, list: list.map(asRecord) }
 }
 
@@ -58,7 +65,7 @@ async function readTemplate(shop: Shop, id: Id) {
     .select()
     .from(sms_template)
     .where(and(ownRows(shop, sms_template), eq(sms_template.id, id)))
-  return found ?? refuse(unknown)
+  return found ?? refuse(notFound)
 }
 
 async function handIn(shop: Shop, { id, ...form }: SmsTemplateForm): Promise<{ id: Id }> {

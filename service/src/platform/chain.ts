@@ -7,17 +7,17 @@ import type { Shop } from './shop'
 const head = sql<Id>`coalesce(${store.parent_id}, ${store.id})`
 
 /** The head store of the current store's chain. */
-export async function headStore({ tx, store: at }: Shop): Promise<typeof store.$inferSelect> {
+export async function headStore({ tx, store: storeId }: Shop): Promise<typeof store.$inferSelect> {
   const [found] = await tx
     .select()
     .from(store)
-    .where(eq(store.id, tx.select({ id: head }).from(store).where(eq(store.id, at))))
+    .where(eq(store.id, tx.select({ id: head }).from(store).where(eq(store.id, storeId))))
   return found!
 }
 
 /** The current store, as its customers know it. */
-export async function storeName({ tx, store: at }: Shop): Promise<string> {
-  const [found] = await tx.select({ name: store.nickname }).from(store).where(eq(store.id, at))
+export async function storeName({ tx, store: storeId }: Shop): Promise<string> {
+  const [found] = await tx.select({ name: store.nickname }).from(store).where(eq(store.id, storeId))
   return found!.name
 }
 

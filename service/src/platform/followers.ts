@@ -1,7 +1,7 @@
 // What areas do about bills that others settle or take back: presents, rewards, orders that can be paid again.
 import type { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { aside } from './database/database'
+import { inSavepoint } from './database/database'
 import type { Shop } from './shop'
 
 /** A bill, as other areas hear of it. */
@@ -35,6 +35,6 @@ export async function follow(shop: Shop, followers: Follower[], bill: FollowedBi
   const found = await Promise.all(followers.map(({ find }) => find(shop, bill)))
   for (const [place, { name, run }] of followers.entries()) {
     const nothing = [found[place] ?? []].flat().length === 0
-    if (!nothing) await aside(shop, `${name} after bill ${bill.id}`, shop => run(shop, bill, found[place]))
+    if (!nothing) await inSavepoint(shop, `${name} after bill ${bill.id}`, shop => run(shop, bill, found[place]))
   }
 }

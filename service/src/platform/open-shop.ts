@@ -4,8 +4,13 @@ import { transactThen, type Tx } from './database/database'
 import type { Service } from './http/http'
 import type { Desk, Shop } from './shop'
 
-export const openShop = ({ now, outside, together }: Service, store: Id, tx: Tx, after: Desk['after']): Shop => ({
-  ...{ tx, after, now, outside, together, store },
+export const openShop = ({ now, outside, hooks }: Service, store: Id, tx: Tx, after: Desk['after']): Shop => ({
+  tx,
+  after,
+  now,
+  outside,
+  hooks,
+  store,
   admin: { id: null },
   can: () => true,
   passed: async () => true,
@@ -13,5 +18,5 @@ export const openShop = ({ now, outside, together }: Service, store: Id, tx: Tx,
 })
 
 /** One transaction in a store, and what it asked for afterwards. */
-export const inStore = <T>(service: Service, store: Id, about: string, run: (shop: Shop) => Promise<T>): Promise<T> =>
-  transactThen(service.db, about, (tx, after) => run(openShop(service, store, tx, after)))
+export const inStore = <T>(service: Service, store: Id, task: string, run: (shop: Shop) => Promise<T>): Promise<T> =>
+  transactThen(service.db, task, (tx, after) => run(openShop(service, store, tx, after)))

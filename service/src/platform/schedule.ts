@@ -57,11 +57,11 @@ function take(db: Database, name: string, now: Date, due: Date): Promise<boolean
   return transact(db, async tx => {
     const fresh = await tx.insert(schedule).values({ name, ran_at: now }).onConflictDoNothing().returning()
     if (fresh.length) return true
-    const again = or(lt(schedule.ran_at, due), lte(schedule.retry_at, now))
+    const dueAgain = or(lt(schedule.ran_at, due), lte(schedule.retry_at, now))
     const taken = await tx
       .update(schedule)
       .set({ ran_at: now, retry_at: null })
-      .where(and(eq(schedule.name, name), again))
+      .where(and(eq(schedule.name, name), dueAgain))
       .returning()
     return taken.length > 0
   })

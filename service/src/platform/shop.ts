@@ -40,7 +40,7 @@ export interface Shop extends Desk {
   /** Identifies the sign-in; empty without one. */
   session: string
   /** What the areas do about each other's work. */
-  together: Together
+  hooks: AreaHooks
 }
 
 /** For what needs to know who signed in. */
@@ -51,8 +51,8 @@ export interface SignedIn extends Shop {
 /** What a change of the books needs to know. */
 export type Books = Pick<Shop, 'tx' | 'store' | 'now' | 'admin'>
 
-/** What areas do about the work of others, which must not know them. */
-export interface Together {
+/** What areas do after the work of others, who find them here instead of importing them. */
+export interface AreaHooks {
   afterSale: Follower[]
   /** Before the ledgers are put back. */
   beforeRefund: Follower[]
@@ -60,9 +60,9 @@ export interface Together {
   /** A member has been given a referrer. */
   afterReferral: ((shop: Shop, users_id: Id) => Promise<unknown>)[]
   /** What stays when a store is emptied, since others still have to settle it: whole tables, or the rows for which this holds. */
-  keeps: (PgTable | { from: PgTable; where: SQL })[]
+  keptOnClearing: (PgTable | { from: PgTable; where: SQL })[]
   /** What members own: it goes and stays with them, wherever they got it. */
-  purses: PgTable[]
+  memberOwned: PgTable[]
 }
 
 /** For calls that must keep something whatever comes after, or that ask the outside world between transactions. */
@@ -73,14 +73,14 @@ export interface Steps<S extends Desk = SignedIn> {
   /** Where the request comes from. */
   address: string
   phone: Phone
-  /** Names the post, to outsiders too: when it is repeated, or runs again because it was cut off, it is the same. Empty without one. */
+  /** The key of the post, which outsiders get too: the same when the post is repeated, or runs again after a crash. Empty without one. */
   key: string
 }
 
 /** Why something was refused, for code that goes on by it. */
 export type Reason = RefusalReason | 'too few counts' | 'undeliverable'
 
-interface About {
+interface RefusalDetails {
   code?: number
   reason?: Reason
   /** What goes back beside the reason. */
@@ -93,9 +93,9 @@ export class Refusal extends Error {
   readonly code: number
   readonly reason: Reason | undefined
   readonly data: object | undefined
-  readonly keep: About['keep']
+  readonly keep: RefusalDetails['keep']
 
-  constructor(message: string, { code = ApiResultCode.refused, reason, data, keep }: About = {}) {
+  constructor(message: string, { code = ApiResultCode.refused, reason, data, keep }: RefusalDetails = {}) {
     super(message)
     this.code = code
     this.reason = reason
@@ -108,15 +108,15 @@ export class Refusal extends Error {
 export const isUndeliverable = (error: unknown) => error instanceof Refusal && error.reason === 'undeliverable'
 
 /** Ends the call, undoes what it did, and shows the user this text. */
-export function refuse(message: string, about?: About): never {
-  throw new Refusal(message, about)
+export function refuse(message: string, details?: RefusalDetails): never {
+  throw new Refusal(message, details)
 }
 
 export const noRight = '您无此权限'
-/** Of ids that are not the caller's to use. */
-export const unknown = '数据不存在'
+/** Said of ids that do not exist, or that the caller may not use. */
+export const notFound = '数据不存在'
 
 /** Refuses whoever has none of these rights. */
-export function need(shop: Pick<Shop, 'can'>, ...rights: Right[]) {
+export function needRight(shop: Pick<Shop, 'can'>, ...rights: Right[]) {
   if (!rights.some(shop.can)) refuse(noRight)
 }

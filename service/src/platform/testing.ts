@@ -3,12 +3,12 @@ import { randomBytes } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Calls } from '@velmora/contract'
+import type { Calls, Data, Sent } from '@velmora/contract'
 import { menuTree, type Right } from '@velmora/contract/rights'
-import type { ApiResponse, Call, Id } from '@velmora/contract/wire'
+import type { ApiResponse, Id } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { afterAll, inject } from 'vitest'
-import { acts, handlers, routes, together } from '../areas'
+import { acts, handlers, hooks, routes } from '../areas'
 import { forgetCounts } from '../members/profile/list'
 import { connect, transact, type Database } from './database/database'
 import { openHttp, type Service } from './http/http'
@@ -36,9 +36,6 @@ export async function copyDatabase(like = template): Promise<string> {
   await server.close()
   return url(name)
 }
-
-type Sent<P extends keyof Calls> = Calls[P] extends Call<infer S, unknown> ? { [K in keyof S]?: unknown } : never
-type Data<P extends keyof Calls> = Calls[P] extends Call<never, infer D> ? D : Calls[P] extends Call<infer _, infer D> ? D : never
 
 export interface TestUser {
   id: Id
@@ -72,7 +69,9 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
   const dataDir = mkdtempSync(join(tmpdir(), 'velmora-'))
   let time: Date | undefined
   const service: Service = {
-    ...{ db, dataDir, together: { ...together } },
+    db,
+    dataDir,
+    hooks: { ...hooks },
     outside: connectOthers(db),
     deskKey: 'test',
     now: () => time ?? new Date(),

@@ -3,7 +3,7 @@ import { lt } from 'drizzle-orm'
 import type { Job } from './schedule'
 import { attempts, request_keys, session } from './schema'
 
-/** Removes what has served its time. */
+/** Removes rows that nothing needs any more. */
 export const tidy: Job = {
   name: 'tidy',
   every: 'day',

@@ -25,11 +25,16 @@ async function serve(services: { number: number; number_type?: number }, used: n
   const item = (await shop.call('/users/card/info', { id: card!.id })).info.products[0]!
   const staff = [A, B].map(id => ({ id, is_zd: 0, self: 0 }))
   const [shown] = await shop.call('/productSet/goodsInfo', {
-    ...{ type: 'consume', event: 3, users_id, card_type: 5 },
+    type: 'consume',
+    event: 3,
+    users_id,
+    card_type: 5,
     card: JSON.stringify({ product_id: H, number: used, card_id: box!.id, staff }),
   })
   const { id } = await shop.call('/users/record/consume', {
-    ...{ users_id, users_card_id: card!.id, users_product: list({ id: item.id, number: used }) },
+    users_id,
+    users_card_id: card!.id,
+    users_product: list({ id: item.id, number: used }),
     staff_arr: list({ product_id: H, staff_id: A }, { product_id: H, staff_id: B }),
   })
   const record = await shop.call('/log/infoPc', { id })
@@ -55,7 +60,9 @@ test('a service that was exchanged for points is a cost when it is served', asyn
   const { list: cards } = await shop.call('/users/card', { users_id })
   const { info } = await shop.call('/users/card/info', { id: cards[0]!.id })
   await shop.call('/users/record/consume', {
-    ...{ users_id, users_card_id: cards[0]!.id, users_product: list({ id: info.products[0]!.id, number: 1 }) },
+    users_id,
+    users_card_id: cards[0]!.id,
+    users_product: list({ id: info.products[0]!.id, number: 1 }),
   })
   expect(await costs()).toEqual(['42.00', '126.00'])
 })

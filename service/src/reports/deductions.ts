@@ -5,13 +5,13 @@ import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gte, inArray, isNotNull, isNull, lt, ne, notInArray, sql, type SQL } from 'drizzle-orm'
 import { card_types } from '../cards/schema'
-import { usedUp } from '../members/ledger'
+import { usedUpEntry } from '../members/ledger'
 import { member_log, users, users_card } from '../members/schema'
 import { inChain } from '../platform/chain'
 import { sum } from '../platform/money'
 import { periodAsked } from '../platform/period'
 import { store } from '../platform/schema'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { record_product, records } from '../sales/schema'
 import { inOrder, type Reports } from './report'
 
@@ -19,7 +19,7 @@ const deducted = and(
   inArray(member_log.field, ['number', 'use_money', 'money']),
   lt(member_log.value, '0'),
   isNotNull(member_log.record_id),
-  ne(member_log.type_name, usedUp),
+  ne(member_log.type_name, usedUpEntry),
 )
 
 interface Found extends Record<string, unknown> {
@@ -35,14 +35,14 @@ async function deductions(shop: Shop, query: StatisticsQuery): Promise<Deduction
   const { page = 1, limit = 30 } = query
   const { from, to } = periodAsked(query, shop.now())
   const chains = query.is_third_consume ? await otherStores(shop) : undefined
-  const which = and(deducted, chains ? between(shop, chains, query) : eq(member_log.store_id, shop.store))
+  const condition = and(deducted, chains ? between(shop, chains, query) : eq(member_log.store_id, shop.store))
   // What was refunded stays in the list until somebody removes it, but counts no more.
   const { rows } = await shop.tx.execute<Found>(sql`
     with bills as materialized (
       select record_id, users_id, created_at, refund,
         sum(-value) filter (where field <> 'number') as money, sum(-value) filter (where field = 'number') as counts
       from ${member_log}
-      where ${which} and ${gte(member_log.created_at, from)} and ${lt(member_log.created_at, to)}
+      where ${condition} and ${gte(member_log.created_at, from)} and ${lt(member_log.created_at, to)}
       group by record_id, users_id, created_at, refund
       having refund = 0 or not exists (select from ${records} where id = record_id and deleted_at is not null)
     )
@@ -55,7 +55,7 @@ async function deductions(shop: Shop, query: StatisticsQuery): Promise<Deduction
       (select count(*) from (select from bills where refund = 0 group by users_id) as served) as user_count
     from bills`)
   const { ids, rows: all, ...figures } = rows[0]!
-  return { ...figures, ...(chains && { chains }), result: { data: await rowsOf(shop, ids), total: all, current_page: page } }
+  return { ...figures, ...(chains && { chains }), result: { data: await readDeductions(shop, ids), total: all, current_page: page } }
 }
 
 const otherStores = (shop: Shop) =>
@@ -68,13 +68,13 @@ const otherStores = (shop: Shop) =>
 /** What this store took from members of the others, or the others from members of this one. */
 function between({ tx, store }: Shop, chains: { id: Id }[], { consume_type = 1, third_store_id }: StatisticsQuery): SQL | undefined {
   const others = chains.map(({ id }) => id).filter(id => !third_store_id || id === third_store_id)
-  if (third_store_id && !others.length) refuse(unknown)
-  const [at, home] = consume_type === 2 ? [others, [store]] : [[store], others]
-  const members = tx.select({ id: users.id }).from(users).where(inArray(users.store_id, home))
-  return and(inArray(member_log.store_id, at), inArray(member_log.users_id, members))
+  if (third_store_id && !others.length) refuse(notFound)
+  const [deductedIn, membersOf] = consume_type === 2 ? [others, [store]] : [[store], others]
+  const members = tx.select({ id: users.id }).from(users).where(inArray(users.store_id, membersOf))
+  return and(inArray(member_log.store_id, deductedIn), inArray(member_log.users_id, members))
 }
 
-async function rowsOf(shop: Shop, ids: Id[]): Promise<Deduction[]> {
+async function readDeductions(shop: Shop, ids: Id[]): Promise<Deduction[]> {
   if (!ids.length) return []
   const [bills, counted, taken] = await Promise.all([
     inOrder(shop, ids),
@@ -95,13 +95,19 @@ async function rowsOf(shop: Shop, ids: Id[]): Promise<Deduction[]> {
       .orderBy(member_log.id),
   ])
   return bills.map(({ id, store_id, type, user, refund, product, created_at }) => {
-    const own = taken.filter(({ log }) => log.record_id === id)
-    const money = own.filter(({ log }) => log.field !== 'number')
+    const billEntries = taken.filter(({ log }) => log.record_id === id)
+    const money = billEntries.filter(({ log }) => log.field !== 'number')
     // Where counts and money paid together, the money is what the row shows.
-    const { card, type: sold, number } = (money[0] ?? own[0])!
+    const { card, type: sold, number } = (money[0] ?? billEntries[0])!
     const card_type = card?.card_type ?? CardKind.value
     return {
-      ...{ id, store_id, type, user, refund, product, created_at },
+      id,
+      store_id,
+      type,
+      user,
+      refund,
+      product,
+      created_at,
       user_store: { number },
       card: card && { card: { name: card.card.name ?? sold!.name, type_name: cardKindNames[card_type] } },
       card_type,

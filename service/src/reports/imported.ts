@@ -17,7 +17,7 @@ import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { count, day, id, optionalId, page } from '../platform/input'
 import { periodAsked } from '../platform/period'
-import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { needRight, notFound, refuse, type Shop } from '../platform/shop'
 import { imported_records as imported } from './schema'
 
 const { opening, consumption, renewal } = LegacyRecordKind
@@ -30,15 +30,16 @@ const newest = [desc(imported.created_at), desc(imported.id)]
 const byTab: (SQL | undefined)[] = [eq(imported.kind, opening), eq(imported.kind, renewal), eq(imported.kind, consumption)]
 
 async function listImported(shop: Shop, sent: LegacyActions['getLog']['sent']): Promise<LegacyActions['getLog']['data']> {
-  const which = and(ofStore(shop, sent.id), byTab[sent.status])
-  const { list, ...rest } = await pageOf(shop, imported, which, { page: sent.page, limit: sent.count }, { order: newest })
+  const condition = and(ofStore(shop, sent.id), byTab[sent.status])
+  const { list, ...paging } = await pageOf(shop, imported, condition, { page: sent.page, limit: sent.count }, { order: newest })
   const rows = list.map(({ id, kind, name, money, created_at }) => ({
-    ...{ id, money },
+    id,
+    money,
     account_info: { name },
     createtime: seconds(created_at),
     zl: kind === opening ? '开卡' : kind === renewal ? '续卡' : '扣卡',
   }))
-  return { ...rest, list: rows }
+  return { ...paging, list: rows }
 }
 
 async function findImported(shop: Shop, { id }: { id: Id }): Promise<LegacyActions['getLogInfo']['data']> {
@@ -46,10 +47,13 @@ async function findImported(shop: Shop, { id }: { id: Id }): Promise<LegacyActio
     .select()
     .from(imported)
     .where(and(eq(imported.id, id), isVisible(shop, 'users', imported.store_id)))
-  if (!row) refuse(unknown)
+  if (!row) refuse(notFound)
   const { name, money, send_money, balance } = row
   return {
-    ...{ name, money, send_money, balance },
+    name,
+    money,
+    send_money,
+    balance,
     mobile: shownMobile(shop, row.mobile),
     carnumber: row.car_number,
     accountInfo: { carnumber: row.account_car_number },
@@ -63,7 +67,7 @@ async function findImported(shop: Shop, { id }: { id: Id }): Promise<LegacyActio
 const rowsOfPage = 20
 
 async function census(shop: Shop, sent: LegacyActions['census']['sent']): Promise<LegacyActions['census']['data']> {
-  need(shop, 'shopCount')
+  needRight(shop, 'shopCount')
   const { from, to } = periodAsked({ ...sent, date_type: sent.type }, shop.now())
   const during = and(ofStore(shop, sent.id), gte(imported.created_at, from), lt(imported.created_at, to))
   const toppedUp = ne(imported.kind, consumption)
@@ -89,7 +93,10 @@ async function census(shop: Shop, sent: LegacyActions['census']['sent']): Promis
       .limit(rowsOfPage)
       .offset((sent.page - 1) * rowsOfPage)
     return rows.map((row): LegacyCensusRow => ({
-      ...{ id: row.id, name: row.name, carnumber: row.car_number, account_carnumber: row.account_car_number },
+      id: row.id,
+      name: row.name,
+      carnumber: row.car_number,
+      account_carnumber: row.account_car_number,
       mobile: shownMobile(shop, row.mobile),
       carnumbers: row.car_numbers,
       search_type: row.car_numbers.length ? 2 : 1,

@@ -7,23 +7,23 @@ import type { Money } from '@velmora/contract/wire'
 import { and, eq, gt, gte, inArray, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
 import { findOrders } from '../mall/orders'
 import { mall_order } from '../mall/schema'
-import { knownBy } from '../members/profile/list'
+import { membersFoundBy } from '../members/profile/list'
 import { prepared } from '../platform/database/prepared'
 import { sumOf } from '../platform/database/sums'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
-import { bills, within } from './books'
+import { standingBills, within } from './books'
 import { recordRows, type Reports } from './report'
 
 const { cardSale, voided, counts, storedValue, batch, paid, repayment } = ConsumptionRecordType
 const mall = eq(records.is_wx_order, 1)
-const own = eq(records.is_wx_order, 0)
+const counterBills = eq(records.is_wx_order, 0)
 /** The money of a card that was thrown away stays with the store. */
 const soldCards = inArray(records.type, [cardSale, voided])
 const byCards = inArray(records.type, [counts, storedValue, batch])
-const plain = eq(records.type, paid)
+const paidBills = eq(records.type, paid)
 
 export interface Income {
   total: Money
@@ -42,20 +42,20 @@ export interface Income {
 }
 
 export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
-  const amount = (...which: SQL[]) => sumOf(records.income, and(...which))
+  const amount = (...conditions: SQL[]) => sumOf(records.income, and(...conditions))
   const [income] = await shop.tx
     .select({
       total: amount(),
-      cards: amount(own, soldCards),
-      bills: amount(own, plain),
-      on_top: amount(own, byCards),
-      repaid: amount(own, eq(records.type, repayment)),
+      cards: amount(counterBills, soldCards),
+      bills: amount(counterBills, paidBills),
+      on_top: amount(counterBills, byCards),
+      repaid: amount(counterBills, eq(records.type, repayment)),
       mall: amount(mall),
       mall_cards: amount(mall, soldCards),
       goods_cost: sumOf(records.goods_cost),
     })
     .from(records)
-    .where(bills(shop, period))
+    .where(standingBills(shop, period))
   return income!
 }
 
@@ -94,7 +94,7 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
   const members = shop.tx
     .select({ users_id: records.users_id, bills: sql<number>`count(*)`.as('bills') })
     .from(records)
-    .where(and(bills(shop, period), own, anyKind))
+    .where(and(standingBills(shop, period), counterBills, anyKind))
     .groupBy(records.users_id)
     .as('members')
   const [income, ofMall, [came]] = await Promise.all([
@@ -127,12 +127,12 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
   }
 }
 
-const rowsOf = (which: SQL | undefined) => async (shop: Shop, query: StatisticsQuery) => {
+const billRows = (condition: SQL | undefined) => async (shop: Shop, query: StatisticsQuery) => {
   const { search } = query
-  const found = search ? matches(shop, search) : undefined
+  const searched = search ? matches(shop, search) : undefined
   const rows = await recordRows(
     shop,
-    and(within(shop, records, periodAsked(query, shop.now())), own, which, found, isNull(records.deleted_at))!,
+    and(within(shop, records, periodAsked(query, shop.now())), counterBills, condition, searched, isNull(records.deleted_at))!,
     query,
   )
   // What the balance paid came in when it was topped up.
@@ -142,7 +142,7 @@ const rowsOf = (which: SQL | undefined) => async (shop: Shop, query: StatisticsQ
 /** By what the member is known by, or by what was written on the bill. */
 const matches = (shop: Shop, search: string) =>
   or(
-    inArray(records.users_id, knownBy(shop, search)),
+    inArray(records.users_id, membersFoundBy(shop, search)),
     eq(records.order_no, search),
     sql`strpos(lower(${records.remark}), ${search.toLowerCase()}) > 0`,
   )
@@ -163,7 +163,7 @@ async function mallIncome(shop: Shop, period: Period) {
     .select({ type: mall_order.type, income: sumOf(records.income) })
     .from(records)
     .innerJoin(mall_order, eq(mall_order.record_id, records.id))
-    .where(and(bills(shop, period), mall))
+    .where(and(standingBills(shop, period), mall))
     .groupBy(mall_order.type)
   return (kind: keyof typeof mallKinds) => asMoney(sum(rows.filter(({ type }) => mallKinds[kind].includes(type)).map(row => row.income)))
 }
@@ -183,7 +183,12 @@ const ordersOfKind = (kind?: keyof typeof mallKinds) => async (shop: Shop, query
   return {
     ...paging,
     list: list.map(({ id, order_status, pay_price, use_card, order_product, created_at, remark, user, refund }): MallIncome => ({
-      ...{ id, order_status, order_product, created_at, remark, user },
+      id,
+      order_status,
+      order_product,
+      created_at,
+      remark,
+      user,
       // What the balance paid came in when it was topped up.
       pay_price: use_card ? '0.00' : pay_price,
       refund: refund === MallRefundState.agreed ? 1 : 0,
@@ -193,10 +198,10 @@ const ordersOfKind = (kind?: keyof typeof mallKinds) => async (shop: Shop, query
 
 export const incomeReports: Reports<IncomeReports> = {
   all: totals,
-  sk: rowsOf(kinds.sk),
-  ks: rowsOf(kinds.ks),
-  kklf: rowsOf(kinds.kklf),
-  store_all: rowsOf(anyKind),
+  sk: billRows(kinds.sk),
+  ks: billRows(kinds.ks),
+  kklf: billRows(kinds.kklf),
+  store_all: billRows(anyKind),
   wsc1: ordersOfKind('wsc1'),
   wsc2: ordersOfKind('wsc2'),
   wsc3: ordersOfKind('wsc3'),

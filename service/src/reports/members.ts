@@ -20,10 +20,10 @@ const joined = (shop: Shop, period: Period) => and(within(shop, users, period), 
 export const newMembers = (shop: Shop, period: Period) => shop.tx.$count(users, joined(shop, period))
 
 async function members(shop: Shop, query: StatisticsQuery): Promise<MemberReports['xzhy']> {
-  const which = joined(shop, periodAsked(query, shop.now()))
+  const condition = joined(shop, periodAsked(query, shop.now()))
   const { id, name, mobile, created_at } = users
   const rows = shop.tx.select({ id, name, mobile, created_at }).from(users)
-  const { list, total, current_page } = await pageOf(shop, users, which, query, { order: [desc(created_at), desc(id)], rows })
+  const { list, total, current_page } = await pageOf(shop, users, condition, query, { order: [desc(created_at), desc(id)], rows })
   const data = list.map(row => ({ ...row, mobile: shownMobile(shop, row.mobile), created_at: timeText(row.created_at) }))
   return { total, result: { data, total, current_page } }
 }
@@ -49,7 +49,7 @@ const movements =
   (field: Field) =>
   async (shop: Shop, query: StatisticsQuery): Promise<Report<Given, GivenRow>> => {
     const period = periodAsked(query, shop.now())
-    const which = moved(shop, field, period)
+    const condition = moved(shop, field, period)
     const { id, type_name, value, refund, created_at, remark } = member_log
     const rows = shop.tx
       .select({ id, type_name, user: { name: users.name }, value, refund, created_at, remark })
@@ -61,7 +61,7 @@ const movements =
         .select({ surplus: sumOf(users[field]) })
         .from(users)
         .where(ofStore(shop)),
-      pageOf(shop, member_log, which, query, { order: [desc(created_at), desc(id)], rows }),
+      pageOf(shop, member_log, condition, query, { order: [desc(created_at), desc(id)], rows }),
     ])
     const data = list.map((row): GivenRow => ({
       ...row,

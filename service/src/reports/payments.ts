@@ -16,12 +16,12 @@ import { inOrder, type Reports } from './report'
 const { cardSale, voided } = ConsumptionRecordType
 
 /** The sum of each of these methods, the largest first. */
-function paidBy(shop: Shop, period: Period, which: SQL) {
+function paidBy(shop: Shop, period: Period, condition: SQL) {
   const value = sql<Money>`sum(${record_pay.money})::numeric(14, 2)`
   return shop.tx
     .select({ id: record_pay.payment_id, value })
     .from(record_pay)
-    .where(and(booked(shop, record_pay, period), which))
+    .where(and(booked(shop, record_pay, period), condition))
     .groupBy(record_pay.payment_id)
     .orderBy(desc(value))
 }
@@ -38,12 +38,12 @@ async function paidWith(shop: Shop, query: StatisticsQuery): Promise<PaymentRepo
   const { payment_id = PaymentMethodId.wechat, page = 1, limit = 20 } = query
   const period = periodAsked(query, shop.now())
   const method = eq(record_pay.payment_id, payment_id)
-  const which = and(booked(shop, record_pay, period, removed), method)
+  const condition = and(booked(shop, record_pay, period, removed), method)
   const { id, record_id, money, created_at } = record_pay
   const rows = shop.tx.select({ id, record_id, money }).from(record_pay)
   const [[sum], { list, total, current_page }] = await Promise.all([
     paidBy(shop, period, method),
-    pageOf(shop, record_pay, which, { page, limit }, { order: [desc(created_at), desc(id)], rows }),
+    pageOf(shop, record_pay, condition, { page, limit }, { order: [desc(created_at), desc(id)], rows }),
   ])
   const found = await inOrder(
     shop,

@@ -91,53 +91,53 @@ async function employees(shop: Shop, query: StatisticsQuery): Promise<Performanc
     mobile: shownMobile(shop, one.mobile),
     ...kinds(sums.find(({ staff_id }) => staff_id === one.id) ?? idle),
   }))
-  const up = order === 'achievement asc' ? 1 : -1
-  rows.sort((a, b) => up * new Decimal(a.achievement).cmp(b.achievement))
+  const direction = order === 'achievement asc' ? 1 : -1
+  rows.sort((a, b) => direction * new Decimal(a.achievement).cmp(b.achievement))
   return { data: rows.slice((page - 1) * limit, page * limit), total: rows.length }
 }
 
 async function entries(shop: Shop, query: StatisticsQuery): Promise<PerformanceReports['staff_commission2']> {
   const { staff_id, page = 1, limit = 10 } = query
-  const which = and(booked(shop, commission, periodAsked(query, shop.now())), eq(commission.staff_id, staff_id ?? 0))
-  const asked = eq(commission.is_zd, 1)
+  const condition = and(booked(shop, commission, periodAsked(query, shop.now())), eq(commission.staff_id, staff_id ?? 0))
+  const askedFor = eq(commission.is_zd, 1)
   const [[sums], rows] = await Promise.all([
     shop.tx
       .select({
         total: sql<number>`count(*)`,
         // Whoever is no member came once for each bill.
         user_count: sql<number>`count(distinct ${records.users_id}) + count(distinct ${records.id}) filter (where ${records.users_id} is null)`,
-        zd_count: sql<number>`count(*) filter (where ${asked})`,
-        asked: sumsWhere(asked),
+        zd_count: sql<number>`count(*) filter (where ${askedFor})`,
+        asked: sumsWhere(askedFor),
         byCard,
         byMoney,
       })
       .from(commission)
       .innerJoin(records, eq(records.id, commission.record_id))
-      .where(which),
+      .where(condition),
     shop.tx
       .select({ commission, record: records, item: product.name, user: { name: users.name } })
       .from(commission)
       .innerJoin(records, eq(records.id, commission.record_id))
       .leftJoin(users, eq(users.id, records.users_id))
       .leftJoin(product, eq(product.id, commission.product_id))
-      .where(which)
+      .where(condition)
       .orderBy(desc(commission.created_at), desc(commission.id))
       .limit(limit)
       .offset((page - 1) * limit),
   ])
-  const data = rows.map(({ commission: own, record, item, user }): PerformanceEntry => ({
-    id: own.id,
+  const data = rows.map(({ commission: earned, record, item, user }): PerformanceEntry => ({
+    id: earned.id,
     record_id: record.id,
     record: { id: record.id, type: record.type },
-    scene: own.scene,
-    achievement_type: own.achievement_type,
-    is_zd: own.is_zd ? 1 : 0,
-    achievement: own.achievement,
-    money: own.money,
+    scene: earned.scene,
+    achievement_type: earned.achievement_type,
+    is_zd: earned.is_zd ? 1 : 0,
+    achievement: earned.achievement,
+    money: earned.money,
     user,
-    staff_log: own.scene === CommissionScene.card ? soldCard(record) : { content: item ?? '', money: record.money },
-    number: Number(own.number),
-    created_at: timeText(own.created_at),
+    staff_log: earned.scene === CommissionScene.card ? soldCard(record) : { content: item ?? '', money: record.money },
+    number: Number(earned.number),
+    created_at: timeText(earned.created_at),
   }))
   const { total, user_count, zd_count, asked: wanted, byCard: card, byMoney: cash } = sums!
   return {

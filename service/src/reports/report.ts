@@ -13,9 +13,9 @@ import { records } from '../sales/schema'
 export type Reports<Of> = { [Type in keyof Of]: (shop: Shop, query: StatisticsQuery) => Promise<Of[Type]> }
 
 /** One page of the records for which this holds, the latest bills first. */
-export async function recordRows(shop: Shop, which: SQL, page: PageQuery): Promise<ReportRows<ConsumptionRecord>> {
+export async function recordRows(shop: Shop, condition: SQL, page: PageQuery): Promise<ReportRows<ConsumptionRecord>> {
   const rows = shop.tx.select({ id: records.id }).from(records)
-  const { list, ...paging } = await pageOf(shop, records, which, page, { order: latestFirst, rows })
+  const { list, ...paging } = await pageOf(shop, records, condition, page, { order: latestFirst, rows })
   const ids = list.map(({ id }) => id)
   return { ...paging, data: await inOrder(shop, ids) }
 }

@@ -36,7 +36,11 @@ beforeAll(async () => {
     payment_method: cash(500),
   })
   await shop.call('/users/card/post1', {
-    ...{ users_id: X, type: 2, product: list({ id: S, number: 3 }), money: '240', real_collect: '240' },
+    users_id: X,
+    type: 2,
+    product: list({ id: S, number: 3 }),
+    money: '240',
+    real_collect: '240',
     payment_method: list({ id: 1, money: 240 }),
   })
   const [card] = (await shop.call('/users/card', { users_id: X })).list.filter(({ card_type }) => card_type === 1)
@@ -47,11 +51,15 @@ beforeAll(async () => {
   await shop.call('/users/record/consume/money', { users_id: X, products: list({ id: G, number: 1 }) })
   // One walk-in pays 100.00, and a member's 150.00 stay owed, of which he pays back 60.00.
   await shop.call('/users/record/consume/fast', {
-    ...{ products: list({ id: S, number: 1 }), staff_arr: list({ product_id: S, staff_id: B }) },
+    products: list({ id: S, number: 1 }),
+    staff_arr: list({ product_id: S, staff_id: B }),
     payment_method: cash(100),
   })
   await shop.call('/users/record/consume/all', {
-    ...{ users_id: Y, products: list({ id: G, number: 1 }), staff_arr: list({ product_id: G, staff_id: B }), remark: '送货上门' },
+    users_id: Y,
+    products: list({ id: G, number: 1 }),
+    staff_arr: list({ product_id: G, staff_id: B }),
+    remark: '送货上门',
     payment_method: list({ id: 5, money: 150 }),
   })
   await shop.call('/users/repayment', { users_id: Y, money: '60', payment_method: cash(60) })
@@ -67,8 +75,14 @@ beforeAll(async () => {
 test('the income by kind adds up, in the report as on the tab, and its rows add up to it', async () => {
   const totals = await report('all')
   expect(totals).toMatchObject({
-    ...{ total1: '900.00', sk_price: '740.00', ks_price: '100.00', fkk_price: '60.00', kklf_price: '0.00' },
-    ...{ users_count: 3, order_count: 5, total2: '0.00' },
+    total1: '900.00',
+    sk_price: '740.00',
+    ks_price: '100.00',
+    fkk_price: '60.00',
+    kklf_price: '0.00',
+    users_count: 3,
+    order_count: 5,
+    total2: '0.00',
   })
   expect(await report('new_app')).toMatchObject({ total: '900.00', sk_price: '740.00', fkk_price: '160.00' })
   const rows = async (type: string, sent?: object) =>
@@ -108,7 +122,10 @@ test('what came in by one method, with the bill behind each payment', async () =
 test('cards that paid, here and between the stores of the chain', async () => {
   const own = await report('kk')
   expect(own).toMatchObject({
-    ...{ total: 2, kkje: '150.00', kccs: 1, user_count: 1 },
+    total: 2,
+    kkje: '150.00',
+    kccs: 1,
+    user_count: 1,
     result: {
       total: 3,
       data: [
@@ -148,7 +165,9 @@ test('what members still hold', async () => {
   const [type] = await db.select().from(card_types).where(eq(card_types.name, '养发卡'))
   await shop.call('/users/card/post', { users_id: Y, card_id: type!.id, real_collect: '200', payment_method: cash(200) })
   expect(await shop.call('/users/balanceTotal')).toEqual({
-    ...{ count: 2, total_money: '400.00', total_zk_money: '300.00' },
+    count: 2,
+    total_money: '400.00',
+    total_zk_money: '300.00',
     zk: [{ name: '养发卡', total_zk: '300.00' }],
   })
   expect(await shop.call('/users/balanceList')).toMatchObject({
@@ -175,7 +194,11 @@ test('goods that go with a card cost the store what they cost, unless the sale i
   const goods = async () => (await shop.call('/stats/profit', today)).value[5]
   const before = await goods()
   const { id } = await shop.call('/users/card/post1', {
-    ...{ users_id: Y, type: 3, money: '100', real_collect: '100', payment_method: cash(100) },
+    users_id: Y,
+    type: 3,
+    money: '100',
+    real_collect: '100',
+    payment_method: cash(100),
     additional: JSON.stringify({ product: [{ id: G, number: 2 }] }),
   })
   expect([before, await goods()]).toEqual(['0.00', '61.00'])

@@ -13,7 +13,7 @@ async function bill(
   time: string,
   type: ConsumptionRecordType,
   pay: Record<number, string>,
-  more: Partial<typeof records.$inferInsert> = {},
+  overrides: Partial<typeof records.$inferInsert> = {},
 ) {
   const income = Object.entries(pay)
     .reduce((sum, [method, money]) => sum + (method === '5' ? 0 : Number(money)), 0)
@@ -28,13 +28,13 @@ async function bill(
       real_collect: income,
       income,
       created_at: new Date(`${time}+08:00`),
-      ...more,
+      ...overrides,
     })
     .returning()
-  const own = { store_id: made!.store_id, record_id: made!.id, created_at: made!.created_at }
+  const sharedColumns = { store_id: made!.store_id, record_id: made!.id, created_at: made!.created_at }
   for (const [method, money] of Object.entries(pay))
-    await db.insert(record_pay).values({ ...own, payment_id: Number(method) as PaymentMethodId, money })
-  return own
+    await db.insert(record_pay).values({ ...sharedColumns, payment_id: Number(method) as PaymentMethodId, money })
+  return sharedColumns
 }
 
 beforeAll(async () => {

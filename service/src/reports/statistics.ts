@@ -8,7 +8,7 @@ import { calls } from '../platform/http/calls'
 import { code, flag, maybe, optionalId, page, text } from '../platform/input'
 import { asMoney, Decimal } from '../platform/money'
 import { periodAsked, periodInput, periodOf, type PeriodName } from '../platform/period'
-import { need, type Shop } from '../platform/shop'
+import { needRight, type Shop } from '../platform/shop'
 import { deductionReports } from './deductions'
 import { incomeOf, incomeReports, totalsOf } from './income'
 import { givenAndTaken, memberReports, newMembers } from './members'
@@ -26,8 +26,8 @@ const reportNames = Object.keys(reports) as (keyof Statistics)[]
 
 function statistics(shop: Shop, query: StatisticsQuery) {
   const { type } = query
-  if (type in guarded) need(shop, 'shopCount')
-  if (type in performanceReports) need(shop, 'seeAchievement')
+  if (type in guarded) needRight(shop, 'shopCount')
+  if (type in performanceReports) needRight(shop, 'seeAchievement')
   return reports[type](shop, query)
 }
 

@@ -30,15 +30,15 @@ const balances = (shop: Shop) =>
     .as('balances')
 
 async function balanceTotal(shop: Shop) {
-  const of = balances(shop)
+  const balance = balances(shop)
   const [[all], zk] = await Promise.all([
     shop.tx
       .select({
-        count: sql<number>`count(*) filter (where ${of.money} <> 0 or ${of.total_zk} > 0)`,
-        total_money: sumOf(of.money),
-        total_zk_money: sumOf(of.total_zk),
+        count: sql<number>`count(*) filter (where ${balance.money} <> 0 or ${balance.total_zk} > 0)`,
+        total_money: sumOf(balance.money),
+        total_zk_money: sumOf(balance.total_zk),
       })
-      .from(of),
+      .from(balance),
     shop.tx
       .select({ name: card_types.name, total_zk: sumOf(users_card.use_money) })
       .from(users_card)
@@ -53,16 +53,21 @@ async function balanceTotal(shop: Shop) {
 
 /** The largest first. */
 async function balanceList(shop: Shop, { page = 1, limit = 30 }: PageQuery) {
-  const of = balances(shop)
+  const balance = balances(shop)
   const rows = await shop.tx
     .select({
-      ...{ id: users.id, avatar, name, mobile, money: of.money, total_zk: of.total_zk },
+      id: users.id,
+      avatar,
+      name,
+      mobile,
+      money: balance.money,
+      total_zk: balance.total_zk,
       total: sql<number>`count(*) over ()`,
     })
-    .from(of)
-    .innerJoin(users, eq(users.id, of.id))
-    .where(or(ne(of.money, '0'), gt(of.total_zk, '0')))
-    .orderBy(desc(sql`${of.money} + ${of.total_zk}`), users.id)
+    .from(balance)
+    .innerJoin(users, eq(users.id, balance.id))
+    .where(or(ne(balance.money, '0'), gt(balance.total_zk, '0')))
+    .orderBy(desc(sql`${balance.money} + ${balance.total_zk}`), users.id)
     .limit(limit)
     .offset((page - 1) * limit)
   return asList(shop, rows)
@@ -78,52 +83,54 @@ function counts(shop: Shop) {
   const { product_id, number, number_type } = users_card_product
   // While its days do not run a card does not end.
   const lasts = sql`(${end_time} is null or ${end_time} > coalesce(${suspend_time}, ${shop.now().toISOString()}::timestamptz))`
-  const held = and(member(shop), isNull(users_card.deleted_at), lasts)
-  const own = { users_id, card_id, card_type }
+  const lastingCards = and(member(shop), isNull(users_card.deleted_at), lasts)
+  const holder = { users_id, card_id, card_type }
   return unionAll(
     shop.tx
-      .select({ ...own, product_id, number, number_type })
+      .select({ ...holder, product_id, number, number_type })
       .from(users)
       .innerJoin(users_card, eq(users_id, users.id))
       .innerJoin(users_card_product, eq(users_card_product.users_card_id, users_card.id))
-      .where(and(held, ne(card_type, CardKind.choice), gt(number, 0))),
+      .where(and(lastingCards, ne(card_type, CardKind.choice), gt(number, 0))),
     shop.tx
-      .select({ ...own, product_id: sql<Id>`null::bigint`, number: surplus_number, number_type: sql<number>`1` })
+      .select({ ...holder, product_id: sql<Id>`null::bigint`, number: surplus_number, number_type: sql<number>`1` })
       .from(users)
       .innerJoin(users_card, eq(users_id, users.id))
-      .where(and(held, eq(card_type, CardKind.choice), gt(surplus_number, 0))),
+      .where(and(lastingCards, eq(card_type, CardKind.choice), gt(surplus_number, 0))),
   ).as('counts')
 }
 
 /** All that members have not consumed. */
 export async function unspent(shop: Shop): Promise<{ total_money: Money; total_num: number }> {
-  const left = counts(shop)
+  const unspentCounts = counts(shop)
   const [[value], [number]] = await Promise.all([
     shop.tx
       .select({ total_money: sumOf(users.money) })
       .from(users)
       .where(and(member(shop), ne(users.money, '0'))),
-    shop.tx.select({ total_num: sql<number>`coalesce(sum(${left.number}) filter (where ${left.number_type} = 1), 0)` }).from(left),
+    shop.tx
+      .select({ total_num: sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${unspentCounts.number_type} = 1), 0)` })
+      .from(unspentCounts),
   ])
   return { ...value!, ...number! }
 }
 
 async function countTotal(shop: Shop) {
-  const left = counts(shop)
-  const limited = eq(left.number_type, 1)
+  const unspentCounts = counts(shop)
+  const limited = eq(unspentCounts.number_type, 1)
   const [{ total_num }, [members], cards] = await Promise.all([
     unspent(shop),
-    shop.tx.select({ count: sql<number>`count(distinct ${left.users_id})` }).from(left),
+    shop.tx.select({ count: sql<number>`count(distinct ${unspentCounts.users_id})` }).from(unspentCounts),
     shop.tx
       .select({
         name: card_types.name,
-        card_type: left.card_type,
-        times: sql<number>`coalesce(sum(${left.number}) filter (where ${limited}), 0)`,
-        endless: sql<number>`count(distinct ${left.users_id}) filter (where not ${limited})`,
+        card_type: unspentCounts.card_type,
+        times: sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${limited}), 0)`,
+        endless: sql<number>`count(distinct ${unspentCounts.users_id}) filter (where not ${limited})`,
       })
-      .from(left)
-      .innerJoin(card_types, eq(card_types.id, left.card_id))
-      .groupBy(card_types.id, left.card_type)
+      .from(unspentCounts)
+      .innerJoin(card_types, eq(card_types.id, unspentCounts.card_id))
+      .groupBy(card_types.id, unspentCounts.card_type)
       .orderBy(card_types.id),
   ])
   const endless = cards.filter(card => card.endless)
@@ -139,12 +146,12 @@ async function countTotal(shop: Shop) {
 
 /** Who has the most counts left comes first. */
 async function countList(shop: Shop, { page = 1, limit = 20 }: PageQuery) {
-  const left = counts(shop)
-  const num = sql<number>`coalesce(sum(${left.number}) filter (where ${left.number_type} = 1), 0)`
+  const unspentCounts = counts(shop)
+  const num = sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${unspentCounts.number_type} = 1), 0)`
   const rows = await shop.tx
     .select({ id: users.id, avatar, name, mobile, cc: sql<number>`count(*)`, num, total: sql<number>`count(*) over ()` })
-    .from(left)
-    .innerJoin(users, eq(users.id, left.users_id))
+    .from(unspentCounts)
+    .innerJoin(users, eq(users.id, unspentCounts.users_id))
     .groupBy(users.id)
     .orderBy(desc(num), users.id)
     .limit(limit)
@@ -153,15 +160,15 @@ async function countList(shop: Shop, { page = 1, limit = 20 }: PageQuery) {
 }
 
 async function countsOfMember(shop: Shop, { users_id }: { users_id: Id }) {
-  const left = counts(shop)
-  const { number, number_type, card_type } = left
+  const unspentCounts = counts(shop)
+  const { number, number_type, card_type } = unspentCounts
   return shop.tx
     .select({ name: sql<string>`coalesce(${product.name}, ${card_types.name})`, number, number_type, card_type })
-    .from(left)
-    .innerJoin(card_types, eq(card_types.id, left.card_id))
-    .leftJoin(product, eq(product.id, left.product_id))
-    .where(eq(left.users_id, users_id))
-    .orderBy(asc(card_type), card_types.id, left.product_id)
+    .from(unspentCounts)
+    .innerJoin(card_types, eq(card_types.id, unspentCounts.card_id))
+    .leftJoin(product, eq(product.id, unspentCounts.product_id))
+    .where(eq(unspentCounts.users_id, users_id))
+    .orderBy(asc(card_type), card_types.id, unspentCounts.product_id)
 }
 
 export default calls<UnspentCalls>({

@@ -6,14 +6,14 @@ import { lockStore } from '../platform/chain'
 import { follower } from '../platform/followers'
 import { refuse, type Shop } from '../platform/shop'
 import { settledBy } from '../sales/settle/write-record'
-import { checkLines, replaced, unitByUnit } from './lines'
+import { checkLines, replaceLines, unitByUnit } from './lines'
 import { freeStaff, serve } from './queue'
 import { ordersWhere, running, servedLines, type Order } from './read'
 import { room_order, type StoredLine, type Technician } from './schema'
 
 type Row = typeof room_order.$inferSelect
 
-export const closed = '该房台未开台，或已结账'
+export const notOpen = '该房台未开台，或已结账'
 
 /** The order of a room, which nobody else changes until this call is done. */
 export async function lockOrder(shop: Shop, room_id: Id): Promise<Order> {
@@ -22,9 +22,9 @@ export async function lockOrder(shop: Shop, room_id: Id): Promise<Order> {
 }
 
 export const findOrder = async (shop: Shop, room_id: Id) =>
-  (await ordersWhere(shop, and(eq(room_order.room_id, room_id), running)))[0] ?? refuse(closed)
+  (await ordersWhere(shop, and(eq(room_order.room_id, room_id), running)))[0] ?? refuse(notOpen)
 
-export const change = ({ tx }: Shop, { id }: Pick<Row, 'id'>, changes: Partial<Row>) =>
+export const updateOrder = ({ tx }: Shop, { id }: Pick<Row, 'id'>, changes: Partial<Row>) =>
   tx.update(room_order).set(changes).where(eq(room_order.id, id))
 
 interface Changes {
@@ -46,17 +46,17 @@ export async function changeLines(shop: Shop, row: Row, sent: Changes) {
   if (sent.revision && sent.revision !== row.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
   const each = (lines: StoredLine[]) => (sent.byUnit ? unitByUnit(lines) : lines)
   const now = {
-    lines: sent.lines ? each(replaced(row.lines, sent.lines)) : row.lines,
+    lines: sent.lines ? each(replaceLines(row.lines, sent.lines)) : row.lines,
     technicians: sent.technicians
       ? sent.technicians.map(({ staff_id, is_zd, products }): Technician => {
           const before = row.technicians.find(one => one.staff_id === staff_id)
-          return { staff_id, is_zd, products: replaced(before?.products ?? [], products).map(line => ({ ...line, staffs: [] })) }
+          return { staff_id, is_zd, products: replaceLines(before?.products ?? [], products).map(line => ({ ...line, staffs: [] })) }
         })
       : row.technicians,
   }
   await checkLines(shop, servedLines(now))
   await serve(shop, row.id, peopleOn(row), peopleOn(now))
-  await change(shop, row, { ...now, revision: row.revision + 1 })
+  await updateOrder(shop, row, { ...now, revision: row.revision + 1 })
 }
 
 /** Frees whoever and whatever was busy with them. */
@@ -78,7 +78,7 @@ export async function addLines(shop: Shop, row: Row, added: StoredLine[]) {
     else lines.push(line)
   }
   await checkLines(shop, servedLines({ ...row, lines }))
-  await change(shop, row, { lines, revision: row.revision + 1 })
+  await updateOrder(shop, row, { lines, revision: row.revision + 1 })
 }
 
 /** The orders of the hand cards that go with a room. */
@@ -95,10 +95,10 @@ export const reopenOrders = follower({
     orders.sort((a, b) => Number(b.row.room_id !== null) - Number(a.row.room_id !== null))
     const open = new Set<Id>()
     for (const { row, place } of orders) {
-      const same = row.room_id ? eq(room_order.room_id, row.room_id) : eq(room_order.hand_card_id, row.hand_card_id!)
-      if (place.deleted_at || (await shop.tx.$count(room_order, and(same, running)))) continue
+      const samePlace = row.room_id ? eq(room_order.room_id, row.room_id) : eq(room_order.hand_card_id, row.hand_card_id!)
+      if (place.deleted_at || (await shop.tx.$count(room_order, and(samePlace, running)))) continue
       const with_id = row.with_id && open.has(row.with_id) ? row.with_id : null
-      await change(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id })
+      await updateOrder(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id })
       open.add(row.id)
     }
   },

@@ -22,27 +22,27 @@ import { readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
-import { chosen, paidBill, payOf, plain, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { chosenOffers, nothingChosen, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { quoteOrder } from '../sales/checkouts/orders'
 import {
-  anew,
+  forFirstQuote,
   paidUnit,
   payingCards,
   quotedStaff,
   quotedUnit,
   settledStaff,
   settledUnit,
-  withTurns,
+  withAskedFor,
   type PaidUnit,
 } from '../sales/checkouts/units'
-import { want } from '../sales/price/choice'
-import { quoteOrder } from '../sales/price/orders'
+import { readChoice } from '../sales/price/choice'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
 import type { Bill, Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'
 import { endOrders, findOrder, lockOrder, ordersWith } from './change'
 import { cardsWhere } from './hand-cards'
-import { idsOf, person, sameAddons, unitByUnit } from './lines'
+import { idsOf, sameAddons, shownStaff, unitByUnit } from './lines'
 import { chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
 import { hand_card, room_bill, room_order, type StoredLine } from './schema'
 
@@ -53,8 +53,13 @@ const staffOf = ({ staffs }: StoredLine): Staff[] => staffs.map(one => ({ ...one
 /** Each unit is a line, and so is the time. */
 function unitsOf(order: Order, until: Date): Line[] {
   const units = unitByUnit(order.served.filter(line => !isBoxSet(line))).map((line): Line => ({
-    ...{ product_id: line.product_id, number: '1', addons: line.addons, staffs: staffOf(line) },
-    ...{ typed: false, price: line.paid, paid: line.paid !== undefined },
+    product_id: line.product_id,
+    number: '1',
+    addons: line.addons,
+    staffs: staffOf(line),
+    typed: false,
+    price: line.paid,
+    paid: line.paid !== undefined,
   }))
   const charge = chargeOf(order, until)
   if (order.rule || Number(charge)) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge })
@@ -65,8 +70,8 @@ function unitsOf(order: Order, until: Date): Line[] {
 const slotsOf = (order: Order): Staff[][] => unitByUnit(order.served.filter(isBoxSet)).map(staffOf)
 
 /** The units as they were changed on the phone, and whether it showed these very ones. */
-function changed(units: Line[], said: QuotedUnit[]): { lines: Line[]; same: boolean } {
-  const left = [...said]
+function changed(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[]; same: boolean } {
+  const left = [...sentUnits]
   const lines = units.map(unit => {
     const at = left.findIndex(one => one.product_id === unit.product_id && (!one.addons || sameAddons(idsOf(one.addons), unit.addons)))
     if (at < 0) return unit
@@ -74,9 +79,9 @@ function changed(units: Line[], said: QuotedUnit[]): { lines: Line[]; same: bool
     if (unit.paid) return unit
     // Nobody knows what the time cost a moment ago: its price was typed only if the phone says so.
     const kept = typed === undefined ? (unit.charge === undefined ? undefined : false) : typed === 1
-    return { ...unit, price, typed: kept, staffs: staffs ? withTurns(staffs, unit.staffs) : unit.staffs }
+    return { ...unit, price, typed: kept, staffs: staffs ? withAskedFor(staffs, unit.staffs) : unit.staffs }
   })
-  return { lines, same: !left.length && said.length === units.length }
+  return { lines, same: !left.length && sentUnits.length === units.length }
 }
 
 // Quotes
@@ -94,7 +99,7 @@ const quotedCard = z.object({
 
 interface Asked {
   users_id?: Id
-  parts: { order: Order; said: QuotedUnit[] }[]
+  parts: { order: Order; sentUnits: QuotedUnit[] }[]
   boxes?: Line[]
   secend?: 1 | 2
 }
@@ -106,7 +111,7 @@ async function quoteParts(
   { parts, boxes = [], users_id, secend, ...choices }: Asked & Partial<Sent<'/room/consume/dealOrder'>>,
 ) {
   const now = shop.now()
-  const lines = parts.map(({ order, said }) => changed(unitsOf(order, now), secend === 2 ? said : anew(said)).lines)
+  const lines = parts.map(({ order, sentUnits }) => changed(unitsOf(order, now), secend === 2 ? sentUnits : forFirstQuote(sentUnits)).lines)
   const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from, users_id, lines: [...lines.flat(), ...boxes] })
   const [member] = await memberRecords(shop, users_id ? [users_id] : [])
   const priced = (unit: PricedUnit, line: Line): RoomUnit => ({
@@ -117,7 +122,7 @@ async function quoteParts(
   })
   let at = 0
   return {
-    units: lines.map(own => own.map(line => priced(units[at++]!, line))),
+    units: lines.map(orderLines => orderLines.map(line => priced(units[at++]!, line))),
     boxes: units.slice(at),
     quote: { ...quote, user_type: member?.type ?? 0 },
   }
@@ -137,21 +142,21 @@ async function quoteRoom(shop: Shop, sent: Sent<'/room/consume/dealOrder'>) {
   const order = await findOrder(shop, consume_id)
   const cards = await ordersWith(shop, order)
   const slots = slotsOf(order).map((staffs, at) => {
-    const { card_id = 0, is_used, staffs: said } = taohe[at] ?? {}
-    return { card_id, close: is_used === 1, staffs: said ? withTurns(said, staffs) : staffs }
+    const { card_id = 0, is_used, staffs: typedStaff } = taohe[at] ?? {}
+    return { card_id, close: is_used === 1, staffs: typedStaff ? withAskedFor(typedStaff, staffs) : staffs }
   })
   const { units, boxes, quote } = await quoteParts(shop, 'room', {
     ...choices,
     users_id: users_id || undefined,
-    parts: [{ order, said: products }, ...cards.map(card => ({ order: card, said: saidOf(hand_card, card) }))],
+    parts: [{ order, sentUnits: products }, ...cards.map(card => ({ order: card, sentUnits: sentUnitsOf(hand_card, card) }))],
     boxes: slots
       .filter(({ card_id }) => card_id)
       .map(({ card_id, close, staffs }) => ({ number: '1', addons: [], box: card_id, close, staffs })),
   })
-  const [own = [], ...others] = units
+  const [roomUnits = [], ...others] = units
   return {
     ...quote,
-    products: own,
+    products: roomUnits,
     taohe: slots.map(({ card_id, staffs }): BoxCardSlot => ({
       card_id,
       staffs: card_id ? boxes.shift()!.staffs : staffs.map(one => unpriced(one, order)),
@@ -162,11 +167,11 @@ async function quoteRoom(shop: Shop, sent: Sent<'/room/consume/dealOrder'>) {
 }
 
 function unpriced({ staff_id, is_zd, self }: Staff, { names }: Order): UnitStaff {
-  const name = person({ staff_id, is_zd }, names).staff_name
+  const name = shownStaff({ staff_id, is_zd }, names).staff_name
   return { id: staff_id, staff_id, name, is_zd, self, money: '0.00', commission: { name, money: '0.00', achievement: '0.00' } }
 }
 
-const saidOf = (cards: QuotedHandCard[], { row }: Order): QuotedCardUnit[] =>
+const sentUnitsOf = (cards: QuotedHandCard[], { row }: Order): QuotedCardUnit[] =>
   cards.find(({ id }) => id === row.hand_card_id)?.order?.product ?? []
 
 /** In the order in which they were sent. */
@@ -178,11 +183,15 @@ async function ordersOf(shop: Shop, cards: { id: Id }[]): Promise<Order[]> {
 
 async function quoteCards(shop: Shop, { user_id, hand_cards = [], ...choices }: Sent<'/room/handcard/commission'>): Promise<HandCardQuote> {
   const orders = await ordersOf(shop, hand_cards)
-  const parts = orders.map(order => ({ order, said: saidOf(hand_cards, order) }))
+  const parts = orders.map(order => ({ order, sentUnits: sentUnitsOf(hand_cards, order) }))
   // This checkout offers no choice, so that the best holds; whatever was typed is kept.
   const { units, quote } = await quoteParts(shop, 'hand', {
     ...choices,
-    ...{ parts, secend: 2, users_id: user_id || undefined, coupon_discount_id: 0, full_minus_id: 0 },
+    parts,
+    secend: 2,
+    users_id: user_id || undefined,
+    coupon_discount_id: 0,
+    full_minus_id: 0,
   })
   return { ...quote, hand_card: await withUnits(shop, orders, units) }
 }
@@ -198,22 +207,23 @@ function chargedUntil({ now }: Shop, units: PaidUnit[]): Date {
 
 async function settleParts(
   shop: Shop,
-  parts: { order: Order; said: PaidUnit[] }[],
+  parts: { order: Order; sentUnits: PaidUnit[] }[],
   bill: Omit<Parameters<typeof settle>[1], 'lines' | 'card' | 'gift' | 'special' | 'sources'>,
   boxes: Line[] = [],
 ) {
-  const said = parts.flatMap(part => part.said)
-  const until = chargedUntil(shop, said)
-  const lines = parts.map(({ order, said }) => changed(unitsOf(order, until), said))
+  const sentUnits = parts.flatMap(part => part.sentUnits)
+  const until = chargedUntil(shop, sentUnits)
+  const lines = parts.map(({ order, sentUnits }) => changed(unitsOf(order, until), sentUnits))
   // Somebody has added to it, or taken off: the customer must see that first.
   if (lines.some(({ same }) => !same)) refuseOutdated(shop, bill.pay)
-  const coupons = want([said.flatMap(({ coupon }) => coupon ?? [])], 'none')
+  const coupons = readChoice([sentUnits.flatMap(({ coupon }) => coupon ?? [])], 'none')
   const orders = parts.map(({ order }) => order.row.id)
   const settled = await settle(shop, {
     ...bill,
     lines: [...lines.flatMap(part => part.lines), ...boxes],
-    ...payingCards(said.map(({ card }) => card)),
-    ...{ gift: coupons, special: coupons },
+    ...payingCards(sentUnits.map(({ card }) => card)),
+    gift: coupons,
+    special: coupons,
     sources: orders.map(id => ({ source: 'room_order', id })),
   })
   await endOrders(shop, orders)
@@ -230,16 +240,21 @@ async function settleRoom(shop: Shop, sent: Sent<'/room/consume/order'>) {
   const settled = await settleParts(
     shop,
     [
-      { order, said: products.map(paidUnit) },
-      ...cards.map(card => ({ order: card, said: handCardProducts.filter(line => line.hand_card === card.name).map(paidUnit) })),
+      { order, sentUnits: products.map(paidUnit) },
+      ...cards.map(card => ({ order: card, sentUnits: handCardProducts.filter(line => line.hand_card === card.name).map(paidUnit) })),
     ],
     {
-      ...{ ...plain, ...pay, ...chosen(sent), from: 'room', users_id: users_id || undefined, discount: discount ?? '0' },
+      ...nothingChosen,
+      ...pay,
+      ...chosenOffers(sent),
+      from: 'room',
+      users_id: users_id || undefined,
+      discount: discount ?? '0',
       info: { ...pay.info, extra },
     },
     slots.map((staffs, at): Line => {
       const { use_card_id, close, staff_arr = [] } = taohe[at]!
-      return { number: '1', addons: [], box: use_card_id, close: close === 1, staffs: withTurns(staff_arr, staffs) }
+      return { number: '1', addons: [], box: use_card_id, close: close === 1, staffs: withAskedFor(staff_arr, staffs) }
     }),
   )
   await shop.tx
@@ -258,11 +273,14 @@ async function settleCards(shop: Shop, sent: Sent<'/room/handcard/payment'>) {
     card: use_card?.id,
     coupon: use_coupon_id || undefined,
   })
-  const parts = orders.map(order => ({ order, said: saidOf(hand_cards, order).map(paid) }))
+  const parts = orders.map(order => ({ order, sentUnits: sentUnitsOf(hand_cards, order).map(paid) }))
   const bill: Omit<Bill, 'lines' | 'card' | 'gift' | 'special'> = {
     from: 'hand',
     users_id: sent.user_id || undefined,
-    ...{ coupon: 'best', full_minus: 'best', reward: false, discount: sent.discount ?? '0' },
+    coupon: 'best',
+    full_minus: 'best',
+    reward: false,
+    discount: sent.discount ?? '0',
   }
   return settleParts(shop, parts, { ...payOf(shop, sent), ...bill })
 }

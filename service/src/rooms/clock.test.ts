@@ -38,7 +38,9 @@ test('the reminder comes before the end of a countdown, or after so long', () =>
 
 test('staff work side by side, each on one thing after the other', () => {
   const line = (product_id: number, number: number, ...staffs: number[]): StoredLine => ({
-    ...{ product_id, number, addons: [] },
+    product_id,
+    number,
+    addons: [],
     staffs: staffs.map(staff_id => ({ staff_id, is_zd: 0 })),
   })
   const durations = new Map([

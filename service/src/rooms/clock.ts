@@ -51,7 +51,7 @@ export function clockOf(clock: Clock, { duration, duration_type, ...reminder }: 
 }
 
 /** Stops it, or lets it go on. */
-export function paused({ suspend_time, suspended }: Clock, pause: boolean, now: Date) {
+export function pauseColumns({ suspend_time, suspended }: Clock, pause: boolean, now: Date) {
   if (pause) return { suspend_time: suspend_time ?? now }
   return { suspend_time: null, suspended: suspended + (suspend_time ? seconds(now) - seconds(suspend_time) : 0) }
 }

@@ -14,10 +14,10 @@ import { act } from '../platform/outside/acts'
 import { customerPayment, returnPayment } from '../platform/outside/in-app'
 import { store } from '../platform/schema'
 import { refuse } from '../platform/shop'
-import { plain } from '../sales/checkouts/input'
+import { nothingChosen } from '../sales/checkouts/input'
 import { settle } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
-import { addLines, change, lockOrder } from './change'
+import { addLines, lockOrder, updateOrder } from './change'
 import { roomCode } from './places'
 import { ordersWhere, running } from './read'
 import { guest_order, room_order, type StoredLine } from './schema'
@@ -31,7 +31,11 @@ const payOrder = customerPayment('room', async (shop, id, payee) => {
   const [order] = await ordersWhere(shop, and(eq(room_order.id, order_id), running))
   if (!order) refuse('该房台已结账')
   await settle(shop, {
-    ...{ ...plain, from: 'room', use_balance: false, created_at: now(), due: money },
+    ...nothingChosen,
+    from: 'room',
+    use_balance: false,
+    created_at: now(),
+    due: money,
     pay: [{ id: PaymentMethodId.wechat, money }],
     lines: lines.map(({ product_id, number }) => ({ product_id, number: String(number), addons: [], staffs: [] })),
     sources: [{ source: 'guest_order', id }],
@@ -47,7 +51,7 @@ export const orderByCode = act({
   fields: { code: '点单码内容，如 room/1001/1002', items: '商品名称，多个用逗号隔开' },
   input: z.object({ code: text(100, 1, '请填写点单码'), items: text(500, 1, '请选择商品项目') }),
   async run(outsider, { code, items }) {
-    const { tx, store: at, now } = outsider
+    const { tx, store: storeId, now } = outsider
     const room = Number(code.split('/').at(-1))
     if (code !== roomCode(outsider, room)) refuse('点单码无效')
     const { row, name } = await lockOrder(outsider, room)
@@ -57,11 +61,14 @@ export const orderByCode = act({
       .from(product)
       .where(and(inArray(product.name, wanted), await onSale(outsider)))
     const chosen = wanted.map(item => found.find(({ name }) => name === item) ?? refuse(`没有${item}`))
-    const [own] = await tx.select({ pays: store.qrcode_order_pay }).from(store).where(eq(store.id, at))
+    const [settings] = await tx.select({ pays: store.qrcode_order_pay }).from(store).where(eq(store.id, storeId))
     const lines = chosen.map((item): StoredLine => ({ product_id: item.id, number: 1, addons: [], staffs: [] }))
-    if (!own!.pays) return addLines(outsider, row, lines)
+    if (!settings!.pays) return addLines(outsider, row, lines)
     const money = asMoney(sum(chosen.map(({ price }) => new Decimal(price))))
-    const [guest] = await tx.insert(guest_order).values({ store_id: at, order_id: row.id, money, lines: [], created_at: now() }).returning()
+    const [guest] = await tx
+      .insert(guest_order)
+      .values({ store_id: storeId, order_id: row.id, money, lines: [], created_at: now() })
+      .returning()
     const paid = lines.map((line, place) => ({ ...line, paid: chosen[place]!.price, guest: guest!.id }))
     await tx.update(guest_order).set({ lines: paid }).where(eq(guest_order.id, guest!.id))
     await payOrder(outsider, { id: guest!.id, money, title: `${name}点单`, payee: await payeeOf(outsider) })
@@ -83,7 +90,7 @@ export const returnGuests = follower({
       const [order] = await ordersWhere(shop, eq(room_order.id, guest!.order_id))
       const { row } = order!
       const lines = row.lines.map(({ paid, guest, ...line }) => (guest === id ? line : { ...line, paid, guest }))
-      await change(shop, row, { lines, revision: row.revision + 1 })
+      await updateOrder(shop, row, { lines, revision: row.revision + 1 })
     }
   },
 })

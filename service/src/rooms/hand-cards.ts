@@ -9,10 +9,10 @@ import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls, type Read } from '../platform/http/calls'
 import { count, id, json, lines, maybe, page, text, units } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { changeLines, endOrders } from './change'
-import { paused } from './clock'
+import { pauseColumns } from './clock'
 import { serving } from './lines'
 import { handCard, ordersWhere, running } from './read'
 import { checkRule, ruleColumns, timing } from './rules'
@@ -34,11 +34,11 @@ async function withOrders(shop: Shop, found: Awaited<ReturnType<typeof rows>>): 
 /** By their numbers. */
 export const inOrder = [sql`length(${hand_card.number})`, asc(hand_card.number)]
 
-export const cardsWhere = async (shop: Shop, which: SQL | undefined) =>
+export const cardsWhere = async (shop: Shop, condition: SQL | undefined) =>
   withOrders(
     shop,
     await rows(shop)
-      .where(and(ownRows(shop, hand_card), which))
+      .where(and(ownRows(shop, hand_card), condition))
       .orderBy(...inOrder),
   )
 
@@ -57,16 +57,16 @@ export const cardsWith = (shop: Shop, order: Id) =>
 
 async function cardList(shop: Shop, { hand_card_id, search, ...sent }: HandCardQuery): Promise<PagedList<HandCard>> {
   const ids = hand_card_id?.split(',').map(Number)
-  const which = and(
+  const condition = and(
     ownRows(shop, hand_card),
     ids && inArray(hand_card.id, ids),
     search ? sql`strpos(${hand_card.number}, ${search}) > 0` : undefined,
   )
-  const { list, ...page } = await pageOf(shop, hand_card, which, sent, { order: inOrder, rows: rows(shop) })
+  const { list, ...page } = await pageOf(shop, hand_card, condition, sent, { order: inOrder, rows: rows(shop) })
   return { list: await withOrders(shop, list), ...page }
 }
 
-const cardInfo = async (shop: Shop, id: Id) => (await cardsWhere(shop, eq(hand_card.id, id)))[0] ?? refuse(unknown)
+const cardInfo = async (shop: Shop, id: Id) => (await cardsWhere(shop, eq(hand_card.id, id)))[0] ?? refuse(notFound)
 
 type Operation = Read<HandCardCalls['/room/handcard/order']['sent']>
 
@@ -90,7 +90,7 @@ export async function operateOn(shop: Shop, { hand_card_id, operate, order_id, r
   } else
     await tx
       .update(room_order)
-      .set(paused(row, operate === 'pause', now()))
+      .set(pauseColumns(row, operate === 'pause', now()))
       .where(eq(room_order.id, row.id))
   return cardInfo(shop, hand_card_id)
 }
@@ -106,8 +106,8 @@ const form = z
 async function saveCard(shop: Shop, { id, ...fields }: z.output<typeof form>) {
   if (!id && !fields.number) refuse('请输入手牌号')
   await lockStore(shop.tx, shop.store)
-  const [same] = fields.number ? await cardsWhere(shop, eq(hand_card.number, fields.number)) : []
-  if (same && same.id !== id) refuse('该手牌号已存在')
+  const [sameNumber] = fields.number ? await cardsWhere(shop, eq(hand_card.number, fields.number)) : []
+  if (sameNumber && sameNumber.id !== id) refuse('该手牌号已存在')
   await checkRule(shop, fields.price_config_id, 1)
   await saveRow(shop, hand_card, id, fields)
   return null

@@ -38,7 +38,7 @@ export const sameAddons = (some: Id[], others: Id[]) => some.length === others.l
  * What was posted in the place of `before`. Lines that are sent without their staff or add-ons have those of lines like them, as far
  * as these go; what guests have paid stays.
  */
-export function replaced(before: StoredLine[], posted: PostedLine[]): StoredLine[] {
+export function replaceLines(before: StoredLine[], posted: PostedLine[]): StoredLine[] {
   const old = before.filter(line => line.paid === undefined)
   const now: StoredLine[] = []
   for (const { product_id, number, staff, paid, ...line } of posted) {
@@ -68,11 +68,11 @@ export const unitByUnit = <Line extends { number: number }>(lines: Line[]): Line
   lines.flatMap(line => Array.from({ length: line.number }, () => ({ ...line, number: 1 })))
 
 /** Each unit is a line of the bill, and so is the time. */
-const most = 499
+const mostUnits = 499
 
 /** Refuses what this store does not sell, and more than a bill can hold. */
 export async function checkLines(shop: Shop, lines: StoredLine[]) {
-  if (lines.reduce((sum, { number }) => sum + number, 0) > most) refuse(`一单最多${most}件，请分开结账`)
+  if (lines.reduce((sum, { number }) => sum + number, 0) > mostUnits) refuse(`一单最多${mostUnits}件，请分开结账`)
   await catalogueOf(
     shop,
     lines.map(({ product_id, addons }) => ({ addons, product_id: product_id === boxSetLine ? undefined : product_id })),
@@ -83,7 +83,12 @@ export async function checkLines(shop: Shop, lines: StoredLine[]) {
 export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
   const items = await tx
     .select({
-      ...{ id: product.id, uuid: product.uuid, type: product.type, name: product.name, attr_name: product.attr_name, price: product.price },
+      id: product.id,
+      uuid: product.uuid,
+      type: product.type,
+      name: product.name,
+      attr_name: product.attr_name,
+      price: product.price,
       image: sql<string>`coalesce(${product.images} ->> 0, '')`,
       duration: product.duration,
     })
@@ -107,7 +112,7 @@ export type Names = Awaited<ReturnType<typeof namesFor>>
 
 const boxSet = { id: boxSetLine, uuid: '', type: ProductKind.service, name: '套盒服务', attr_name: '', image: '', price: '0.00' }
 
-export function person({ staff_id, is_zd }: Serving, { staffs }: Names): ServingStaff {
+export function shownStaff({ staff_id, is_zd }: Serving, { staffs }: Names): ServingStaff {
   const { name = '', avatar = '' } = staffs.get(staff_id) ?? {}
   return { staff_id, is_zd, staff_name: name, avatar, staff: { id: staff_id, name, avatar } }
 }
@@ -124,13 +129,13 @@ export function shownLine({ product_id, number, addons, staffs, paid }: StoredLi
     total: paid ?? asMoney(extra.plus(item.price)),
     addons: chosen,
     addon_price: asMoney(extra),
-    staffs: staffs.map(one => person(one, names)),
+    staffs: staffs.map(one => shownStaff(one, names)),
     paid: paid === undefined ? 0 : 1,
   }
 }
 
 /** What guests still owe for these, by list. */
-export const owed = (lines: Pick<OrderLine, 'total' | 'number' | 'paid'>[]): Decimal =>
+export const unpaidTotal = (lines: Pick<OrderLine, 'total' | 'number' | 'paid'>[]): Decimal =>
   sum(lines.filter(line => !line.paid).map(line => new Decimal(line.total).times(line.number)))
 
 /** A time charge, as a line. */

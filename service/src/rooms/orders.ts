@@ -10,11 +10,11 @@ import { dateText, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { count, flag, id, json, lines, maybe, page, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
-import { refuse, unknown, type Shop } from '../platform/shop'
-import { addLines, change, changeLines, closed, endOrders, findOrder, lockOrder, ordersWith } from './change'
-import { paused, secondsUsed } from './clock'
+import { notFound, refuse, type Shop } from '../platform/shop'
+import { addLines, changeLines, endOrders, findOrder, lockOrder, notOpen, ordersWith, updateOrder } from './change'
+import { pauseColumns, secondsUsed } from './clock'
 import { cardsWith } from './hand-cards'
-import { replaced, sentLine, serving } from './lines'
+import { replaceLines, sentLine, serving } from './lines'
 import { roomInfo } from './places'
 import { allLines, chargeOf, ordersWhere, roomOrder, running, totalOf, type Order } from './read'
 import { room_bill, room_order } from './schema'
@@ -50,7 +50,7 @@ export async function postOrders(
     const changes = { revision: one.revision, lines: one.products, technicians: one.artificers }
     if (one.edit) {
       const { row } = await findOrder(shop, one.room_id)
-      if (one.id && one.id !== row.id) refuse(closed)
+      if (one.id && one.id !== row.id) refuse(notOpen)
       if (changes.lines || changes.technicians) await changeLines(shop, row, changes)
       bill = row.bill_id!
       orders.push(row.id)
@@ -81,7 +81,7 @@ async function ownBill({ tx, store }: Shop, id: Id): Promise<Id> {
     .select({ id: room_bill.id })
     .from(room_bill)
     .where(and(eq(room_bill.id, id), eq(room_bill.store_id, store)))
-  return bill?.id ?? refuse(unknown)
+  return bill?.id ?? refuse(notFound)
 }
 
 /** These hand cards, and no others, go with an order. */
@@ -135,15 +135,16 @@ async function bills(shop: Shop, { status, ...sent }: PageQuery & { status?: Fla
       .from(room_order)
       .where(and(eq(room_order.bill_id, room_bill.id), running)),
   )
-  const which = and(eq(room_bill.store_id, shop.store), status === undefined ? undefined : status ? not(open) : open)
-  const { list, ...page } = await pageOf(shop, room_bill, which, sent)
+  const condition = and(eq(room_bill.store_id, shop.store), status === undefined ? undefined : status ? not(open) : open)
+  const { list, ...page } = await pageOf(shop, room_bill, condition, sent)
   const ids = list.map(({ id }) => id)
   const orders = ids.length ? await ordersWhere(shop, inArray(room_order.bill_id, ids)) : []
   const rows = list.map(({ id, created_at }) => {
     const rooms = orders.filter(({ row }) => row.bill_id === id).map(order => entry(order, shop.now()))
     const total = asMoney(sum(rooms.map(({ total }) => total)))
     return {
-      ...{ id, rooms },
+      id,
+      rooms,
       total: status === 0 ? billTotal(rooms) : total,
       order_no: `${dateText(created_at).replaceAll('-', '')}${id}`,
       created_at: timeText(created_at),
@@ -154,7 +155,7 @@ async function bills(shop: Shop, { status, ...sent }: PageQuery & { status?: Fla
 
 async function addOrder(shop: Shop, { room_id, products }: { room_id: Id; products: PostedLine[] }) {
   const { row } = await lockOrder(shop, room_id)
-  await addLines(shop, row, replaced([], products))
+  await addLines(shop, row, replaceLines([], products))
   return null
 }
 
@@ -164,19 +165,19 @@ async function moveOrder(shop: Shop, { room_id, new_room_id }: { room_id: Id; ne
   if (place.status !== 1) refuse(`${place.name}已停用`)
   if (place.room_consume) refuse('该房台处于已开台的状态，请转至空闲房台')
   const now = shop.now()
-  await change(shop, order.row, { room_id: new_room_id, charged: chargeOf(order, now), charged_seconds: secondsUsed(order.row, now) })
+  await updateOrder(shop, order.row, { room_id: new_room_id, charged: chargeOf(order, now), charged_seconds: secondsUsed(order.row, now) })
   return null
 }
 
 async function suspend(shop: Shop, { room_id, pause }: { room_id: Id; pause?: Flag }) {
   const { row } = await lockOrder(shop, room_id)
-  await change(shop, row, paused(row, pause === undefined ? !row.suspend_time : pause === 1, shop.now()))
+  await updateOrder(shop, row, pauseColumns(row, pause === undefined ? !row.suspend_time : pause === 1, shop.now()))
   return null
 }
 
 async function restart(shop: Shop, { id }: { id: Id }) {
   const { row } = await lockOrder(shop, id)
-  await change(shop, row, { start_time: shop.now(), suspend_time: null, suspended: 0, charged: '0.00', charged_seconds: 0 })
+  await updateOrder(shop, row, { start_time: shop.now(), suspend_time: null, suspended: 0, charged: '0.00', charged_seconds: 0 })
   return null
 }
 

@@ -9,7 +9,7 @@ import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows
 import { calls } from '../platform/http/calls'
 import { count, id, maybe, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { ordersWhere, roomOrder, running, timingOf } from './read'
 import { checkRule, ruleColumns, timing } from './rules'
 import { price_config, room, room_area, room_order } from './schema'
@@ -17,13 +17,13 @@ import { price_config, room, room_area, room_order } from './schema'
 /** What the code of a room says, by which guests order. */
 export const roomCode = ({ store }: Pick<Shop, 'store'>, id: Id) => `room/${store}/${id}`
 
-async function roomsWhere(shop: Shop, which?: SQL): Promise<RoomTable[]> {
+async function roomsWhere(shop: Shop, condition?: SQL): Promise<RoomTable[]> {
   const rows = await shop.tx
     .select({ room, area: { id: room_area.id, name: room_area.name }, rule: ruleColumns })
     .from(room)
     .leftJoin(room_area, eq(room_area.id, room.area_id))
     .leftJoin(price_config, eq(price_config.id, room.price_config_id))
-    .where(and(ownRows(shop, room), which))
+    .where(and(ownRows(shop, room), condition))
     .orderBy(asc(room.sort), asc(room.id))
   const orders = await ordersWhere(shop, running)
   const now = shop.now()
@@ -31,7 +31,11 @@ async function roomsWhere(shop: Shop, which?: SQL): Promise<RoomTable[]> {
     const { id, name, sort, status } = room
     const order = orders.find(({ row }) => row.room_id === id)
     return {
-      ...{ id, name, sort, status, ...timingOf(room, rule as RoomTable['price_config']) },
+      id,
+      name,
+      sort,
+      status,
+      ...timingOf(room, rule as RoomTable['price_config']),
       area_id: area?.id ?? 0,
       area_name: area?.name ?? '',
       room_consume: order?.row.id ?? 0,
@@ -40,7 +44,7 @@ async function roomsWhere(shop: Shop, which?: SQL): Promise<RoomTable[]> {
   })
 }
 
-export const roomInfo = async (shop: Shop, id: Id) => (await roomsWhere(shop, eq(room.id, id)))[0] ?? refuse(unknown)
+export const roomInfo = async (shop: Shop, id: Id) => (await roomsWhere(shop, eq(room.id, id)))[0] ?? refuse(notFound)
 
 const areas = ({ tx }: Shop) => tx.select({ id: room_area.id, name: room_area.name, sort: room_area.sort }).from(room_area)
 const inOrder = [asc(room_area.sort), asc(room_area.id)]
@@ -127,7 +131,7 @@ export default calls<PlaceCalls>({
     right,
     input: one,
     run: async (shop, { id }) => ({
-      info: (await areas(shop).where(and(eq(room_area.id, id), ownRows(shop, room_area))))[0] ?? refuse(unknown),
+      info: (await areas(shop).where(and(eq(room_area.id, id), ownRows(shop, room_area))))[0] ?? refuse(notFound),
     }),
   },
   '/room/platform/area/post': {

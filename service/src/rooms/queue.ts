@@ -23,7 +23,13 @@ async function queue(shop: Shop): Promise<StaffQueueGroup[]> {
   const { name, avatar, gender, job_id, job_number, mobile } = staff
   const people = await shop.tx
     .select({
-      ...{ id: staff.id, name, avatar, gender, job_id, job_number, mobile },
+      id: staff.id,
+      name,
+      avatar,
+      gender,
+      job_id,
+      job_number,
+      mobile,
       job: job.name,
       order: staff_turn.order_id,
       until: staff_turn.until,
@@ -37,13 +43,17 @@ async function queue(shop: Shop): Promise<StaffQueueGroup[]> {
   const now = shop.now()
   const orders = await ordersWhere(shop, running)
   const groups = new Map<string, StaffQueueGroup>()
-  for (const { job = '', order: at, until, kept_by, ...person } of people) {
-    const order = orders.find(({ row }) => row.id === at)
+  for (const { job = '', order: orderId, until, kept_by, ...person } of people) {
+    const order = orders.find(({ row }) => row.id === orderId)
     // Until his own work is done, not that of the others.
-    const own = order && order.served.filter(line => line.staffs.some(({ staff_id }) => staff_id === person.id))
+    const ownWork = order && order.served.filter(line => line.staffs.some(({ staff_id }) => staff_id === person.id))
     // Whoever keeps him can choose him again, for another line or after a change of mind.
     const kept = until && until > now && kept_by !== shop.session
-    const busy_time = own ? clockOf(order.row, order.place, minutesOf(own, order.names.durations), now).end_time : kept ? seconds(until) : 0
+    const busy_time = ownWork
+      ? clockOf(order.row, order.place, minutesOf(ownWork, order.names.durations), now).end_time
+      : kept
+        ? seconds(until)
+        : 0
     const group = groups.get(`${person.job_id}`) ?? { name: job || '未设岗位', staffs: [] }
     group.staffs.push({ ...person, status: 1, busy_time })
     groups.set(`${person.job_id}`, group)

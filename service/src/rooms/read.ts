@@ -10,7 +10,7 @@ import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
 import { timeCharge } from '../sales/price/time-charge'
 import { clockOf, minutesOf, secondsUsed } from './clock'
-import { namesFor, owed, person, shownLine, timeLineOf, type Names } from './lines'
+import { namesFor, shownLine, shownStaff, timeLineOf, unpaidTotal, type Names } from './lines'
 import { ruleColumns } from './rules'
 import { hand_card, price_config, room, room_order, type StoredLine } from './schema'
 
@@ -39,14 +39,14 @@ export const servedLines = ({ lines, technicians }: Pick<Row, 'lines' | 'technic
 ]
 
 /** Orders of this store, the oldest first. */
-export async function ordersWhere(shop: Pick<Shop, 'tx' | 'store'>, which: SQL | undefined): Promise<Order[]> {
+export async function ordersWhere(shop: Pick<Shop, 'tx' | 'store'>, condition: SQL | undefined): Promise<Order[]> {
   const rows = await shop.tx
     .select({ row: room_order, room, card: hand_card, rule: ruleColumns })
     .from(room_order)
     .leftJoin(room, eq(room.id, room_order.room_id))
     .leftJoin(hand_card, eq(hand_card.id, room_order.hand_card_id))
     .leftJoin(price_config, eq(price_config.id, sql`coalesce(${room.price_config_id}, ${hand_card.price_config_id})`))
-    .where(and(eq(room_order.store_id, shop.store), which))
+    .where(and(eq(room_order.store_id, shop.store), condition))
     .orderBy(room_order.id)
   const served = rows.map(({ row }) => servedLines(row))
   const people = [...rows.flatMap(({ row }) => row.technicians), ...served.flat().flatMap(line => line.staffs)]
@@ -70,10 +70,12 @@ export function chargeOf({ rule, row }: Pick<Order, 'rule' | 'row'>, until: Date
 const clockFor = ({ row, place, served, names }: Order, now: Date) => clockOf(row, place, minutesOf(served, names.durations), now)
 
 export const allLines = ({ served, names }: Order): OrderLine[] => served.map((line, at) => shownLine(line, at, names))
-export const totalOf = (order: Order, now: Date): Money => asMoney(owed(allLines(order)).plus(chargeOf(order, now)))
+export const totalOf = (order: Order, now: Date): Money => asMoney(unpaidTotal(allLines(order)).plus(chargeOf(order, now)))
 
 const posted = ({ addons, staffs, paid, ...line }: StoredLine): PostedLine => ({
-  ...{ ...line, addons: addons.map(id => ({ id })), staff: staffs },
+  ...line,
+  addons: addons.map(id => ({ id })),
+  staff: staffs,
   paid: paid === undefined ? 0 : 1,
 })
 
@@ -81,7 +83,7 @@ const posted = ({ addons, staffs, paid, ...line }: StoredLine): PostedLine => ({
 export function roomOrder(order: Order, now: Date): RoomOrder {
   const { row, names } = order
   const { id, room_id, bill_id, revision, lines, technicians } = row
-  const shown = (some: StoredLine[]) => some.map((line, at) => shownLine(line, at, names))
+  const shownLines = (some: StoredLine[]) => some.map((line, at) => shownLine(line, at, names))
   return {
     id,
     room_id: room_id!,
@@ -90,14 +92,15 @@ export function roomOrder(order: Order, now: Date): RoomOrder {
     ...clockFor(order, now),
     start_time_str: timeText(row.start_time),
     total: totalOf(order, now),
-    products: shown(lines),
+    products: shownLines(lines),
     artificers: technicians.map(one => ({
-      ...person(one, names),
+      ...shownStaff(one, names),
       mobile: names.staffs.get(one.staff_id)?.mobile ?? '',
-      products: shown(one.products),
+      products: shownLines(one.products),
     })),
     post_data: {
-      ...{ room_id: room_id!, revision },
+      room_id: room_id!,
+      revision,
       products: lines.map(posted),
       artificers: technicians.map(({ products, ...who }) => ({ ...who, products: products.map(posted) })),
     },
@@ -116,13 +119,13 @@ export const timingOf = (place: Omit<Place, 'id' | 'deleted_at'>, rule: BillingR
 })
 
 export function handCard(card: Card, rule: BillingRule | null, order: Order | undefined, now: Date): HandCard {
-  const about = { id: card.id, number: card.number, ...timingOf(card, rule) }
-  if (!order) return { ...about, updated_at: '', current_order_id: 0, order: null }
+  const cardInfo = { id: card.id, number: card.number, ...timingOf(card, rule) }
+  if (!order) return { ...cardInfo, updated_at: '', current_order_id: 0, order: null }
   const { id, revision, suspend_time, created_at } = order.row
   const clock = clockFor(order, now)
   const lines = allLines(order)
   return {
-    ...about,
+    ...cardInfo,
     updated_at: timeText(created_at),
     current_order_id: id,
     order: {

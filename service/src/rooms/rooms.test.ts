@@ -28,20 +28,20 @@ const price_config_id = (await shop.call('/room/priceConfig/list')).list[0]!.id
 const cardRule = (await shop.call('/room/handcard/priceConfig/list')).list[0]!.id
 
 let made = 0
-async function newRoom(more = {}): Promise<Id> {
+async function newRoom(extra = {}): Promise<Id> {
   const name = `包间${++made}`
-  await shop.call('/room/platform/post', { name, ...more })
+  await shop.call('/room/platform/post', { name, ...extra })
   const { all } = await shop.call('/room/platform/all')
   return all.flatMap(area => area.room).find(room => room.name === name)!.id
 }
-const post = (room: RoomOrderRoom, more = {}) => shop.reply('/room/consume/post', { rooms: jsonText([room]), ...more })
-const open = async (room: Omit<RoomOrderRoom, 'room_id'> = {}, more = {}, place = {}) => {
+const post = (room: RoomOrderRoom, extra = {}) => shop.reply('/room/consume/post', { rooms: jsonText([room]), ...extra })
+const open = async (room: Omit<RoomOrderRoom, 'room_id'> = {}, extra = {}, place = {}) => {
   const room_id = await newRoom(place)
-  expect(await post({ room_id, ...room }, more)).toMatchObject({ msg: '', code: 0 })
+  expect(await post({ room_id, ...room }, extra)).toMatchObject({ msg: '', code: 0 })
   return room_id
 }
 const info = (id: Id) => shop.call('/room/consume/info/room', { id })
-const edit = async (room_id: Id, room: Omit<RoomOrderRoom, 'room_id'>, more = {}) => post({ room_id, edit: 1, ...room }, more)
+const edit = async (room_id: Id, room: Omit<RoomOrderRoom, 'room_id'>, extra = {}) => post({ room_id, edit: 1, ...room }, extra)
 const card = async (number: string) => {
   await shop.call('/room/handcard/form', { number, price_config_id: cardRule })
   const { id } = (await shop.call('/room/handcard/list', { search: number })).list[0]!
@@ -197,7 +197,7 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
 
   // A minute later the customer still pays what he was shown.
   shop.setTime('2027-01-31T10:01:01+08:00')
-  const said = (unit: (typeof quoted.products)[number]) => ({
+  const sentUnit = (unit: (typeof quoted.products)[number]) => ({
     product_id: unit.product_id!,
     real_consume: unit.real_consume,
     staff_arr: unit.staffs.map(({ staff_id, money }) => ({ staff_id, money, typed: 0 as const })),
@@ -206,8 +206,8 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
     ...asked,
     due: '285.00',
     payment_method: jsonText([{ id: 4, money: '285.00' }]),
-    products: jsonText(quoted.products.map(said)),
-    handCardProducts: jsonText(quoted.hand_card[0]!.order.product.map(unit => ({ ...said(unit), hand_card: '101' }))),
+    products: jsonText(quoted.products.map(sentUnit)),
+    handCardProducts: jsonText(quoted.hand_card[0]!.order.product.map(unit => ({ ...sentUnit(unit), hand_card: '101' }))),
     taohe: jsonText([{ use_card_id: held!.id }]),
   }
   await shop.call('/room/consume/add/order', { room_id: id, products: jsonText([{ product_id: T, number: 1 }]) })
@@ -253,7 +253,10 @@ test('a hand card keeps the staff and add-ons of its units, and is paid by itsel
   expect(quoted.real_collect).toBe('267.00')
   expect(quoted.hand_card[0]!.order.product[0]).toMatchObject({ price: '27.00', staffs: [{ staff_id: B, is_zd: 1, money: '1.35' }] })
   await shop.call('/room/handcard/payment', {
-    ...{ hand_cards: jsonText(quoted.hand_card), due: '260.00', discount: '7', remark: '老客' },
+    hand_cards: jsonText(quoted.hand_card),
+    due: '260.00',
+    discount: '7',
+    remark: '老客',
     payment_method: jsonText([{ id: 4, money: '260.00' }]),
   })
   expect((await shop.call('/room/handcard/detail', { id })).info.order).toBeNull()
@@ -294,7 +297,9 @@ test('guests order by the code of their room; what they pay at once stays paid, 
 
   // Both bills are taken back, the guest's first: nothing in the room is paid.
   const settled = await shop.call('/room/consume/order', {
-    ...{ consume_id: room_id, due: '25.00', payment_method: jsonText([{ id: 4, money: '25.00' }]) },
+    consume_id: room_id,
+    due: '25.00',
+    payment_method: jsonText([{ id: 4, money: '25.00' }]),
     products: jsonText([{ product_id: T }, { product_id: H }]),
   })
   const [sale] = await db.select().from(records).where(eq(records.real_collect, '80.00'))

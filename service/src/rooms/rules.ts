@@ -7,7 +7,7 @@ import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { count, days, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { hand_card, price_config, room } from './schema'
 
 const { store_id: _, hand: __, created_at: ___, deleted_at: ____, ...rule } = getTableColumns(price_config)
@@ -26,19 +26,19 @@ export const timing = {
 
 /** Rooms and hand cards have rules of their own. */
 export async function checkRule(shop: Shop, id: Id | null | undefined, hand: 0 | 1) {
-  const known = and(
+  const thisRule = and(
     eq(price_config.id, id ?? 0),
     eq(price_config.hand, hand),
     eq(price_config.store_id, shop.store),
     isNull(price_config.deleted_at),
   )
-  if (id && !(await shop.tx.$count(price_config, known))) refuse(unknown)
+  if (id && !(await shop.tx.$count(price_config, thisRule))) refuse(notFound)
 }
 
 async function rulesOf(shop: Shop, hand: Flag, sent: PageQuery): Promise<PagedList<BillingRule>> {
   const rows = shop.tx.select(rule).from(price_config)
-  const which = and(ownRows(shop, price_config), eq(price_config.hand, hand))
-  return (await pageOf(shop, price_config, which, sent, { order: [asc(price_config.id)], rows })) as PagedList<BillingRule>
+  const condition = and(ownRows(shop, price_config), eq(price_config.hand, hand))
+  return (await pageOf(shop, price_config, condition, sent, { order: [asc(price_config.id)], rows })) as PagedList<BillingRule>
 }
 
 async function saveRule(shop: Shop, hand: Flag, { id, ...fields }: z.output<typeof form>) {

@@ -5,10 +5,10 @@ import counts from './checkouts/counts'
 import exchange from './checkouts/exchange'
 import held from './checkouts/held'
 import preview from './checkouts/preview'
+import quotes from './checkouts/quotes'
 import repayment from './checkouts/repayment'
 import storedValue from './checkouts/stored-value'
 import walkIn from './checkouts/walk-in'
-import quotes from './price/quotes'
 import records from './records/records'
 import { scan_payments } from './schema'
 import { returnCharges } from './settle/charge'
@@ -35,5 +35,5 @@ export default {
     ...walkIn,
   },
   jobs: [returnCharges],
-  keeps: [scan_payments],
+  keptOnClearing: [scan_payments],
 } satisfies Area<SalesCalls>

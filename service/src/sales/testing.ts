@@ -19,11 +19,11 @@ export async function exampleShop() {
     .values({ store_id, label_group_id: group!.id, title: '加料', name: '珍珠', price: '2.00' })
     .returning()
 
-  const item = async (name: string, type: 1 | 2, price: Money, more: Partial<typeof product.$inferInsert> = {}) =>
+  const item = async (name: string, type: 1 | 2, price: Money, overrides: Partial<typeof product.$inferInsert> = {}) =>
     (
       await db
         .insert(product)
-        .values({ store_id, uuid: name, name, type, price, ...more })
+        .values({ store_id, uuid: name, name, type, price, ...overrides })
         .returning()
     )[0]!.id
   const S = await item('S', 2, '100.00')
@@ -38,11 +38,11 @@ export async function exampleShop() {
   )
 
   const [level] = await db.insert(levels).values({ store_id, name: '金卡', goods_radio: 90, service_radio: 85, zd_radio: 95 }).returning()
-  const member = async (name: string, more: Partial<typeof users.$inferInsert> = {}) =>
+  const member = async (name: string, overrides: Partial<typeof users.$inferInsert> = {}) =>
     (
       await db
         .insert(users)
-        .values({ store_id, name, ...more })
+        .values({ store_id, name, ...overrides })
         .returning()
     )[0]!.id
 
@@ -54,10 +54,10 @@ export async function exampleShop() {
   const A = await employee('A')
   const B = await employee('B')
   /** What A and B earn with an item or card type; 0 stands for whatever has no list. */
-  const reward = async (type_data: CommissionScope, target_id: Id, more: Partial<typeof commission_rule.$inferInsert> = {}) => {
+  const reward = async (type_data: CommissionScope, target_id: Id, overrides: Partial<typeof commission_rule.$inferInsert> = {}) => {
     const [rule] = await db
       .insert(commission_rule)
-      .values({ store_id, type_data, target_id, ...more })
+      .values({ store_id, type_data, target_id, ...overrides })
       .returning()
     const rates = [
       { job_id: A.job_id, radio: '10' },

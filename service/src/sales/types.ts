@@ -4,7 +4,7 @@ import type { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
 import type { Staff } from '../staff/earnings'
-import type { From } from './checkouts/rules'
+import type { From } from './rules'
 
 /** A choice among coupons or offers. */
 export type Want = 'best' | 'none' | Id[]

@@ -5,14 +5,14 @@ import { and, eq, isNotNull, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { needConfirmed, storeRows } from '../account/sign-in'
 import { checkPaidOut } from '../finance/balances'
-import { countAnew } from '../members/profile/list'
+import { recountMembers } from '../members/profile/list'
 import { headStore, inChain } from '../platform/chain'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
 import { flag, id, maybe, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
-import { refuse, unknown, type Shop } from '../platform/shop'
-import { account, addOperator, changeOperator, granted, savedAs, tickedMenus } from './operators'
+import { notFound, refuse, type Shop } from '../platform/shop'
+import { accountInput, addOperator, changeOperator, rightsInput, savedText, tickedMenus } from './operators'
 
 const { nickname, number, contacts, contacts_mobile, avatar, region, address } = store
 const { users_switch, product_switch, card_switch, commission_switch } = store
@@ -38,7 +38,7 @@ async function branchInfo(shop: Shop, sent: { id: Id }): Promise<BranchInfo> {
     .from(store)
     .where(branch(shop, sent.id))
   const first = info && (await firstOperator(shop, info.id))
-  if (!first) return { info: (info ?? refuse(unknown)) as BranchInfo['info'], default_admin: null }
+  if (!first) return { info: (info ?? refuse(notFound)) as BranchInfo['info'], default_admin: null }
   const { id, username, name, status } = first
   const menus = first.menus.map(Number)
   return {
@@ -52,12 +52,12 @@ async function saveBranch(
   { id, admin_id, username: proposed, password, name, status, jurisdictionList, ...fields }: BranchForm,
 ) {
   // The stores beside it may see other members now.
-  countAnew(shop)
+  recountMembers(shop)
   if (!id) {
     const { id: parent_id, industry_id } = await headStore(shop)
     const [opened] = await shop.tx
       .insert(store)
-      .values({ ...whole.parse(fields), parent_id, industry_id, created_at: shop.now() })
+      .values({ ...branchInput.parse(fields), parent_id, industry_id, created_at: shop.now() })
       .returning({ id: store.id })
     if (!name) refuse('请输入姓名')
     const operator = { name, password, status: status ?? 1, store_id: opened!.id, menus: jurisdictionList ?? refuse('请选择权限') }
@@ -69,7 +69,7 @@ async function saveBranch(
     .set({ id, ...fields })
     .where(branch(shop, id))
     .returning({ id: store.id })
-  if (!saved.length) refuse(unknown)
+  if (!saved.length) refuse(notFound)
   if (admin_id) {
     const first = await firstOperator(shop, id)
     if (first?.id !== admin_id) refuse('该店铺的首个操作员已变更，请重新打开')
@@ -83,15 +83,15 @@ async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
   if (sent.id === shop.store) refuse('不能删除当前店铺，请先切换到其他店铺')
   await needConfirmed(shop)
   const [gone] = await shop.tx.update(store).set({ deleted_at: shop.now() }).where(branch(shop, sent.id)).returning({ nickname })
-  if (!gone) refuse(unknown)
+  if (!gone) refuse(notFound)
   await checkPaidOut({ tx: shop.tx, store: sent.id }, gone.nickname)
   const people = await shop.tx.select({ id: admin.id }).from(admin).where(eq(admin.store_id, sent.id))
   for (const { id } of people) await endSessions(shop.tx, id)
-  countAnew(shop)
+  recountMembers(shop)
   return null
 }
 
-const whole = z.object({
+const branchInput = z.object({
   nickname: text(50, 1, '请输入店铺名称'),
   number: text(4).pipe(z.string().length(4, '请设置一个四位数的店铺编号')),
   contacts: text(50, 1, '请输入联系人'),
@@ -111,13 +111,13 @@ export default calls<BranchCalls>({
   '/store/sub': {
     writes: true,
     admin: true,
-    done: savedAs,
-    input: whole.partial().extend({
-      ...account,
+    done: savedText,
+    input: branchInput.partial().extend({
+      ...accountInput,
       id: maybe(id),
       name: text(30).optional(),
       admin_id: maybe(id),
-      jurisdictionList: granted.optional(),
+      jurisdictionList: rightsInput.optional(),
     }),
     run: saveBranch,
   },

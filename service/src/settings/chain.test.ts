@@ -133,9 +133,9 @@ test('an employee is bound to an account of his store, and proposed there', asyn
 })
 
 test('the administrator cannot lock himself out, and nobody else manages accounts', async () => {
-  const own = { id: shop.id, name: '林悦', status: 1, store_id: shop.store, menus: rights.join() }
-  expect((await shop.reply('/store/admin/post', { ...own, status: 2 })).msg).toBe('管理员账号不能停用')
-  expect((await shop.reply('/store/admin/post', { ...own, password: 'taken-over' })).msg).toBe('请在“修改密码”中修改管理员的密码')
+  const ownAccount = { id: shop.id, name: '林悦', status: 1, store_id: shop.store, menus: rights.join() }
+  expect((await shop.reply('/store/admin/post', { ...ownAccount, status: 2 })).msg).toBe('管理员账号不能停用')
+  expect((await shop.reply('/store/admin/post', { ...ownAccount, password: 'taken-over' })).msg).toBe('请在“修改密码”中修改管理员的密码')
   expect((await shop.reply('/store/admin/del', { id: shop.id })).msg).toBe('管理员账号不能删除')
   const clerk = await shop.operator()
   const stranger = await shop.stranger()

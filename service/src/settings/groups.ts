@@ -5,7 +5,7 @@ import { bookingInput, saveBookingSettings, savedBookingSettings } from '../book
 import { calls } from '../platform/http/calls'
 import { days, filled, flag } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
-import { need, type Shop } from '../platform/shop'
+import { needRight, type Shop } from '../platform/shop'
 import { attendanceInput, saveRules, savedRules } from '../staff/attendance/rules'
 import { commissionSettings } from '../staff/settings'
 import { pointRules, pointsInput } from './points'
@@ -57,7 +57,7 @@ const readGroup = async (shop: Shop, { key }: { key: keyof SettingGroups }) => (
 
 async function saveGroup(shop: Shop, { key, ...fields }: { key: keyof SettingGroups }) {
   const { input, right, save = (shop, fields) => saveSetting(shop, key, fields) } = groups[key]
-  if (right) need(shop, right)
+  if (right) needRight(shop, right)
   await save(shop, input.parse(fields))
   return null
 }

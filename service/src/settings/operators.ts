@@ -21,7 +21,7 @@ import { forgiveAll } from '../platform/http/limits'
 import { endSessions, hashPassword } from '../platform/http/session'
 import { id, lines, maybe, onOff, optionalId, page, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 
 const rights = new Set(menuTree.flatMap(group => group.children!.map(item => item.id)))
@@ -31,23 +31,23 @@ const ofChain = (shop: Shop) =>
 
 /** Where he works; nothing once that store has been deleted. */
 const workplace = and(eq(store.id, admin.store_id), isNull(store.deleted_at))
-const at = { id: store.id, nickname: store.nickname }
+const storeColumns = { id: store.id, nickname: store.nickname }
 
 async function listOperators(shop: Shop, sent: { page?: number; limit?: number }) {
   const { id, name, username, status, is_admin } = admin
-  const rows = shop.tx.select({ id, name, username, status, is_admin, store: at }).from(admin).leftJoin(store, workplace)
+  const rows = shop.tx.select({ id, name, username, status, is_admin, store: storeColumns }).from(admin).leftJoin(store, workplace)
   const list = await pageOf(shop, admin, ofChain(shop), sent, { order: [desc(is_admin), asc(id)], rows })
   return list as PagedList<OperatorRow>
 }
 
 async function findOperator(shop: Shop, id: Id) {
   const [found] = await shop.tx
-    .select({ account: admin, store: at, staff: { id: staff.id, name: staff.name } })
+    .select({ account: admin, store: storeColumns, staff: { id: staff.id, name: staff.name } })
     .from(admin)
     .leftJoin(store, workplace)
     .leftJoin(staff, and(eq(staff.id, admin.staff_id), isNull(staff.deleted_at)))
     .where(and(eq(admin.id, id), ofChain(shop)))
-  return found ?? refuse(unknown)
+  return found ?? refuse(notFound)
 }
 
 /** The tree of rights as an account has them. */
@@ -126,13 +126,13 @@ async function replacePassword({ tx }: Shop, id: Id, password: string): Promise<
 /** He works with the employees of his own store, so there whoever he is must be found. */
 async function checkPlace(shop: Shop, store_id: Id, staff_id: Id | null | undefined) {
   const { tx } = shop
-  if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at), inChain(shop))))) refuse(unknown)
-  const here = and(eq(staff.id, staff_id ?? 0), eq(staff.store_id, store_id), isNull(staff.deleted_at))
-  if (staff_id && !(await tx.$count(staff, here))) refuse('只能绑定所选店铺的员工，请切换到该店铺后再绑定')
+  if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at), inChain(shop))))) refuse(notFound)
+  const inThatStore = and(eq(staff.id, staff_id ?? 0), eq(staff.store_id, store_id), isNull(staff.deleted_at))
+  if (staff_id && !(await tx.$count(staff, inThatStore))) refuse('只能绑定所选店铺的员工，请切换到该店铺后再绑定')
 }
 
 async function saveOperator(shop: Shop, { id, username: proposed, menus: ticked, ...form }: OperatorForm): Promise<SavedOperator> {
-  const menus = ticked === undefined ? undefined : granted.parse(ticked.split(',').filter(Boolean))
+  const menus = ticked === undefined ? undefined : rightsInput.parse(ticked.split(',').filter(Boolean))
   const { name, password, status, store_id, staff_id } = form
   if (!id) {
     if (!name) refuse('请输入姓名')
@@ -157,15 +157,15 @@ async function deleteOperator(shop: Shop, { id }: { id: Id }): Promise<null> {
 }
 
 /** Names the account where it is not the one that the phone showed. */
-export const savedAs = ({ username, unbound }: SavedOperator) =>
+export const savedText = ({ username, unbound }: SavedOperator) =>
   `保存成功${username ? `，登录账号为${username}` : ''}${unbound ? '，原绑定手机号已解绑' : ''}`
 
 /** Ids of rights. One that has been given up since is left out. */
-export const granted = lines(id)
+export const rightsInput = lines(id)
   .transform(ids => ids.filter(id => rights.has(id)))
   .refine(ids => ids.length, '请选择权限')
 
-export const account = {
+export const accountInput = {
   username: text(50).optional(),
   password: maybe(newPassword),
   name: text(30, 1, '请输入姓名').optional(),
@@ -179,9 +179,9 @@ export default calls<OperatorCalls>({
   '/store/admin/post': {
     writes: true,
     admin: true,
-    done: savedAs,
+    done: savedText,
     input: z.object({
-      ...account,
+      ...accountInput,
       id: maybe(id),
       store_id: maybe(id),
       staff_id: optionalId.optional(),

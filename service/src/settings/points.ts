@@ -22,7 +22,7 @@ export const pointRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop
 const one = z.literal(1)
 /** Nothing, and zero, earn no points. */
 const yuan = money.transform(amount => (Number(amount) ? String(Number(amount)) : ''))
-const whole = z.coerce.string().regex(/^\d{0,9}$/, wrongNumber)
+const wholeNumber = z.coerce.string().regex(/^\d{0,9}$/, wrongNumber)
 
 export const pointsInput = z
   .object({
@@ -33,7 +33,7 @@ export const pointsInput = z
     use_card_integral: one,
     sell_money: yuan,
     sell_integral: one,
-    exchange_min: whole,
-    expire_days: whole.refine(days => Number(days) <= 36_500, wrongNumber),
+    exchange_min: wholeNumber,
+    expire_days: wholeNumber.refine(days => Number(days) <= 36_500, wrongNumber),
   })
   .partial()

@@ -40,13 +40,13 @@ test('goods, services, cards and amounts have rules of their own, by list prices
 
 test('what a card pays can count for what the customer paid for it', async () => {
   const X = await member('X')
-  const about = { users_id: X, type_name: '办卡' }
+  const movement = { users_id: X, type_name: '办卡' }
   const [counts, balance] = await shop.inside(async shop => {
     const card = await sharedCard(shop, X, countCard)
-    await moveMember(shop, { ...about, field: 'number', card, item: T, value: 1, paid: '50.00' })
-    await moveMember(shop, { ...about, field: 'number', card, item: T, value: 2, paid: '60.00' })
-    await moveMember(shop, { ...about, field: 'number', card, item: S, value: unlimited, paid: '900.00' })
-    await moveMember(shop, { ...about, field: 'money', value: 120, paid: '100.00' })
+    await moveMember(shop, { ...movement, field: 'number', card, item: T, value: 1, paid: '50.00' })
+    await moveMember(shop, { ...movement, field: 'number', card, item: T, value: 2, paid: '60.00' })
+    await moveMember(shop, { ...movement, field: 'number', card, item: S, value: unlimited, paid: '900.00' })
+    await moveMember(shop, { ...movement, field: 'money', value: 120, paid: '100.00' })
     return [card, await sharedCard(shop, X, 2)]
   })
   const used = { id: T, list: '80.00', price: '80.00', card: counts }

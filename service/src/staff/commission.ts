@@ -5,10 +5,10 @@ import { and, eq, gt, gte, inArray, lt, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
 import { prepared } from '../platform/database/prepared'
-import { isVisible, leading } from '../platform/database/visible'
+import { isVisible, settingsStore } from '../platform/database/visible'
 import { dateText } from '../platform/dates'
 import { Decimal, sum } from '../platform/money'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { earnings, type Rule, type Staff } from './earnings'
 import { monthPeriod } from './month'
@@ -85,7 +85,7 @@ const findStaff = prepared(tx =>
 
 async function jobsOf({ tx, store }: Shop, ids: Id[], booked: boolean) {
   const found = await findStaff(tx, { store, ids })
-  if (found.length < new Set(ids).size) refuse(unknown)
+  if (found.length < new Set(ids).size) refuse(notFound)
   const gone = found.filter(({ deleted_at }) => booked && deleted_at)
   if (gone.length) refuse(`员工${gone.map(({ name }) => name).join('、')}已删除，请重新选择`)
   return new Map(found.map(({ id, job_id }) => [id, job_id]))
@@ -179,14 +179,14 @@ const findLadder = prepared(tx =>
   tx
     .select()
     .from(ladder)
-    .where(eq(ladder.store_id, leading({ tx, store: value('store') }, 'commission')))
+    .where(eq(ladder.store_id, settingsStore({ tx, store: value('store') }, 'commission')))
     .prepare('commission_ladder'),
 )
 
 /** What a month's achievement so far adds to a commission, in percent. */
-async function stagesOf({ tx, store }: Shop, people: Id[], at: Date) {
+async function stagesOf({ tx, store }: Shop, people: Id[], date: Date) {
   const stages = await findLadder(tx, { store })
-  const { from, to } = monthPeriod(dateText(at))
+  const { from, to } = monthPeriod(dateText(date))
   const achieved = stages.length
     ? await tx
         .select({ staff_id: commission.staff_id, scene: commission.scene, sum: sql<string>`sum(${commission.achievement})` })

@@ -6,16 +6,16 @@ import { z } from 'zod'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { id, maybe, text } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { job, staff } from './schema'
 
 const { store_id: _, created_at: __, deleted_at: ___, ...columns } = getTableColumns(job)
 
-async function jobsOf(shop: Shop, which?: SQL) {
+async function jobsOf(shop: Shop, condition?: SQL) {
   const rows = await shop.tx
     .select(columns)
     .from(job)
-    .where(and(ownRows(shop, job, 'commission'), which))
+    .where(and(ownRows(shop, job, 'commission'), condition))
     .orderBy(job.id)
   return rows as JobRecord[]
 }
@@ -74,7 +74,7 @@ export default calls<JobCalls>({
   '/productSet/jobList': { run: jobsWithStaff },
   '/job/info': {
     input: z.object({ id }),
-    run: async (shop, { id }) => ({ job: (await jobsOf(shop, eq(job.id, id)))[0] ?? refuse(unknown) }),
+    run: async (shop, { id }) => ({ job: (await jobsOf(shop, eq(job.id, id)))[0] ?? refuse(notFound) }),
   },
   // Commission rules need positions too.
   '/job/post': { writes: true, right: ['jobSetting', 'commissionSetting'], done: '保存成功', input: form, run: saveJob },

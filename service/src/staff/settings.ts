@@ -2,7 +2,7 @@
 import type { CommissionSettings } from '@velmora/contract/staff/rules'
 import { and, eq, sql } from 'drizzle-orm'
 import { prepared } from '../platform/database/prepared'
-import { leading } from '../platform/database/visible'
+import { settingsStore } from '../platform/database/visible'
 import { settings } from '../platform/schema'
 import { saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
@@ -25,7 +25,7 @@ const saved = prepared(tx =>
   tx
     .select({ value: settings.value })
     .from(settings)
-    .where(and(eq(settings.key, key), eq(settings.store_id, leading({ tx, store: sql.placeholder('store') }, 'commission'))))
+    .where(and(eq(settings.key, key), eq(settings.store_id, settingsStore({ tx, store: sql.placeholder('store') }, 'commission'))))
     .prepare('commission_settings'),
 )
 
@@ -35,6 +35,6 @@ export async function commissionSettings({ tx, store }: Pick<Shop, 'tx' | 'store
 }
 
 export async function saveCommissionSettings(shop: Shop, changes: Partial<CommissionSettings>) {
-  const [store] = await leading(shop, 'commission')
+  const [store] = await settingsStore(shop, 'commission')
   await saveSetting({ tx: shop.tx, store: store!.id }, key, changes)
 }

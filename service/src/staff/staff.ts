@@ -11,18 +11,18 @@ import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows
 import { calls } from '../platform/http/calls'
 import { day, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
-import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { needRight, notFound, refuse, type Shop } from '../platform/shop'
 import { codeText } from './attendance/clock'
 import { faultsOf } from './attendance/month'
 import { job, staff } from './schema'
 
 const { store_id: _, created_at: __, deleted_at: ___, secret, subscribe_all_product, ...record } = getTableColumns(staff)
 const { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid } = record
-const held = { id: job.id, name: job.name }
+const jobColumns = { id: job.id, name: job.name }
 /** Pay, identity cards and the like are for the employee's own page. */
-const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid, job: held }
+const row = { id: staffId, name, avatar, mobile, job_id, job_number, is_subscribe, is_attendance, work_type, openid, job: jobColumns }
 
-const rowsOf = (shop: Shop) => shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff))
+const selectStaff = (shop: Shop) => shop.tx.select(row).from(staff).leftJoin(job, eq(job.id, staff.job_id)).where(ownRows(shop, staff))
 
 const bookable = {
   ...row,
@@ -35,9 +35,9 @@ const bookable = {
 
 /** The employees, or those who can be booked (1) or cannot (0). */
 export async function staffList(shop: Pick<Shop, 'tx' | 'store'>, { is_subscribe, ...page }: PageQuery & { is_subscribe?: Flag }) {
-  const which = and(ownRows(shop, staff), is_subscribe === undefined ? undefined : eq(staff.is_subscribe, is_subscribe))
+  const condition = and(ownRows(shop, staff), is_subscribe === undefined ? undefined : eq(staff.is_subscribe, is_subscribe))
   const rows = shop.tx.select(bookable).from(staff).leftJoin(job, eq(job.id, staff.job_id))
-  return (await pageOf(shop, staff, which, page, { order: [asc(staff.id)], rows })) as PagedList<BookableStaff>
+  return (await pageOf(shop, staff, condition, page, { order: [asc(staff.id)], rows })) as PagedList<BookableStaff>
 }
 
 /** Says who can be booked, and whether for every service. */
@@ -51,22 +51,22 @@ export async function setBookable(
     .set(fields)
     .where(and(ownRows(shop, staff), inArray(staff.id, ids)))
     .returning({ id: staff.id })
-  if (changed.length < new Set(ids).size) refuse(unknown)
+  if (changed.length < new Set(ids).size) refuse(notFound)
   return null
 }
 
 async function staffInfo(shop: Shop, sent: { id: number }) {
   const [found] = await shop.tx
-    .select({ ...(staffRights.some(shop.can) ? record : row), job: held })
+    .select({ ...(staffRights.some(shop.can) ? record : row), job: jobColumns })
     .from(staff)
     .leftJoin(job, eq(job.id, staff.job_id))
     .where(and(ownRows(shop, staff), eq(staff.id, sent.id)))
-  if (!found) refuse(unknown)
+  if (!found) refuse(notFound)
   return { staff: { ...found, attendance: await faultsOf(shop, sent.id) } as StaffRecord }
 }
 
 async function codeOf(shop: Shop, { id }: { id: number }) {
-  const [found = refuse(unknown)] = await shop.tx
+  const [found = refuse(notFound)] = await shop.tx
     .select({ id: staff.id, store_id: staff.store_id, secret })
     .from(staff)
     .where(and(ownRows(shop, staff), eq(staff.id, id)))
@@ -79,7 +79,7 @@ const onlyClocking = ({ id: _, is_attendance: __, work_type: ___, ...others }: S
 
 async function saveStaff(shop: Shop, form: StaffForm) {
   const { id, entry_time: entry_date, birthday: birthday_date, ...fields } = form
-  if (!(id && shop.can('clockStaff') && onlyClocking(form))) need(shop, id ? 'editStuff' : 'addStuff')
+  if (!(id && shop.can('clockStaff') && onlyClocking(form))) needRight(shop, id ? 'editStuff' : 'addStuff')
   if (!id && !(fields.name && fields.mobile && fields.job_id)) refuse('请填写姓名、手机和岗位')
   await checkRow(shop, job, fields.job_id, 'commission')
   await saveRow(shop, staff, id, { ...fields, entry_date, birthday_date })
@@ -116,7 +116,7 @@ const form = z
 
 export default calls<EmployeeCalls>({
   '/staff': { input: z.object({ ...page, is_subscribe: maybe(flag) }), run: staffList },
-  '/staff/all': { run: async shop => ({ all: (await rowsOf(shop).orderBy(staff.id)) as StaffRow[] }) },
+  '/staff/all': { run: async shop => ({ all: (await selectStaff(shop).orderBy(staff.id)) as StaffRow[] }) },
   // With pay and identity card, but for whoever only keeps the clock-in list.
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
   '/staff/qrcode': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: codeOf },

@@ -23,8 +23,13 @@ test('a count says first what it would change, books it against the stock of tha
   ]
   const { data } = await count(1, ...found)
   expect(data.update).toEqual({
-    ...{ profit_product_number: 2, not_profit_product_number: 1, product_number: 12.5 },
-    ...{ profit_number: 4, total_profit: '80.00', loss_number: 1.5, total_loss: '30.00' },
+    profit_product_number: 2,
+    not_profit_product_number: 1,
+    product_number: 12.5,
+    profit_number: 4,
+    total_profit: '80.00',
+    loss_number: 1.5,
+    total_loss: '30.00',
   })
   expect(data.insert[0]).toMatchObject({ name: '花茶', number_before: 10, number: 8.5, number_diff: -1.5, total_diff: '-30.00' })
   expect(await tea.left()).toBe(10)
@@ -40,7 +45,9 @@ test('a count says first what it would change, books it against the stock of tha
   const [row] = (await shop.call('/inventory', { start_time: '2026-03-04', end_time: '2026-03-04' })).list
   expect(row).toMatchObject({ profit_loss: 3.5, total_profit_loss: '70.00', created_at: '2026-03-04 10:00:00' })
   expect((await shop.call('/inventory/info', { id: row!.id })).info).toMatchObject({
-    ...{ remarks: '月末 & #1', loss_number: 0.5, total_loss: '10.00' },
+    remarks: '月末 & #1',
+    loss_number: 0.5,
+    total_loss: '10.00',
     products: [{ product: { name: '花茶' }, number_before: 9, number_diff: -0.5 }, { number_diff: 4 }],
   })
   expect(await shop.call('/inventory/product', { time_type: 1 })).toMatchObject({

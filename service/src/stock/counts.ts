@@ -10,8 +10,8 @@ import { calls, type Read } from '../platform/http/calls'
 import { flag, id, maybe, page, signedMoney, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { admin } from '../platform/schema'
-import { refuse, unknown, type Shop } from '../platform/shop'
-import { dates, linesOf, madeBy, numbered, onDays, remarks } from './documents'
+import { notFound, refuse, type Shop } from '../platform/shop'
+import { dateFilter, documentLines, makerColumns, newDocument, onDays, remarks } from './documents'
 import { goodsOf, shownItem, soldGoods } from './goods'
 import { moveStock } from './ledger'
 import { inventory, inventory_product, stock } from './schema'
@@ -20,20 +20,23 @@ import { inventory, inventory_product, stock } from './schema'
 async function compare(shop: Shop, products: Read<StocktakeForm>['products']): Promise<StocktakePreview> {
   const ids = products.map(line => line.product_id)
   const goods = await goodsOf(shop, ids)
-  const held = await shop.tx
+  const stockRows = await shop.tx
     .select()
     .from(stock)
     .where(and(eq(stock.store_id, shop.store), inArray(stock.product_id, ids)))
     .orderBy(stock.product_id)
     // Nothing is sold until the difference is booked.
     .for('update')
-  const before = new Map(held.map(row => [row.product_id, Number(row.stock)]))
+  const before = new Map(stockRows.map(row => [row.product_id, Number(row.stock)]))
   const insert = products.map(({ product_id, number }) => {
     const { name, attr_name, images, price } = goods.get(product_id)!
     const number_before = before.get(product_id) ?? 0
     const number_diff = new Decimal(number).minus(number_before)
     return {
-      ...{ product_id, number_before, number: Number(number), number_diff: number_diff.toNumber() },
+      product_id,
+      number_before,
+      number: Number(number),
+      number_diff: number_diff.toNumber(),
       name: [name, attr_name].filter(Boolean).join(' '),
       image: images[0] ?? '',
       total_diff: asMoney(number_diff.times(price)),
@@ -68,17 +71,22 @@ async function countStock(shop: Shop, { preview, remarks, products }: Read<Stock
   if (moved) refuse('盘点期间库存有变动，请核对后重新完成盘点', { reason: 'changed', data: found })
 
   const { product_number, ...figures } = found.update
-  const document = await numbered(shop, inventory, 'PD')
+  const document = await newDocument(shop, inventory, 'PD')
   await shop.tx.insert(inventory).values({
     ...document,
     ...figures,
     profit_number: String(figures.profit_number),
     loss_number: String(figures.loss_number),
-    ...{ remarks, store_id: shop.store, admin_id: shop.admin.id!, created_at: shop.now() },
+    remarks,
+    store_id: shop.store,
+    admin_id: shop.admin.id!,
+    created_at: shop.now(),
   })
   await shop.tx.insert(inventory_product).values(
     found.insert.map(({ product_id, number_before, number, total_diff }) => ({
-      ...{ inventory_id: document.id, product_id, total_diff },
+      inventory_id: document.id,
+      product_id,
+      total_diff,
       number_before: String(number_before),
       number: String(number),
     })),
@@ -88,7 +96,10 @@ async function countStock(shop: Shop, { preview, remarks, products }: Read<Stock
     found.insert
       .filter(line => line.number_diff)
       .map(({ product_id, number_diff }) => ({
-        ...{ product_id, num: String(number_diff), source: 'inventory', source_id: document.id },
+        product_id,
+        num: String(number_diff),
+        source: 'inventory',
+        source_id: document.id,
         type_name: number_diff > 0 ? '盘盈' : '盘亏',
       })),
   )
@@ -105,7 +116,9 @@ async function listCounts(shop: Shop, sent: PageQuery & Parameters<typeof onDays
   return {
     ...paging,
     list: list.map(({ id, order_no, created_at, profit_number, loss_number, total_profit, total_loss }) => ({
-      ...{ id, order_no, created_at: timeText(created_at) },
+      id,
+      order_no,
+      created_at: timeText(created_at),
       profit_loss: new Decimal(profit_number).minus(loss_number).toNumber(),
       total_profit_loss: asMoney(new Decimal(total_profit).minus(total_loss)),
     })),
@@ -114,11 +127,11 @@ async function listCounts(shop: Shop, sent: PageQuery & Parameters<typeof onDays
 
 async function countInfo(shop: Shop, sent: { id: Id }): Promise<{ info: StocktakeRecord }> {
   const [found] = await shop.tx
-    .select({ document: inventory, admin: madeBy })
+    .select({ document: inventory, admin: makerColumns })
     .from(inventory)
     .innerJoin(admin, eq(admin.id, inventory.admin_id))
     .where(and(eq(inventory.id, sent.id), eq(inventory.store_id, shop.store)))
-  if (!found) refuse(unknown)
+  if (!found) refuse(notFound)
   const { store_id, admin_id, created_at, profit_number, loss_number, ...document } = found.document
   const lines = await shop.tx
     .select({ line: inventory_product, product: { name: shownItem.name, image: shownItem.image } })
@@ -147,12 +160,12 @@ async function countInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stocktak
 const right = 'calcStock'
 
 export default calls<StockCountCalls>({
-  '/inventory': { right, input: z.object({ ...page, ...dates, order_no: text(50) }), run: listCounts },
+  '/inventory': { right, input: z.object({ ...page, ...dateFilter, order_no: text(50) }), run: listCounts },
   '/inventory/info': { right, input: z.object({ id }), run: countInfo },
   '/inventory/post': {
     writes: true,
     right,
-    input: z.object({ preview: flag, remarks, products: linesOf({ number_before: maybe(signedMoney.transform(Number)) }) }),
+    input: z.object({ preview: flag, remarks, products: documentLines({ number_before: maybe(signedMoney.transform(Number)) }) }),
     run: countStock,
   },
 })

@@ -10,7 +10,7 @@ import { sumOf } from '../platform/database/sums'
 import { dateText, readTime, seconds, timeText } from '../platform/dates'
 import { asMoney, Decimal } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
-import { numbered, onDays } from './documents'
+import { newDocument, onDays } from './documents'
 import { supplier, supplier_ledger } from './schema'
 
 type Entry = Omit<typeof supplier_ledger.$inferInsert, 'store_id' | 'admin_id' | 'after_arrears' | 'created_at'>
@@ -33,8 +33,10 @@ export async function bookDebt(shop: Shop, entry: Entry): Promise<Money> {
 export async function repaySupplier(shop: Shop, { supplier_id, payment_id, paid_in, remarks, time }: RepaymentForm) {
   await checkRow(shop, supplier, supplier_id)
   const left = await bookDebt(shop, {
-    ...(await numbered(shop, supplier_ledger, 'HK')),
-    ...{ supplier_id, payment_id, remarks },
+    ...(await newDocument(shop, supplier_ledger, 'HK')),
+    supplier_id,
+    payment_id,
+    remarks,
     type: SupplierLedgerKind.repayment,
     pay_money: paid_in,
     change: `-${paid_in}`,
@@ -46,7 +48,7 @@ export async function repaySupplier(shop: Shop, { supplier_id, payment_id, paid_
 }
 
 export async function supplierLedger(shop: Shop, sent: SupplierLedgerQuery): Promise<SupplierLedger> {
-  const own = and(eq(supplier_ledger.store_id, shop.store), eq(supplier_ledger.supplier_id, sent.supplier_id))
+  const ofSupplier = and(eq(supplier_ledger.store_id, shop.store), eq(supplier_ledger.supplier_id, sent.supplier_id))
   const within = onDays(supplier_ledger.created_at, sent)
   const { change, type } = supplier_ledger
   const [figures] = await shop.tx
@@ -56,7 +58,7 @@ export async function supplierLedger(shop: Shop, sent: SupplierLedgerQuery): Pro
       repaid: sumOf(change, and(eq(type, SupplierLedgerKind.repayment), within)),
     })
     .from(supplier_ledger)
-    .where(own)
+    .where(ofSupplier)
   const [owed] = await shop.tx
     .select({ arrears: supplier.arrears })
     .from(supplier)
@@ -64,12 +66,18 @@ export async function supplierLedger(shop: Shop, sent: SupplierLedgerQuery): Pro
   const { since, meet, repaid } = figures!
   const before = new Decimal(owed?.arrears ?? 0).minus(since)
 
-  const { list, ...page } = await pageOf(shop, supplier_ledger, and(own, within), sent)
+  const { list, ...page } = await pageOf(shop, supplier_ledger, and(ofSupplier, within), sent)
   return {
     list: {
       ...page,
       list: list.map(({ id, type, purchase_id, order_no, pay_money, payment_id, change, after_arrears, created_at, time, remarks }) => ({
-        ...{ id, type, order_no, pay_money, payment_id, after_arrears, remarks },
+        id,
+        type,
+        order_no,
+        pay_money,
+        payment_id,
+        after_arrears,
+        remarks,
         data_id: purchase_id ?? id,
         payment_method: payment_id && { name: methodNames[payment_id] },
         current_arrears: payment_id === PaymentMethodId.arrears ? asMoney(new Decimal(change).abs()) : '0.00',

@@ -9,16 +9,16 @@ import { admin } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 
 /** The id and the number of a new one, such as "CG202701311004". */
-export async function numbered(shop: Shop, table: PgTable, letters: string): Promise<{ id: Id; order_no: string }> {
+export async function newDocument(shop: Shop, table: PgTable, letters: string): Promise<{ id: Id; order_no: string }> {
   const { rows } = await shop.tx.execute<{ id: Id }>(sql`select nextval(pg_get_serial_sequence(${getTableName(table)}, 'id')) as id`)
   const { id } = rows[0]!
   return { id, order_no: `${letters}${dateText(shop.now()).replaceAll('-', '')}${id}` }
 }
 
-export const madeBy = { name: admin.name, is_admin: admin.is_admin }
+export const makerColumns = { name: admin.name, is_admin: admin.is_admin }
 
 /** What a filter asks for. */
-export const dates = { start_time: day, end_time: day }
+export const dateFilter = { start_time: day, end_time: day }
 
 /** From one day to another; either may be open. */
 export const onDays = (column: Column, { start_time, end_time }: { start_time?: string | null; end_time?: string | null }) =>
@@ -27,4 +27,5 @@ export const onDays = (column: Column, { start_time, end_time }: { start_time?: 
 export const remarks = text(500)
 /** How many there are of an item; parts of one count. */
 export const quantity = filled(money, '请输入商品数量')
-export const linesOf = <T extends z.ZodRawShape>(more: T) => json(lines(z.object({ product_id: id, number: quantity, ...more })), [])
+export const documentLines = <T extends z.ZodRawShape>(extraFields: T) =>
+  json(lines(z.object({ product_id: id, number: quantity, ...extraFields })), [])

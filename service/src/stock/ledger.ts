@@ -40,7 +40,7 @@ const count = prepared(tx =>
     .prepare('move_stock'),
 )
 
-/** Fewer are too few; null while nobody wants to be warned. */
+/** Below this number goods are low; null while nobody wants to be warned. */
 export async function lowestStock(shop: Pick<Shop, 'tx' | 'store'>): Promise<number | null> {
   const { warn_num, status } = await readSetting(shop, 'stock_warn', { warn_num: '0', status: 0 })
   return status === 1 ? Number(warn_num) || 0 : null

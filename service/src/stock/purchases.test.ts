@@ -17,14 +17,21 @@ async function supplier(name: string, arrears = '') {
   return (await shop.call('/supplier', { limit: 999 })).list.find(row => row.name === name)!.id
 }
 const owed = async (id: number) => (await shop.call('/supplier/info', { id })).info.arrears
-const ledger = async (supplier_id: number, more = {}) => await shop.call('/supplier/reconciliation', { supplier_id, ...more })
+const ledger = async (supplier_id: number, extra = {}) => await shop.call('/supplier/reconciliation', { supplier_id, ...extra })
 
-const bill = (supplier_id: number, more: object = {}) => ({
-  ...{ type: 1, supplier_id, payment_id: credit, discount: '0', other_fees: '0', current_arrears: '100', time: '2026-3-4', remarks: '' },
+const bill = (supplier_id: number, extra: object = {}) => ({
+  type: 1,
+  supplier_id,
+  payment_id: credit,
+  discount: '0',
+  other_fees: '0',
+  current_arrears: '100',
+  time: '2026-3-4',
+  remarks: '',
   products: jsonText([{ product_id: soap.id, number: '12.5', cost: '8' }]),
-  ...more,
+  ...extra,
 })
-const documents = (type = 1, status = 0, more = {}) => shop.call('/purchase', { type, status, ...more })
+const documents = (type = 1, status = 0, extra = {}) => shop.call('/purchase', { type, status, ...extra })
 
 test('a purchase on credit raises stock and debt; voided it lowers both, and is still read from the ledger once deleted', async () => {
   const id = await supplier('晨光日化', '50')
@@ -32,13 +39,22 @@ test('a purchase on credit raises stock and debt; voided it lowers both, and is 
   expect([await soap.left(), await owed(id)]).toEqual([22.5, '110.00'])
   const [row] = (await documents()).list
   expect(row).toEqual({
-    ...{ id: row!.id, order_no: `CG20260304${row!.id}`, created_at: '2026-03-04 10:00:00' },
-    ...{ supplier: { name: '晨光日化' }, actual: '95.50' },
+    id: row!.id,
+    order_no: `CG20260304${row!.id}`,
+    created_at: '2026-03-04 10:00:00',
+    supplier: { name: '晨光日化' },
+    actual: '95.50',
   })
   const purchase = { id: row!.id }
   expect((await shop.call('/purchase/info', purchase)).info).toMatchObject({
-    ...{ status: 0, time: Date.parse('2026-03-04T00:00:00') / 1000, payment: { name: '欠款' }, admin: { is_admin: 1 } },
-    ...{ product_number: 12.5, discount: '10.00', other_fees: '5.50', current_arrears: '60.00' },
+    status: 0,
+    time: Date.parse('2026-03-04T00:00:00') / 1000,
+    payment: { name: '欠款' },
+    admin: { is_admin: 1 },
+    product_number: 12.5,
+    discount: '10.00',
+    other_fees: '5.50',
+    current_arrears: '60.00',
     products: [{ product: { name: '香皂' }, number: 12.5, price: '8.00', total: '100.00' }],
   })
 
@@ -82,7 +98,10 @@ test('a debt is repaid once and never beyond what is owed; what comes back after
   // He is back, since he owes the store.
   expect(await owed(id)).toBe('-100.00')
   expect(await ledger(id, { start_time: '2026-03-05', end_time: '2026-03-05' })).toMatchObject({
-    ...{ before: '100.00', meet: '-100.00', paid_in: '100.00', arrears: '-100.00' },
+    before: '100.00',
+    meet: '-100.00',
+    paid_in: '100.00',
+    arrears: '-100.00',
     list: { total: 2 },
   })
   expect((await ledger(id, { end_time: '2026-03-04' })).arrears).toBe('100.00')
@@ -140,7 +159,9 @@ test('who may not know costs buys at those of the catalogue, and owes all of it 
   })
   const any = { time_type: 5 }
   expect(await keeper.call('/purchase/product', any)).toMatchObject({
-    ...{ all: 2, all_number: 6, all_total: null },
+    all: 2,
+    all_number: 6,
+    all_total: null,
     list: { total: 1, list: [{ product: { name: '面霜', cost: null }, numbers: 6, totals: null }] },
   })
   expect(await keeper.call('/purchase/product/info', { id: cream.id })).toMatchObject({

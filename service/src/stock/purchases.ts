@@ -14,9 +14,9 @@ import { calls, type Read } from '../platform/http/calls'
 import { code, day, id, maybe, money, optionalId, orNull, page, text } from '../platform/input'
 import { asMoney, cents, Decimal, sum } from '../platform/money'
 import { admin } from '../platform/schema'
-import { need, refuse, unknown, type Shop } from '../platform/shop'
+import { needRight, notFound, refuse, type Shop } from '../platform/shop'
 import { bookDebt } from './debts'
-import { dates, linesOf, madeBy, numbered, onDays, remarks } from './documents'
+import { dateFilter, documentLines, makerColumns, newDocument, onDays, remarks } from './documents'
 import { goodsOf, shownItem } from './goods'
 import { moveStock } from './ledger'
 import { purchase, purchase_product, supplier } from './schema'
@@ -49,9 +49,9 @@ const kinds = {
 const right: Right[] = ['warehousing', 'returnStock', 'supplierRecord']
 
 async function listPurchases(shop: Shop, sent: PurchaseQuery) {
-  need(shop, kinds[sent.type].right)
+  needRight(shop, kinds[sent.type].right)
   const { id, order_no, created_at, actual } = purchase
-  const which = and(
+  const condition = and(
     ownRows(shop, purchase),
     eq(purchase.type, sent.type),
     eq(purchase.status, sent.status),
@@ -61,25 +61,27 @@ async function listPurchases(shop: Shop, sent: PurchaseQuery) {
   )
   const rows = shop.tx
     .select({
-      ...{ id, order_no, created_at },
+      id,
+      order_no,
+      created_at,
       supplier: { name: supplier.name },
       actual: shop.can('seeProductCost') ? actual : sql<null>`null`,
     })
     .from(purchase)
     .innerJoin(supplier, eq(supplier.id, purchase.supplier_id))
-  const { list, ...paging } = await pageOf(shop, purchase, which, sent, { rows })
+  const { list, ...paging } = await pageOf(shop, purchase, condition, sent, { rows })
   return { ...paging, list: list.map(row => ({ ...row, created_at: timeText(row.created_at) })) }
 }
 
 /** One that was deleted can still be read from the supplier's ledger. */
 async function purchaseInfo(shop: Shop, sent: { id: Id }): Promise<{ info: PurchaseDocument }> {
   const [found] = await shop.tx
-    .select({ document: purchase, supplier: { name: supplier.name }, admin: madeBy })
+    .select({ document: purchase, supplier: { name: supplier.name }, admin: makerColumns })
     .from(purchase)
     .innerJoin(supplier, eq(supplier.id, purchase.supplier_id))
     .innerJoin(admin, eq(admin.id, purchase.admin_id))
     .where(and(eq(purchase.id, sent.id), eq(purchase.store_id, shop.store)))
-  if (!found) refuse(unknown)
+  if (!found) refuse(notFound)
   const { document, ...people } = found
   const { id, order_no, type, status, time, payment_id, discount, other_fees, current_arrears, remarks } = document
   const lines = await shop.tx
@@ -92,7 +94,15 @@ async function purchaseInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Purch
   return {
     info: {
       ...people,
-      ...{ id, order_no, type, status, payment_id, discount, other_fees, current_arrears, remarks },
+      id,
+      order_no,
+      type,
+      status,
+      payment_id,
+      discount,
+      other_fees,
+      current_arrears,
+      remarks,
       deleted: document.deleted_at ? 1 : 0,
       time: seconds(readTime(time)!),
       payment: { name: methodNames[payment_id] },
@@ -114,7 +124,8 @@ async function priced(shop: Shop, products: Read<PurchaseForm>['products']) {
     products.map(line => line.product_id),
   )
   return products.map(({ product_id, number, cost }) => ({
-    ...{ product_id, number: String(number) },
+    product_id,
+    number: String(number),
     price: shop.can('seeProductCost') ? (cost ?? refuse('请输入商品单价')) : goods.get(product_id)!.cost,
   }))
 }
@@ -122,7 +133,7 @@ async function priced(shop: Shop, products: Read<PurchaseForm>['products']) {
 export async function savePurchase(shop: Shop, sent: Read<PurchaseForm>) {
   const { type, supplier_id, payment_id, discount = '0', other_fees = '0', current_arrears, remarks } = sent
   const kind = kinds[type]
-  need(shop, kind.right)
+  needRight(shop, kind.right)
   await checkRow(shop, supplier, supplier_id)
   const products = sent.products.filter(({ number }) => Number(number))
   if (!products.length) refuse(kind.empty)
@@ -139,15 +150,21 @@ export async function savePurchase(shop: Shop, sent: Read<PurchaseForm>) {
   if (actual.lt(owed)) refuse('欠款金额不能大于合计金额')
 
   const time = sent.time ?? dateText(shop.now())
-  const about = { ...(await numbered(shop, purchase, kind.letters)), supplier_id, payment_id, time, remarks }
+  const documentColumns = { ...(await newDocument(shop, purchase, kind.letters)), supplier_id, payment_id, time, remarks }
   await shop.tx.insert(purchase).values({
-    ...about,
-    ...{ type, discount, other_fees, actual: asMoney(actual), current_arrears: owed },
-    ...{ store_id: shop.store, admin_id: shop.admin.id!, created_at: shop.now() },
+    ...documentColumns,
+    type,
+    discount,
+    other_fees,
+    actual: asMoney(actual),
+    current_arrears: owed,
+    store_id: shop.store,
+    admin_id: shop.admin.id!,
+    created_at: shop.now(),
   })
-  await shop.tx.insert(purchase_product).values(lines.map(line => ({ ...line, purchase_id: about.id })))
-  await moveLines(shop, about.id, lines, kind.sign, kind.movement)
-  const { id, ...entry } = about
+  await shop.tx.insert(purchase_product).values(lines.map(line => ({ ...line, purchase_id: documentColumns.id })))
+  await moveLines(shop, documentColumns.id, lines, kind.sign, kind.movement)
+  const { id, ...entry } = documentColumns
   await bookDebt(shop, { ...entry, purchase_id: id, type: kind.entry, pay_money: asMoney(actual), change: signed(owed, kind.sign) })
   return null
 }
@@ -163,33 +180,38 @@ const moveLines = (shop: Shop, source_id: Id, lines: { product_id: Id; number: s
 
 /** Takes stock and debt back to what they were, also where some of the goods have been sold since. */
 async function voidPurchase(shop: Shop, sent: { id: Id }) {
-  const own = and(eq(purchase.id, sent.id), ownRows(shop, purchase))
+  const thisPurchase = and(eq(purchase.id, sent.id), ownRows(shop, purchase))
   const [document] = await shop.tx
     .update(purchase)
     .set({ status: voided })
-    .where(and(own, eq(purchase.status, booked)))
+    .where(and(thisPurchase, eq(purchase.status, booked)))
     .returning()
-  if (!document) refuse((await shop.tx.$count(purchase, own)) ? '该单据已作废' : unknown)
+  if (!document) refuse((await shop.tx.$count(purchase, thisPurchase)) ? '该单据已作废' : notFound)
   const { id, type, supplier_id, order_no, actual, current_arrears } = document
   const { sign, undone } = kinds[type]
   const back = sign === 1 ? -1 : 1
   const lines = await shop.tx.select().from(purchase_product).where(eq(purchase_product.purchase_id, id))
   await moveLines(shop, id, lines, back, undone.movement, true)
   await bookDebt(shop, {
-    ...{ supplier_id, order_no, purchase_id: id, type: undone.entry, pay_money: actual, time: dateText(shop.now()) },
+    supplier_id,
+    order_no,
+    purchase_id: id,
+    type: undone.entry,
+    pay_money: actual,
+    time: dateText(shop.now()),
     change: signed(current_arrears, back),
   })
   return null
 }
 
 async function deletePurchase(shop: Shop, sent: { id: Id }) {
-  const own = and(eq(purchase.id, sent.id), ownRows(shop, purchase))
+  const thisPurchase = and(eq(purchase.id, sent.id), ownRows(shop, purchase))
   const gone = await shop.tx
     .update(purchase)
     .set({ deleted_at: shop.now() })
-    .where(and(own, eq(purchase.status, voided)))
+    .where(and(thisPurchase, eq(purchase.status, voided)))
     .returning({ id: purchase.id })
-  if (!gone.length) refuse((await shop.tx.$count(purchase, own)) ? '请先作废该单据' : unknown)
+  if (!gone.length) refuse((await shop.tx.$count(purchase, thisPurchase)) ? '请先作废该单据' : notFound)
   return null
 }
 
@@ -198,7 +220,7 @@ const type = code(PurchaseDocType)
 export default calls<PurchaseCalls>({
   '/purchase': {
     right,
-    input: z.object({ ...page, ...dates, type, status: code(PurchaseDocStatus), supplier_id: optionalId, order_no: text(50) }),
+    input: z.object({ ...page, ...dateFilter, type, status: code(PurchaseDocStatus), supplier_id: optionalId, order_no: text(50) }),
     run: listPurchases,
   },
   '/purchase/info': { right, input: z.object({ id }), run: purchaseInfo },
@@ -215,7 +237,7 @@ export default calls<PurchaseCalls>({
       current_arrears: maybe(money),
       time: day,
       remarks,
-      products: linesOf({ cost: orNull(money) }),
+      products: documentLines({ cost: orNull(money) }),
     }),
     run: savePurchase,
   },

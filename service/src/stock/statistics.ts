@@ -23,7 +23,7 @@ import { asMoney, Decimal, sum } from '../platform/money'
 import { bookPeriods, periodOf } from '../platform/period'
 import { store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
-import { dates, onDays } from './documents'
+import { dateFilter, onDays } from './documents'
 import { shownItem } from './goods'
 import { allocation, allocation_product, inventory, inventory_product, purchase, purchase_product } from './schema'
 
@@ -48,36 +48,37 @@ const line = (document: Column, product_id: Column, pieces: SQLWrapper, value: S
   value: sql<string>`${value}`.as('value'),
 })
 
-const purchaseLines = (shop: Shop, which: SQL | undefined) =>
+const purchaseLines = (shop: Shop, condition: SQL | undefined) =>
   shop.tx
     .select(
       line(purchase.id, purchase_product.product_id, purchase_product.number, sql`${purchase_product.number} * ${purchase_product.price}`),
     )
     .from(purchase_product)
     .innerJoin(purchase, eq(purchase.id, purchase_product.purchase_id))
-    .where(and(purchased(shop), which))
+    .where(and(purchased(shop), condition))
     .as('lines')
 
 /** What was sent, and what was taken in. */
-function transferLines(shop: Shop, which: SQL | undefined) {
+function transferLines(shop: Shop, condition: SQL | undefined) {
   const { product_id, to_product_id, number } = allocation_product
-  const of = (item: Column, sent: SQLWrapper, received: SQLWrapper, own: SQL | undefined) =>
+  const linesWith = (item: Column, sent: SQLWrapper, received: SQLWrapper, party: SQL | undefined) =>
     shop.tx
       .select(line(allocation.id, item, sent, received))
       .from(allocation_product)
       .innerJoin(allocation, eq(allocation.id, allocation_product.allocation_id))
-      .where(and(own, which))
-  return unionAll(of(product_id, number, sql`0::numeric`, sentOut(shop)), of(to_product_id, sql`0::numeric`, number, takenIn(shop))).as(
-    'lines',
-  )
+      .where(and(party, condition))
+  return unionAll(
+    linesWith(product_id, number, sql`0::numeric`, sentOut(shop)),
+    linesWith(to_product_id, sql`0::numeric`, number, takenIn(shop)),
+  ).as('lines')
 }
 
-const countLines = (shop: Shop, which: SQL | undefined) =>
+const countLines = (shop: Shop, condition: SQL | undefined) =>
   shop.tx
     .select(line(inventory.id, inventory_product.product_id, difference, total_diff))
     .from(inventory_product)
     .innerJoin(inventory, eq(inventory.id, inventory_product.inventory_id))
-    .where(and(eq(inventory.store_id, shop.store), which))
+    .where(and(eq(inventory.store_id, shop.store), condition))
     .as('lines')
 
 /** All lines, and those of each item, whatever moved most first. */
@@ -110,17 +111,17 @@ async function purchases(shop: Shop, sent: StockStatisticsQuery): Promise<Purcha
     purchaseLines(shop, within(shop, purchase.created_at, sent)),
     sent,
   )
-  const shown = (cost: Money) => (shop.can('seeProductCost') ? cost : null)
+  const visibleCost = (cost: Money) => (shop.can('seeProductCost') ? cost : null)
   return {
     all: documents,
     all_number: pieces,
-    all_total: shown(value),
+    all_total: visibleCost(value),
     list: {
       ...paging,
       list: list.map(({ product: { price, cost, ...item }, pieces, value }) => ({
-        product: { ...item, cost: shown(cost) },
+        product: { ...item, cost: visibleCost(cost) },
         numbers: pieces,
-        totals: shown(value),
+        totals: visibleCost(value),
       })),
     },
   }
@@ -139,19 +140,19 @@ async function purchasesOf(shop: Shop, sent: { id: Id }): Promise<PurchasesOfIte
     .where(and(purchased(shop), eq(purchase_product.product_id, sent.id)))
     .orderBy(desc(purchase.id), purchase_product.id)
   const cost = ({ number, price }: (typeof rows)[number]) => new Decimal(price).times(number)
-  const shown = (cost: Decimal.Value) => (shop.can('seeProductCost') ? asMoney(cost) : null)
+  const visibleCost = (cost: Decimal.Value) => (shop.can('seeProductCost') ? asMoney(cost) : null)
   const [number, total] = [sum(rows.map(row => row.number)), sum(rows.map(cost))]
   return {
     count: new Set(rows.map(row => row.order_no)).size,
     number: number.toNumber(),
-    price: shown(number.gt(0) ? total.div(number) : 0),
-    total: shown(total),
+    price: visibleCost(number.gt(0) ? total.div(number) : 0),
+    total: visibleCost(total),
     data: rows.map(row => ({
       order_no: row.order_no,
       created_at: timeText(row.created_at),
       number: Number(row.number),
-      price: shown(row.price),
-      total: shown(cost(row)),
+      price: visibleCost(row.price),
+      total: visibleCost(cost(row)),
     })),
   }
 }
@@ -182,17 +183,21 @@ const to = alias(store, 'receiver')
 
 async function transfersOf(shop: Shop, sent: { id: Id }): Promise<TransfersOfItem> {
   const { product_id, to_product_id, number } = allocation_product
-  const gone = and(sentOut(shop), eq(product_id, sent.id))
+  const sentLines = and(sentOut(shop), eq(product_id, sent.id))
   const rows = await shop.tx
     .select({
-      ...{ order_no: allocation.order_no, created_at: allocation.created_at, number },
-      ...{ from_store_name: from.nickname, to_store_name: to.nickname, sent: sql<boolean>`${allocation.store_id} = ${shop.store}` },
+      order_no: allocation.order_no,
+      created_at: allocation.created_at,
+      number,
+      from_store_name: from.nickname,
+      to_store_name: to.nickname,
+      sent: sql<boolean>`${allocation.store_id} = ${shop.store}`,
     })
     .from(allocation_product)
     .innerJoin(allocation, eq(allocation.id, allocation_product.allocation_id))
     .innerJoin(from, eq(from.id, allocation.store_id))
     .innerJoin(to, eq(to.id, allocation.to_store))
-    .where(or(gone, and(takenIn(shop), eq(to_product_id, sent.id))))
+    .where(or(sentLines, and(takenIn(shop), eq(to_product_id, sent.id))))
     .orderBy(desc(allocation.id), allocation_product.id)
   const pieces = (sent: boolean) => sum(rows.filter(row => row.sent === sent).map(row => row.number)).toNumber()
   return {
@@ -212,7 +217,10 @@ async function counts(shop: Shop, sent: StockStatisticsQuery): Promise<CountStat
     list: {
       ...paging,
       list: list.map(({ product: { cost, ...product }, documents, pieces, value }) => ({
-        ...{ product, count: documents, numbers_diff: pieces, totals_diff: value },
+        product,
+        count: documents,
+        numbers_diff: pieces,
+        totals_diff: value,
       })),
     },
   }
@@ -221,8 +229,11 @@ async function counts(shop: Shop, sent: StockStatisticsQuery): Promise<CountStat
 async function countsOf(shop: Shop, sent: { id: Id }): Promise<CountsOfItem> {
   const rows = await shop.tx
     .select({
-      ...{ order_no: inventory.order_no, created_at: inventory.created_at, total_diff },
-      ...{ number: sql<number>`${counted}::float8`, number_diff: sql<number>`(${difference})::float8` },
+      order_no: inventory.order_no,
+      created_at: inventory.created_at,
+      total_diff,
+      number: sql<number>`${counted}::float8`,
+      number_diff: sql<number>`(${difference})::float8`,
     })
     .from(inventory_product)
     .innerJoin(inventory, eq(inventory.id, inventory_product.inventory_id))
@@ -236,7 +247,7 @@ async function countsOf(shop: Shop, sent: { id: Id }): Promise<CountsOfItem> {
   }
 }
 
-const query = z.object({ ...page, ...dates, time_type: z.coerce.number().pipe(z.literal([1, 2, 3, 4, 5])) })
+const query = z.object({ ...page, ...dateFilter, time_type: z.coerce.number().pipe(z.literal([1, 2, 3, 4, 5])) })
 const item = z.object({ id })
 
 export default calls<StockStatisticsCalls>({

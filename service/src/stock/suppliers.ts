@@ -8,26 +8,26 @@ import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { code, day, filled, id, maybe, money, page, text } from '../platform/input'
-import { refuse, unknown, type Shop } from '../platform/shop'
+import { notFound, refuse, type Shop } from '../platform/shop'
 import { repaySupplier, supplierLedger } from './debts'
-import { dates, remarks } from './documents'
+import { dateFilter, remarks } from './documents'
 import { supplier } from './schema'
 
 /** Whoever books a purchase or repays a debt chooses a supplier, and may enter a new one. */
 const right: Right[] = ['supplierManag', 'supplierRecord', 'warehousing', 'returnStock']
 
 const { name, contacts, phone, address, arrears } = supplier
-const rowsOf = (shop: Shop) =>
+const selectSuppliers = (shop: Shop) =>
   shop.tx.select({ id: supplier.id, name, contacts, phone, address, arrears, remarks: supplier.remarks }).from(supplier)
 
 async function supplierInfo(shop: Shop, sent: { id: Id }) {
-  const [info] = await rowsOf(shop).where(and(ownRows(shop, supplier), eq(supplier.id, sent.id)))
-  return { info: info ?? refuse(unknown) }
+  const [info] = await selectSuppliers(shop).where(and(ownRows(shop, supplier), eq(supplier.id, sent.id)))
+  return { info: info ?? refuse(notFound) }
 }
 
 /** What he is owed is typed once: from then on purchases and repayments change it. */
-async function saveSupplier(shop: Shop, { id, arrears, ...about }: SupplierForm) {
-  await saveRow(shop, supplier, id, id ? about : { ...about, arrears, opening: arrears })
+async function saveSupplier(shop: Shop, { id, arrears, ...fields }: SupplierForm) {
+  await saveRow(shop, supplier, id, id ? fields : { ...fields, arrears, opening: arrears })
   return null
 }
 
@@ -43,7 +43,7 @@ export default calls<SupplierCalls>({
   '/supplier': {
     right,
     input: z.object(page),
-    run: (shop, sent) => pageOf(shop, supplier, ownRows(shop, supplier), sent, { rows: rowsOf(shop) }),
+    run: (shop, sent) => pageOf(shop, supplier, ownRows(shop, supplier), sent, { rows: selectSuppliers(shop) }),
   },
   '/supplier/info': { right, input: z.object({ id }), run: supplierInfo },
   '/supplier/post': {
@@ -62,7 +62,11 @@ export default calls<SupplierCalls>({
     run: saveSupplier,
   },
   '/supplier/del': { writes: true, right, done: '删除成功', input: z.object({ id }), run: deleteSupplier },
-  '/supplier/reconciliation': { right: 'supplierRecord', input: z.object({ ...page, ...dates, supplier_id: id }), run: supplierLedger },
+  '/supplier/reconciliation': {
+    right: 'supplierRecord',
+    input: z.object({ ...page, ...dateFilter, supplier_id: id }),
+    run: supplierLedger,
+  },
   '/supplier/reconciliation/post': {
     writes: true,
     right: 'supplierRecord',

@@ -13,10 +13,14 @@ const tea = await goodsIn(shop, '花茶', { stock: 10 })
 const soap = await goodsIn(shop, '香皂', { stock: 1 })
 
 const shares = (product_switch: 0 | 1) => shop.service.db.update(store).set({ product_switch }).where(eq(store.id, branch.store))
-const transfer = (number: unknown = 4, more: object = {}) => ({
-  ...{ status: 0, from_store: shop.store, to_store: branch.store, time: '2026-3-4', remarks: '急用' },
+const transfer = (number: unknown = 4, extra: object = {}) => ({
+  status: 0,
+  from_store: shop.store,
+  to_store: branch.store,
+  time: '2026-3-4',
+  remarks: '急用',
   products: jsonText([{ product_id: tea.id, number }]),
-  ...more,
+  ...extra,
 })
 const newest = async (status = 0, at: TestUser = shop) => (await at.call('/allocation', { status })).list[0]!.id
 const info = async (id: number, at: TestUser = branch) => (await at.call('/allocation/info', { id })).info
@@ -62,7 +66,9 @@ test('a store with a catalogue of its own says what each item is there', async (
 
   const any = { time_type: 5 }
   expect(await shop.call('/allocation/product', any)).toMatchObject({
-    ...{ all_total: 2, all_send_num: 6, all_get_num: 0 },
+    all_total: 2,
+    all_send_num: 6,
+    all_get_num: 0,
     list: { total: 1, list: [{ product: { id: tea.id }, send_num: 6, get_num: 0 }] },
   })
   expect(await branch.call('/allocation/product', any)).toMatchObject({ all_total: 2, all_send_num: 0, all_get_num: 6, list: { total: 2 } })

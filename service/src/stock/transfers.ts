@@ -13,8 +13,8 @@ import { calls, type Read } from '../platform/http/calls'
 import { code, day, flag, id, json, lines, maybe, optionalId, page, text } from '../platform/input'
 import { sum } from '../platform/money'
 import { admin, store } from '../platform/schema'
-import { refuse, unknown, type Shop } from '../platform/shop'
-import { dates, madeBy, numbered, onDays, quantity, remarks } from './documents'
+import { notFound, refuse, type Shop } from '../platform/shop'
+import { dateFilter, makerColumns, newDocument, onDays, quantity, remarks } from './documents'
 import { findGoods, goodsOf, shownItem } from './goods'
 import { moveStock } from './ledger'
 import { allocation, allocation_product } from './schema'
@@ -27,7 +27,7 @@ const receiver = alias(admin, 'to_admin')
 const received = alias(product, 'to_product')
 
 /** Either store sees it. */
-const known = (shop: Pick<Shop, 'store'>) =>
+const ownTransfers = (shop: Pick<Shop, 'store'>) =>
   and(isNull(allocation.deleted_at), or(eq(allocation.store_id, shop.store), eq(allocation.to_store, shop.store)))
 
 /** How many wait for this store to take them in. */
@@ -36,8 +36,8 @@ export const awaitedTransfers = ({ tx, store }: Shop) =>
 
 async function listTransfers(shop: Shop, sent: TransferQuery) {
   const { id, order_no, created_at, status } = allocation
-  const which = and(
-    known(shop),
+  const condition = and(
+    ownTransfers(shop),
     eq(status, sent.status),
     sent.from_store ? eq(allocation.store_id, sent.from_store) : undefined,
     sent.to_store ? eq(allocation.to_store, sent.to_store) : undefined,
@@ -49,15 +49,15 @@ async function listTransfers(shop: Shop, sent: TransferQuery) {
     .from(allocation)
     .innerJoin(from, eq(from.id, allocation.store_id))
     .innerJoin(to, eq(to.id, allocation.to_store))
-  const { list, ...paging } = await pageOf(shop, allocation, which, sent, { rows })
+  const { list, ...paging } = await pageOf(shop, allocation, condition, sent, { rows })
   return { ...paging, list: list.map(row => ({ ...row, created_at: timeText(row.created_at) })) }
 }
 
 /** Whether the receiving store sells the very same items. */
 async function isShared(shop: Shop, to_store: Id, products: { product_id: Id }[]) {
   const ids = products.map(({ product_id }) => product_id)
-  const there = await findGoods({ tx: shop.tx, store: to_store }, ids)
-  return ids.every(id => there.has(id))
+  const receiverGoods = await findGoods({ tx: shop.tx, store: to_store }, ids)
+  return ids.every(id => receiverGoods.has(id))
 }
 
 async function transferInfo(shop: Shop, sent: { id: Id }): Promise<{ info: StockTransfer }> {
@@ -66,7 +66,7 @@ async function transferInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stock
       document: allocation,
       from: { id: from.id, nickname: from.nickname },
       to: { id: to.id, nickname: to.nickname },
-      admin: madeBy,
+      admin: makerColumns,
       to_admin: { name: receiver.name, is_admin: receiver.is_admin },
     })
     .from(allocation)
@@ -74,15 +74,18 @@ async function transferInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stock
     .innerJoin(to, eq(to.id, allocation.to_store))
     .innerJoin(admin, eq(admin.id, allocation.admin_id))
     .leftJoin(receiver, eq(receiver.id, allocation.to_admin_id))
-    .where(and(eq(allocation.id, sent.id), known(shop)))
-  if (!found) refuse(unknown)
-  const { document, admin: sender, ...about } = found
+    .where(and(eq(allocation.id, sent.id), ownTransfers(shop)))
+  if (!found) refuse(notFound)
+  const { document, admin: sender, ...details } = found
   const { id, order_no, status, time, store_id, to_store, remarks, to_remarks } = document
   const created_at = timeText(document.created_at)
   const line = allocation_product
   const products = await shop.tx
     .select({
-      ...{ id: line.id, product_id: line.product_id, number: line.number, product: shownItem },
+      id: line.id,
+      product_id: line.product_id,
+      number: line.number,
+      product: shownItem,
       cost: shop.can('seeProductCost') ? line.cost : sql<null>`null`,
       to_product: {
         id: received.id,
@@ -97,8 +100,15 @@ async function transferInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stock
     .orderBy(line.id)
   return {
     info: {
-      ...about,
-      ...{ id, order_no, status, created_at, to_store, remarks, to_remarks, from_store: store_id },
+      ...details,
+      id,
+      order_no,
+      status,
+      created_at,
+      to_store,
+      remarks,
+      to_remarks,
+      from_store: store_id,
       time: seconds(readTime(time)!),
       admin: { ...sender, updated_at: created_at },
       product_number: sum(products.map(({ number }) => number)).toNumber(),
@@ -122,19 +132,24 @@ const moveLines = (shop: Shop, source_id: Id, rows: { product_id: Id; num: strin
 async function send(shop: Shop, { to_store, time, remarks, products }: Read<TransferForm>) {
   if (!to_store) refuse('请选择调入店铺')
   if (to_store === shop.store) refuse('不能选择当前店铺')
-  if (!(await shop.tx.$count(store, and(eq(store.id, to_store), isNull(store.deleted_at), inChain(shop))))) refuse(unknown)
+  if (!(await shop.tx.$count(store, and(eq(store.id, to_store), isNull(store.deleted_at), inChain(shop))))) refuse(notFound)
   const rows = products
-    .map(({ product_id, number }) => ({ product_id: product_id ?? refuse(unknown), number: String(number ?? refuse('请输入商品数量')) }))
+    .map(({ product_id, number }) => ({ product_id: product_id ?? refuse(notFound), number: String(number ?? refuse('请输入商品数量')) }))
     .filter(({ number }) => Number(number))
   if (!rows.length) refuse('请选择调拨商品')
   const goods = await goodsOf(
     shop,
     rows.map(row => row.product_id),
   )
-  const document = await numbered(shop, allocation, 'DB')
+  const document = await newDocument(shop, allocation, 'DB')
   await shop.tx.insert(allocation).values({
-    ...{ ...document, to_store, remarks },
-    ...{ store_id: shop.store, admin_id: shop.admin.id!, created_at: shop.now(), time: time ?? dateText(shop.now()) },
+    ...document,
+    to_store,
+    remarks,
+    store_id: shop.store,
+    admin_id: shop.admin.id!,
+    created_at: shop.now(),
+    time: time ?? dateText(shop.now()),
   })
   await shop.tx
     .insert(allocation_product)
@@ -148,39 +163,39 @@ async function send(shop: Shop, { to_store, time, remarks, products }: Read<Tran
 }
 
 /** Ends a transfer that waits, once. */
-async function settle(shop: Shop, id: Id, own: 'store_id' | 'to_store', change: Partial<typeof allocation.$inferInsert>) {
-  const mine = and(eq(allocation.id, id), eq(allocation[own], shop.store), isNull(allocation.deleted_at))
+async function settle(shop: Shop, id: Id, party: 'store_id' | 'to_store', change: Partial<typeof allocation.$inferInsert>) {
+  const thisTransfer = and(eq(allocation.id, id), eq(allocation[party], shop.store), isNull(allocation.deleted_at))
   const done = await shop.tx
     .update(allocation)
     .set(change)
-    .where(and(mine, eq(allocation.status, pending)))
+    .where(and(thisTransfer, eq(allocation.status, pending)))
     .returning({ id: allocation.id })
-  if (!done.length) refuse((await shop.tx.$count(allocation, mine)) ? '该调拨单已处理' : unknown)
+  if (!done.length) refuse((await shop.tx.$count(allocation, thisTransfer)) ? '该调拨单已处理' : notFound)
   return shop.tx.select().from(allocation_product).where(eq(allocation_product.allocation_id, id)).orderBy(allocation_product.id)
 }
 
 /** Of what was sent, only the receiving store's own words and choices count. */
 async function takeIn(shop: Shop, { id, to_remarks, products }: Read<TransferForm>) {
-  if (!id) refuse(unknown)
+  if (!id) refuse(notFound)
   const rows = await settle(shop, id, 'to_store', { status: transferred, to_remarks, to_admin_id: shop.admin.id })
   const shared = await isShared(shop, shop.store, rows)
   const chosen = new Map(products.map(line => [line.id, line.to_product_id]))
-  const there = rows.map(row => ({ ...row, to_product_id: (shared ? row.product_id : chosen.get(row.id)) || refuse('请选择对应商品') }))
+  const matched = rows.map(row => ({ ...row, to_product_id: (shared ? row.product_id : chosen.get(row.id)) || refuse('请选择对应商品') }))
   await goodsOf(
     shop,
-    there.map(row => row.to_product_id),
+    matched.map(row => row.to_product_id),
   )
   await shop.tx
     .update(allocation_product)
     .set({ to_product_id: sql`chosen.product` })
     .from(
-      sql`unnest(${sql.param(there.map(row => row.id))}::bigint[], ${sql.param(there.map(row => row.to_product_id))}::bigint[]) as chosen (line, product)`,
+      sql`unnest(${sql.param(matched.map(row => row.id))}::bigint[], ${sql.param(matched.map(row => row.to_product_id))}::bigint[]) as chosen (line, product)`,
     )
     .where(eq(allocation_product.id, sql`chosen.line`))
   await moveLines(
     shop,
     id,
-    there.map(({ to_product_id, number }) => ({ product_id: to_product_id, num: number })),
+    matched.map(({ to_product_id, number }) => ({ product_id: to_product_id, num: number })),
     '调拨入库',
   )
 }
@@ -202,13 +217,13 @@ async function voidTransfer(shop: Shop, sent: { id: Id }) {
 }
 
 async function deleteTransfer(shop: Shop, sent: { id: Id }) {
-  const own = and(eq(allocation.id, sent.id), known(shop))
+  const thisTransfer = and(eq(allocation.id, sent.id), ownTransfers(shop))
   const gone = await shop.tx
     .update(allocation)
     .set({ deleted_at: shop.now() })
-    .where(and(own, eq(allocation.status, voided)))
+    .where(and(thisTransfer, eq(allocation.status, voided)))
     .returning({ id: allocation.id })
-  if (!gone.length) refuse((await shop.tx.$count(allocation, own)) ? '请先作废该调拨单' : unknown)
+  if (!gone.length) refuse((await shop.tx.$count(allocation, thisTransfer)) ? '请先作废该调拨单' : notFound)
   return null
 }
 
@@ -219,7 +234,14 @@ const line = z.object({ id: maybe(id), product_id: maybe(id), number: maybe(quan
 export default calls<TransferCalls>({
   '/allocation': {
     right,
-    input: z.object({ ...page, ...dates, status: code(TransferStatus), from_store: optionalId, to_store: optionalId, order_no: text(50) }),
+    input: z.object({
+      ...page,
+      ...dateFilter,
+      status: code(TransferStatus),
+      from_store: optionalId,
+      to_store: optionalId,
+      order_no: text(50),
+    }),
     run: listTransfers,
   },
   '/allocation/info': { right, input: z.object({ id }), run: transferInfo },

@@ -14,14 +14,14 @@ import { shownItem, soldGoods } from './goods'
 import { judgeStock, lowestStock } from './ledger'
 import { stock } from './schema'
 
-const here = (shop: Shop) => and(eq(stock.store_id, shop.store), eq(stock.product_id, product.id))
+const ownStock = (shop: Shop) => and(eq(stock.store_id, shop.store), eq(stock.product_id, product.id))
 
 /** Of goods that never moved there is nothing at all. */
 async function lowGoods(shop: Shop) {
   const marked = shop.tx
     .select({ low: sql`${stock.warned_at} is not null` })
     .from(stock)
-    .where(here(shop))
+    .where(ownStock(shop))
   return and(await soldGoods(shop), sql`coalesce(${marked}, ${((await lowestStock(shop)) ?? 0) > 0})`)
 }
 
@@ -34,7 +34,7 @@ async function listLow(shop: Shop, sent: PageQuery) {
   const rows = shop.tx
     .select({ id, name, stock: sql<number>`coalesce(${stock.stock}, 0)::float8`, warned_at: since })
     .from(product)
-    .leftJoin(stock, here(shop))
+    .leftJoin(stock, ownStock(shop))
   const { list, ...paging } = await pageOf(shop, product, await lowGoods(shop), sent, { order: [desc(since), desc(id)], rows })
   return { ...paging, list: list.map(row => ({ ...row, warned_at: timeText(row.warned_at) })) }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { bodyOf, emptiesLater, newCardForms, typedRate, usableOf, type CardForms, type CardTab } from './cardForms'
 
 type Change = (forms: CardForms) => unknown
-const row = (id: number, more: object = {}) => ({ id, name: `项目${id}`, ...more }) as never
+const row = (id: number, extra: object = {}) => ({ id, name: `项目${id}`, ...extra }) as never
 
 // oxfmt-ignore
 test.each<[string, CardTab, Change, object]>([

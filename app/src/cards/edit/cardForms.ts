@@ -70,7 +70,9 @@ export const usableOf = ({ price, zsusable }: Pick<CardForms['StoredValueCard'],
 export function bodyOf(forms: CardForms, tab: CardTab): CardTypeForm {
   const { name, price, sort, remark, coupons } = formOf(forms, tab)
   const shared = {
-    ...{ name, price, remark },
+    name,
+    price,
+    remark,
     sort: sort === '' ? null : Number(sort),
     coupons: jsonText(coupons.map(({ id, number }) => ({ id, number: Number(number) }))),
   }
@@ -108,7 +110,9 @@ export function bodyOf(forms: CardForms, tab: CardTab): CardTypeForm {
     return {
       ...shared,
       type: CardKind.boxSet,
-      ...{ number, number_type, compute_mode },
+      number,
+      number_type,
+      compute_mode,
       nursing_cycle: Number(nursing_cycle) || 0,
       product: items(forms.CassetteList, () => ({ number, number_type })),
       job_set: jsonText(job_set.map(({ id, value, zd_money }) => ({ job_id: id, money: value, zd_money }))),
@@ -118,7 +122,9 @@ export function bodyOf(forms: CardForms, tab: CardTab): CardTypeForm {
   return {
     ...shared,
     type: CardKind.equity,
-    ...{ usable, level_id: level_id || null, duration_type },
+    usable,
+    level_id: level_id || null,
+    duration_type,
     ...(duration_type === 2 && { duration: Number(duration) }),
   }
 }

@@ -1,18 +1,18 @@
 import { Field } from 'vant/es'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, reactive } from 'vue'
-import type { Reply } from '@/api/http'
 import RecordList from '@/components/lists/RecordList.vue'
 import { useList } from '@/components/lists/useList'
 import QevDropdownColumn from '@/components/menus/qev-dropdown-item/QevDropdownColumn.vue'
 import Dialog from '@/components/popups/Dialog.vue'
 import user from '@/members/user.vue'
 import * as dialogs from '@/platform/dialogs'
+import type { Reply } from '@/platform/screen'
 import { back, screens } from '@/platform/stack'
 import { show } from '@/platform/testing'
 import RecordForm from './RecordForm.vue'
 import { useLoaded, type Loading } from './useLoaded'
-import { takeOver, useRecordForm } from './useRecordForm'
+import { fillFields, useRecordForm } from './useRecordForm'
 
 const settle = () => new Promise(resolve => setTimeout(resolve))
 const reply = <T>(code: number, data: T): Reply<T> => ({ data: { code, msg: '', data } })
@@ -26,7 +26,7 @@ test('a form saves nothing before its record has come, once for two taps, and ag
     const form = useRecordForm()
     void form.load(
       async () => reply(loads ? 0 : -100001, { name: '前台', secret: 1 }),
-      data => takeOver(job, data),
+      data => fillFields(job, data),
     )
     async function post() {
       save({ ...job })
@@ -165,7 +165,7 @@ test.each([
 })
 
 test('a form that was left after a lost reply ends with what had been saved', async () => {
-  vi.spyOn(dialogs, 'told').mockResolvedValue(undefined as never)
+  vi.spyOn(dialogs, 'showMessage').mockResolvedValue(undefined as never)
   vi.stubGlobal(
     'fetch',
     async () => new Response(JSON.stringify({ code: 0, msg: '', data: { earlier: { time: '9:05', money: null, data: null } } })),

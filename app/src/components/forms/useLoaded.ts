@@ -1,7 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue'
-import type { Reply } from '@/api/http'
 import { getListLoadingTime, loadFailed } from '@/components/lists/useList'
-import { onShow, useAsk, useTimers } from '@/platform/screen'
+import { onShow, useAsk, useTimers, type Reply } from '@/platform/screen'
 
 /** How it stands with what a screen loads. */
 export function useLoading() {
@@ -10,25 +9,25 @@ export function useLoading() {
   const state = shallowReactive({
     /** Nothing is known yet. */
     waiting: false,
-    /** It is long in coming. */
+    /** Loading takes long. */
     loading: false,
     /** Why it did not come; `again` asks for it once more. */
     failed: '',
     again: () => {},
   })
   let latest = 0
-  let known = false
+  let loadedOnce = false
   let slow: ReturnType<typeof after> | undefined
 
   async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
-    const asked = ++latest
+    const request = ++latest
     state.again = () => void load(question, fill)
     state.failed = ''
-    state.waiting = !known
+    state.waiting = !loadedOnce
     stop(slow)
     slow = after(getListLoadingTime, () => (state.loading = true))
     const { code, msg, data } = await ask(question())
-    if (asked !== latest) return
+    if (request !== latest) return
     stop(slow)
     state.loading = state.waiting = false
     if (code < 0) {
@@ -37,7 +36,7 @@ export function useLoading() {
     }
     fill(data)
     // It may have gone on to load more.
-    known ||= asked === latest
+    loadedOnce ||= request === latest
   }
   return { state, load }
 }

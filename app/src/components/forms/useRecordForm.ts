@@ -1,7 +1,7 @@
-import type { CallOptions, Reply } from '@/api/http'
+import type { CallOptions } from '@/api/http'
 import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
-import { thisScreen, useBackAfter } from '@/platform/screen'
+import { thisScreen, useBackAfter, type Reply } from '@/platform/screen'
 import { back, screens } from '@/platform/stack'
 import { useLoading } from './useLoaded'
 
@@ -71,6 +71,6 @@ export function useRecordForm(booked?: () => void) {
 export type RecordForm = ReturnType<typeof useRecordForm>
 
 /** Copies into a form the fields that it has; what the record lacks is empty. */
-export function takeOver(fields: object, record: object) {
+export function fillFields(fields: object, record: object) {
   for (const name of Object.keys(fields)) Object.assign(fields, { [name]: (record as Record<string, unknown>)[name] ?? '' })
 }

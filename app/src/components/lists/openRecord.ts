@@ -15,8 +15,8 @@ export const isDeduction = ({ type }: { type: number }) => type === counts || ty
  *
  *   openRecord(record, { index, store_id: record.store_id })
  */
-export function openRecord({ id, type }: { id: Id; type: number }, more: { index?: number; store_id?: Id | ''; name?: string } = {}) {
-  if (isSale({ type })) open('/pages/tabbar/home/Chainmanagement/recordDetails', { id, type: 0, ...more })
-  else if (isDeduction({ type })) open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, type: 1, ...more })
-  else if (type === paid) open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, type: 3, ...more })
+export function openRecord({ id, type }: { id: Id; type: number }, params: { index?: number; store_id?: Id | ''; name?: string } = {}) {
+  if (isSale({ type })) open('/pages/tabbar/home/Chainmanagement/recordDetails', { id, type: 0, ...params })
+  else if (isDeduction({ type })) open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, type: 1, ...params })
+  else if (type === paid) open('/pages/tabbar/home/Chainmanagement/buckleCardRecord', { id, type: 3, ...params })
 }

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, ref } from 'vue'
-import type { Reply } from '@/api/http'
-import { provideScreen } from '@/platform/screen'
+import { provideScreen, type Reply } from '@/platform/screen'
 import { relaunch, topScreen } from '@/platform/stack'
 import { useList } from './useList'
 

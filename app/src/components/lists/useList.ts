@@ -1,8 +1,7 @@
 import { ApiResultCode, type ApiResponse, type PagedList, type WholeList } from '@velmora/contract/wire'
 import { onBeforeMount, reactive, ReactiveEffect, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
-import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
-import { onShow, useAsk, useTimers } from '@/platform/screen'
+import { onShow, useAsk, useTimers, type Reply } from '@/platform/screen'
 import type { ListOption } from './scrollList.vue'
 
 /** How long a list waits for a reply before it shows that it loads. */
@@ -44,7 +43,7 @@ interface ScrollList extends ComponentPublicInstance {
  */
 export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise<Reply<Data>>, options: Options<Data, Row> = {}) {
   const {
-    rows: rowsOf = data => data as Rows<Row>,
+    rows: getRows = data => data as Rows<Row>,
     retry = 'always',
     success = reply => reply.code >= 0,
     loaded,
@@ -66,25 +65,25 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   /** Knows whether anything that the question reads has changed since it was asked. */
   const asking = new ReactiveEffect(() => question(sent))
   asking.scheduler = () => {}
-  /** Other rows are wanted than those that stand: a search, a filter, a tab. Else nobody is to lose his place. */
-  let anew = false
+  /** Whether other rows are wanted than those shown, after a search, a filter or a tab. Else the list keeps its place. */
+  let otherRows = false
 
   function clear() {
     rows.value = []
     data.value = undefined
   }
 
-  /** The rows of before stay until the reply comes, unless others are wanted and it takes long. That there are none is said of them only. */
+  /** The old rows stay until the reply comes, unless others are wanted and it takes long. A hint that there were none goes at once then. */
   function startOver() {
     list.value?.getnoMore()
-    if (anew) list.value?.getnoEmpty()
+    if (otherRows) list.value?.getnoEmpty()
     timers.stop(slow)
     if (data_loading.value) wait()
     else slow = timers.after(getListLoadingTime, wait)
   }
 
   function wait() {
-    if (anew) clear()
+    if (otherRows) clear()
     data_loading.value = true
   }
 
@@ -94,23 +93,23 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   }
 
   async function load(page: Page, failures = 0) {
-    const asked = ++latest
+    const request = ++latest
     timers.stop(again)
     sent = page
     if (page.page === 1) {
-      anew ||= asking.dirty
+      otherRows ||= asking.dirty
       if (!failures) startOver()
       // As many rows as stand.
       const pages = Math.min(Math.ceil(rows.value.length / page.limit), 10)
-      if (!anew && pages > 1) sent = { page: 1, limit: page.limit * pages }
+      if (!otherRows && pages > 1) sent = { page: 1, limit: page.limit * pages }
     }
     const reply = await ask(asking.run())
-    if (asked !== latest) return
+    if (request !== latest) return
 
     const good = success(reply)
     if (!good && (retry === 'always' || (retry === 'transport' && reply.code === ApiResultCode.transport))) {
       again = timers.after(1000, () => void load(page, failures + 1))
-      // Nobody watches a circle for ever: the list says why it is empty, and goes on asking.
+      // Not a loading circle for ever: the list says why it is empty, and goes on asking.
       if (failures === 2 && !rows.value.length) {
         stopLoading()
         list.value?.loadFailed(reply.msg || loadFailed)
@@ -123,16 +122,16 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
       else toast(reply.msg)
       return list.value?.loadFailed(reply.msg || loadFailed)
     }
-    const found = rowsOf(reply.data)
-    const more = 'all' in found ? found.all : found.list
-    rows.value = page.page === 1 ? more : [...rows.value, ...more]
+    const found = getRows(reply.data)
+    const newRows = 'all' in found ? found.all : found.list
+    rows.value = page.page === 1 ? newRows : [...rows.value, ...newRows]
     total.value = ('total' in found && found.total) || rows.value.length
     data.value = reply.data
     loaded?.(reply.data, page.page)
     if (page.page === 1) list.value?.getnoEmpty()
-    if (anew && list.value) list.value.scrollTop = 0
-    anew = false
-    const pages = page.page === 1 ? Math.floor(more.length / page.limit) : 0
+    if (otherRows && list.value) list.value.scrollTop = 0
+    otherRows = false
+    const pages = page.page === 1 ? Math.floor(newRows.length / page.limit) : 0
     show(Math.max(pages, ('current_page' in found && Number(found.current_page)) || page.page))
   }
 

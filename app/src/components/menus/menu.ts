@@ -1,10 +1,10 @@
 // A menu is a table: what it says, what one must be allowed, where it leads. Everybody sees all of it; a tap that is not allowed says so.
 import type { Right } from '@velmora/contract/rights'
 import { onMounted, type Component } from 'vue'
-import { may } from '@/common/permission'
 import { Toast } from '@/platform/feedback'
 import { fetchAhead } from '@/platform/pageFiles'
 import type { PagePath } from '@/platform/pages'
+import { may } from '@/platform/permission'
 import { open, type Params } from '@/platform/stack'
 
 export interface MenuEntry {
@@ -31,7 +31,7 @@ export interface MenuSwitch {
   change: (on: boolean) => void
 }
 
-export function follow({ needs, to, params }: MenuEntry) {
+export function openEntry({ needs, to, params }: MenuEntry) {
   if (needs && !(typeof needs === 'string' ? may(needs) : needs())) return Toast()
   if (typeof to === 'string') open(to, params)
   else to()

@@ -76,13 +76,13 @@ export type Field =
   | { kind: 'validity'; name: 'legalValidity' | 'licValidity'; label: string; message: string }
   | { kind: 'trade' | 'size' | 'settlement' | 'holder' | 'branch'; label: string }
 
-const text = (name: TextName, label: string, placeholder: string, rules: Rule[] = [required(placeholder)], more: object = {}): Field => ({
+const text = (name: TextName, label: string, placeholder: string, rules: Rule[] = [required(placeholder)], extra: object = {}): Field => ({
   kind: 'text',
   name,
   label,
   placeholder,
   rules,
-  ...more,
+  ...extra,
 })
 
 const trade: Field = { kind: 'trade', label: '商户类型' }

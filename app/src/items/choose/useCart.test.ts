@@ -2,7 +2,7 @@ import type { ProductLabel } from '@velmora/contract/items/labels'
 import type { SkuRow } from '@velmora/contract/items/products'
 import { expect, test } from 'vitest'
 import { totalOf, unitByUnit, useCart } from './useCart'
-import { labelled, specificationsOf, withValues } from './variants'
+import { specificationsOf, withLabels, withValues } from './variants'
 
 const sku = (id: number, price: string, attr_name = '', attr_title = '') =>
   ({ id, uuid: 'tea', name: '茶', price, attr_name, attr_title }) as SkuRow
@@ -35,7 +35,7 @@ test('a combination that does not exist is no specification', () => {
 })
 
 test('a variant costs its specification and all its labels', () => {
-  const tea = labelled(sku(1, '15.00'), [label(5, '少冰', ''), label(8, '加蜂蜜', '2.00'), label(9, '珍珠', '1.50')])
+  const tea = withLabels(sku(1, '15.00'), [label(5, '少冰', ''), label(8, '加蜂蜜', '2.00'), label(9, '珍珠', '1.50')])
   expect(tea).toMatchObject({
     price: '18.50',
     old_price: '15.00',
@@ -43,13 +43,13 @@ test('a variant costs its specification and all its labels', () => {
     addon_name: '少冰、加蜂蜜、珍珠',
     addon_id: '5,8,9',
   })
-  expect(labelled(sku(1, '15.00'), [label(5, '少冰', '0.00')])).toMatchObject({ price: '15.00', addon_price: '0.00' })
+  expect(withLabels(sku(1, '15.00'), [label(5, '少冰', '0.00')])).toMatchObject({ price: '15.00', addon_price: '0.00' })
 })
 
 test('the cart has one line for each variant, and counts an item in all of them', () => {
   const cart = useCart()
-  const honey = labelled(sku(1, '15.00'), [label(8, '加蜂蜜', '2.00')])
-  const plain = labelled(sku(1, '15.00'), [label(7, '不加糖', '0')])
+  const honey = withLabels(sku(1, '15.00'), [label(8, '加蜂蜜', '2.00')])
+  const plain = withLabels(sku(1, '15.00'), [label(7, '不加糖', '0')])
   cart.set(honey, 2)
   cart.add(plain)
   cart.add(sku(2, '12.00', '小'))
@@ -68,7 +68,7 @@ test('the cart has one line for each variant, and counts an item in all of them'
 test('labels that are chosen for a scanned item are charged', () => {
   const cart = useCart()
   cart.add(sku(1, '15.00'))
-  const honey = labelled(sku(1, '15.00'), [label(8, '加蜂蜜', '2.00')])
+  const honey = withLabels(sku(1, '15.00'), [label(8, '加蜂蜜', '2.00')])
   expect(cart.units(honey)).toBe(1)
   cart.set(honey, 1)
   expect([cart.lines.length, cart.total]).toEqual([1, '17.00'])

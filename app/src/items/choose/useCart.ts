@@ -1,7 +1,7 @@
 import { asMoney, sum } from '@velmora/contract/money'
 import type { Money } from '@velmora/contract/wire'
 import { computed, reactive, ref, type Ref } from 'vue'
-import { remembered } from '@/common/remembered'
+import { remembered } from '@/platform/remembered'
 import type { Variant } from './variants'
 
 export interface CartLine extends Variant {

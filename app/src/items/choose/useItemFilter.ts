@@ -26,10 +26,10 @@ export function useItemFilter(kind?: ProductKind, all = '全部', everywhere = f
   let latest = 0
 
   async function allClick() {
-    const asked = ++latest
+    const request = ++latest
     const { code, data } = await ask.patiently(
       () => ApiCatalogue.classAll({ type: kind ?? '' }),
-      () => asked === latest,
+      () => request === latest,
     )
     if (code >= 0) categories.value = data.all
   }

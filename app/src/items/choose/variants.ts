@@ -14,7 +14,7 @@ export interface Variant extends SkuRow {
   old_price?: Money
 }
 
-export function labelled(item: SkuRow, addons: ProductLabel[]): Variant {
+export function withLabels(item: SkuRow, addons: ProductLabel[]): Variant {
   if (!addons.length) return item
   const addon_price = asMoney(sum(addons.map(label => label.price || 0)))
   return {

@@ -18,7 +18,7 @@ export const toHandOver = (order: MallOrder): HandedOrder => ({
 })
 
 /** As it is posted. */
-export function handedOver({ order_product }: HandedOrder): { products: MallHandOver[]; staff: MallStaffRow[] } {
+export function handOverBody({ order_product }: HandedOrder): { products: MallHandOver[]; staff: MallStaffRow[] } {
   const lines = order_product.filter(({ verification }) => Number(verification) > 0)
   return {
     products: lines.map(({ product, verification, staffList }) => ({
@@ -28,7 +28,10 @@ export function handedOver({ order_product }: HandedOrder): { products: MallHand
     })),
     staff: lines.flatMap(({ product, staffList }) =>
       staffList.map(({ id, is_zd, money, typed = 0 }) => ({
-        ...{ product_id: product.id, staff_id: id, money: String(money ?? ''), typed },
+        product_id: product.id,
+        staff_id: id,
+        money: String(money ?? ''),
+        typed,
         is_zd: Number(is_zd) === 1 ? 1 : 0,
       })),
     ),
@@ -36,7 +39,7 @@ export function handedOver({ order_product }: HandedOrder): { products: MallHand
 }
 
 /** What those who hand it out are rewarded for. */
-export const served = (order_id: Id, lines: Pick<HandedLine, 'product' | 'verification' | 'staffList'>[]) => ({
+export const rewardedWork = (order_id: Id, lines: Pick<HandedLine, 'product' | 'verification' | 'staffList'>[]) => ({
   type: 'check' as const,
   order_id,
   products: jsonText(

@@ -21,6 +21,9 @@ test('an order names what lowered it, with what each kind took off', () => {
     full_minus_discount: '18.00',
   }
   expect(reductionsOf(order as MallOrder).map(({ note, off }) => `${note} ${off}`)).toEqual([
-    ...['面膜x1、精华x1 150.00', '精华9.9元特价券 90.10', '8.5折券 5.00', '满100减20.5 18.00'],
+    '面膜x1、精华x1 150.00',
+    '精华9.9元特价券 90.10',
+    '8.5折券 5.00',
+    '满100减20.5 18.00',
   ])
 })

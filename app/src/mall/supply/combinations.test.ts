@@ -1,6 +1,6 @@
 import type { SupplyGoods } from '@velmora/contract/mall/supply'
 import { expect, test } from 'vitest'
-import { combined, firstChoice, valuesOf } from './combinations'
+import { findCombination, firstChoice, valuesOf } from './combinations'
 
 const goods = (is_multi_props: 0 | 1, ...names: [string, string][]) =>
   ({ is_multi_props, price: '30.00', sku: names.map(([name, price], id) => ({ id, name, price })) }) as SupplyGoods
@@ -14,7 +14,7 @@ test('what is chosen at first', () => {
 
 test('a combination that is not made is none', () => {
   const colours = goods(1, ['红,,小', '30.00'], ['蓝,大', '50.00'])
-  expect(combined(colours, ['红', '小'])?.id).toBe(0)
-  expect(combined(colours, ['红', '大'])).toBeUndefined()
-  expect(combined(goods(0, ['', '30.00']), valuesOf(''))?.id).toBe(0)
+  expect(findCombination(colours, ['红', '小'])?.id).toBe(0)
+  expect(findCombination(colours, ['红', '大'])).toBeUndefined()
+  expect(findCombination(goods(0, ['', '30.00']), valuesOf(''))?.id).toBe(0)
 })

@@ -9,4 +9,4 @@ export const firstChoice = ({ sku, price, is_multi_props }: SupplyGoods): Supply
   (is_multi_props && sku.findLast(one => one.price === price)) || sku[0]
 
 /** The combination of these values, if it is made. */
-export const combined = ({ sku }: SupplyGoods, values: string[]) => sku.find(({ name }) => valuesOf(name).join() === values.join())
+export const findCombination = ({ sku }: SupplyGoods, values: string[]) => sku.find(({ name }) => valuesOf(name).join() === values.join())

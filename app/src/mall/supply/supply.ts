@@ -19,9 +19,9 @@ export function useQuote() {
   const ask = useAsk()
   let latest = 0
   return async (wanted: Parameters<typeof ApiCatalogue.supplierOrdergetOrderGoodsList>[0]) => {
-    const asked = ++latest
+    const request = ++latest
     const quote = await ask.data(ApiCatalogue.supplierOrdergetOrderGoodsList(wanted))
-    if (asked === latest) return quote
+    if (request === latest) return quote
   }
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { couponWorth, type Coupon } from './coupon'
 
-const coupon = (more: Partial<Coupon>): Coupon => ({
+const coupon = (overrides: Partial<Coupon>): Coupon => ({
   type: 1,
   full: '100.00',
   reduce: '20.50',
@@ -9,7 +9,7 @@ const coupon = (more: Partial<Coupon>): Coupon => ({
   bargain_price: '9.90',
   validity: 7,
   products: [],
-  ...more,
+  ...overrides,
 })
 const products = [{ product: { id: 1, name: '洗发水' } }, { product: { id: 2, name: '护发素' } }]
 

@@ -1,6 +1,6 @@
 import { OfferStatus } from '@velmora/contract/marketing/offers'
 import { expect, test, vi } from 'vitest'
-import { timeOf } from '@/common/time'
+import { timeOf } from '@/platform/time'
 import { fillOffer, fullMinusFault, newOffer, rebateFault } from './offerForms'
 
 vi.useFakeTimers({ now: timeOf([2027, 1, 15, 12]) })

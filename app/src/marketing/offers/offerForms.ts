@@ -1,13 +1,20 @@
 // Offers as they are typed, and why one cannot be saved yet.
 import { OfferStatus, type OfferForm, type StoreOffer } from '@velmora/contract/marketing/offers'
 import { day } from '@velmora/contract/time'
-import { now, timestampToTime } from '@/common/time'
-import { takeOver } from '@/components/forms/useRecordForm'
+import { fillFields } from '@/components/forms/useRecordForm'
+import { now, timestampToTime } from '@/platform/time'
 
 const { on, off } = OfferStatus
 
 export const newOffer = (): OfferForm => ({
-  ...{ id: '', full: '', start_time: '', end_time: '', status: off, sms_send: 0, use_min: '', product_canot: '' },
+  id: '',
+  full: '',
+  start_time: '',
+  end_time: '',
+  status: off,
+  sms_send: 0,
+  use_min: '',
+  product_canot: '',
 })
 
 /** What is 0 leaves its field empty, and nobody is written to again. */
@@ -15,7 +22,7 @@ export function fillOffer(offer: OfferForm, { start_time, end_time, status, ...i
   const hour = (time: number) => time && `${timestampToTime(time, 'str').slice(0, 13)}:00:00`
   const record = { ...info, start_time: hour(start_time), end_time: hour(end_time) }
   const filled = Object.entries(record).filter(([, value]) => Number(value) !== 0)
-  takeOver(offer, { ...Object.fromEntries(filled), status: status === on ? on : off, sms_send: 0 })
+  fillFields(offer, { ...Object.fromEntries(filled), status: status === on ? on : off, sms_send: 0 })
 }
 
 /** Texts of times sort as they do. */

@@ -1,7 +1,7 @@
 // A set of referral rewards as its form and its pickers fill it in, and what is posted of it.
 import type { ReferralRewardEntry, ReferralTier, ReferralTierDetail } from '@velmora/contract/marketing/referral'
 import { jsonText, type Id } from '@velmora/contract/wire'
-import { takeOver } from '@/components/forms/useRecordForm'
+import { fillFields } from '@/components/forms/useRecordForm'
 
 type Chosen = 'is_default' | 'reward_config_type'
 type Fields = Omit<ReferralTier, 'id' | 'status' | 'l2_open' | Chosen>
@@ -48,15 +48,15 @@ export const countRewards = (rewards: TypedReward[], level: 1 | 2) =>
 /** A set as its form shows it: nothing stands where there is no reward. */
 export function shownSet(loaded: ReferralTierDetail): ReferralSet {
   const set = newReferralSet()
-  takeOver(set, loaded)
-  const shown = <Value extends string | number>(value: Value) => (isTyped(value) ? value : '')
+  fillFields(set, loaded)
+  const valueOrEmpty = <Value extends string | number>(value: Value) => (isTyped(value) ? value : '')
   return {
     ...set,
-    referee_integral: shown(loaded.referee_integral),
-    referee_commission: shown(loaded.referee_commission),
-    referee_commission_first: shown(loaded.referee_commission_first),
-    referee_commission_other: shown(loaded.referee_commission_other),
-    cover_balance: shown(loaded.cover_balance),
+    referee_integral: valueOrEmpty(loaded.referee_integral),
+    referee_commission: valueOrEmpty(loaded.referee_commission),
+    referee_commission_first: valueOrEmpty(loaded.referee_commission_first),
+    referee_commission_other: valueOrEmpty(loaded.referee_commission_other),
+    cover_balance: valueOrEmpty(loaded.cover_balance),
   }
 }
 
@@ -64,7 +64,8 @@ export function shownSet(loaded: ReferralTierDetail): ReferralSet {
 function sentRewards(rewards: TypedReward[], before: TypedReward[]) {
   const gone = before.filter(({ data_id }) => !rewards.some(reward => reward.data_id === data_id))
   const sent = ({ data_id, type, ...values }: TypedReward): ReferralRewardEntry => ({
-    ...{ data_id, type },
+    data_id,
+    type,
     ref_1_money: values.ref_1_money || 0,
     ref_1_percent: values.ref_1_percent || 0,
     ref_2_money: values.ref_2_money || 0,

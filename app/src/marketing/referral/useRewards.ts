@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { typedMoney } from '@/common/money'
+import { typedMoney } from '@/platform/money'
 import { screenBeneath, useQuery } from '@/platform/screen'
 import { back } from '@/platform/stack'
 import { isTyped, rewardValues, type ReferralSet, type TypedReward } from './referralForm'
@@ -20,7 +20,7 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
   const rows = new Map<number, TypedReward>()
 
   /** The row as it stands: no reward shows as an empty field. */
-  function of(data_id: number): TypedReward {
+  function rewardOf(data_id: number): TypedReward {
     if (!rows.has(data_id)) {
       const known = rewards.find(reward => reward.data_id === data_id)
       const values = rewardValues.filter(name => isTyped(known?.[name])).map(name => [name, known![name]])
@@ -30,10 +30,10 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
   }
 
   return {
-    of,
+    of: rewardOf,
     /** The field in which it is typed. It earns something once an amount has been. */
     field(data_id: number) {
-      const row = of(data_id)
+      const row = rewardOf(data_id)
       const value = `ref_${level}_${row.type === 1 ? 'percent' : 'money'}` as const
       return {
         modelValue: row[value] ?? '',

@@ -3,7 +3,7 @@ import type { CardAdjustLogEntry } from '@velmora/contract/sales/records'
 import { expect, test } from 'vitest'
 import { figureOf, hasDetail } from './adjustment'
 
-const entry = (more: Partial<CardAdjustLogEntry>) =>
+const entry = (overrides: Partial<CardAdjustLogEntry>) =>
   ({
     card_type: '',
     type: 0,
@@ -12,7 +12,7 @@ const entry = (more: Partial<CardAdjustLogEntry>) =>
     after: '0.00',
     value: '0.00',
     field: '',
-    ...more,
+    ...overrides,
   }) as CardAdjustLogEntry
 
 test.each<[Partial<CardAdjustLogEntry>, string, string]>([

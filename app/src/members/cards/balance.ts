@@ -24,4 +24,4 @@ export function balanceAfter(
 }
 
 /** Whether anything was typed. The "0" that stands for a reduction taken back counts as nothing. */
-export const typed = ({ add, reduce }: BalanceInput) => add !== '' || (reduce !== '' && reduce !== '0')
+export const isTyped = ({ add, reduce }: BalanceInput) => add !== '' || (reduce !== '' && reduce !== '0')

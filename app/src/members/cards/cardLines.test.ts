@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { daysLeft, isShown, leftOn, stateOf, validity } from './cardLines'
 
 const item = (name: string, number: number, number_type = 1) => ({ product: { name }, number, number_type })
-const card = (card_type: number, more: object = {}) =>
+const card = (card_type: number, extra: object = {}) =>
   ({
     card_type,
     card_id: 1,
@@ -14,7 +14,7 @@ const card = (card_type: number, more: object = {}) =>
     expire_text: '12天',
     card: { level: { name: '金卡' } },
     products: [],
-    ...more,
+    ...extra,
   }) as unknown as MemberCard
 
 test.each<[MemberCard, string, string | undefined, string]>([

@@ -3,7 +3,7 @@ import { CardKind } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { day, second } from '@velmora/contract/time'
 import type { Money } from '@velmora/contract/wire'
-import { now } from '@/common/time'
+import { now } from '@/platform/time'
 
 /** A limited item follows the one before it with a plus sign. */
 const joined = (items: MemberCardItem[], text: (item: MemberCardItem) => string, endless: (item: MemberCardItem) => string) =>

@@ -21,6 +21,6 @@ export interface AccessForm {
 
 export const newAccess = (type: '1' | '2' = '1'): AccessForm => ({ type, products: [], productsName: '', remark: '' })
 
-export const counted = (lines: DepositLine[]) => lines.filter(({ number }) => Number(number) > 0)
+export const withNumber = (lines: DepositLine[]) => lines.filter(({ number }) => Number(number) > 0)
 
 export const namesOf = (lines: DepositLine[]) => lines.map(({ name, number }) => `${name}:${Number(number)}次`).join(',')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { archiveTitle, choiceLabel, pickerMode, saveLabel, wayOn, type ArchiveQuery } from './archive'
+import { archiveTitle, choiceLabel, pickerMode, saveLabel, wayAfterSaving, type ArchiveQuery } from './archive'
 
 test.each<[ArchiveQuery, string, string, string, string]>([
   // opened with                         title           button           then            link
@@ -15,7 +15,7 @@ test.each<[ArchiveQuery, string, string, string, string]>([
   [{ pickupType: 3 }, '创建会员档案', '保存并开单', 'car order', '选择会员或车辆'],
   [{ type: 2, addUser: 2 }, '新建散客', '保存,并去充值', 'back', ''],
 ])('%j', (query, title, button, way, link) => {
-  expect([archiveTitle(query), saveLabel(query), wayOn(query), choiceLabel(query)]).toEqual([title, button, way, link])
+  expect([archiveTitle(query), saveLabel(query), wayAfterSaving(query), choiceLabel(query)]).toEqual([title, button, way, link])
 })
 
 test('the link leads to the picker of the same flow', () => {

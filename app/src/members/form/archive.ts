@@ -33,7 +33,7 @@ export function saveLabel({ id, add, cashier, fastConsumption, pickupType }: Arc
 export type Way = 'hand back' | 'details' | 'list' | 'back' | 'cart' | 'walk-in' | 'car order' | 'card sale'
 
 /** Where a saved member is taken. */
-export function wayOn({ fastConsumption, addUser, add, cashier, pickupType }: ArchiveQuery): Way {
+export function wayAfterSaving({ fastConsumption, addUser, add, cashier, pickupType }: ArchiveQuery): Way {
   if (fastConsumption) return 'hand back'
   if (addUser) return Number(addUser) !== 1 ? 'back' : add ? 'details' : 'list'
   if (Number(cashier) === 1) return 'cart'

@@ -2,8 +2,8 @@
 import type { CustomField } from '@velmora/contract/members/fields'
 import type { MemberForm, MemberRecord, OnOff } from '@velmora/contract/members/profile'
 import { jsonText, type Flag, type Id } from '@velmora/contract/wire'
-import { timestampToTime } from '@/common/time'
 import { changed } from '@/components/forms/changed'
+import { timestampToTime } from '@/platform/time'
 
 export interface MemberDraft {
   name: string
@@ -29,7 +29,7 @@ export interface MemberDraft {
   insure_remind: number | string
 }
 
-export const newMember = (more: Partial<MemberDraft> = {}): MemberDraft => ({
+export const newMember = (known: Partial<MemberDraft> = {}): MemberDraft => ({
   name: '',
   mobile: '',
   avatar: '',
@@ -49,7 +49,7 @@ export const newMember = (more: Partial<MemberDraft> = {}): MemberDraft => ({
   car_numbers: [],
   insure_expire: '',
   insure_remind: 30,
-  ...more,
+  ...known,
 })
 
 /** What a search that found nobody says of a newcomer: his number, his name, or else his plate. */
@@ -61,7 +61,17 @@ export function soughtMember(text: string): Partial<MemberDraft> {
 export function draftOf(user: MemberRecord): MemberDraft {
   const { name, mobile, avatar, card_number, password_open, is_autograph, gender, birthday_type, remark, car_number, insure_remind } = user
   return {
-    ...{ name, mobile, avatar, card_number, password_open, is_autograph, gender, birthday_type, remark, car_number, insure_remind },
+    name,
+    mobile,
+    avatar,
+    card_number,
+    password_open,
+    is_autograph,
+    gender,
+    birthday_type,
+    remark,
+    car_number,
+    insure_remind,
     password: '',
     birthday: user.birthday_date,
     parent_id: user.parent_id ?? '',

@@ -75,9 +75,9 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
       before = then
     },
     /** Answers the member's id once he is saved. */
-    async save(done: string, more: object = {}): Promise<Id | undefined> {
+    async save(done: string, extra: object = {}): Promise<Id | undefined> {
       if (wrongPlate(page.user.car_number)) return void toast('请输入正确车牌号')
-      const changes = { id: id.value ?? '', ...changesOf(page.user, fields.value, before), ...more }
+      const changes = { id: id.value ?? '', ...changesOf(page.user, fields.value, before), ...extra }
       return (await form.answer(options => ApiCatalogue.userspost(changes, options), done))?.data.users_id
     },
   })

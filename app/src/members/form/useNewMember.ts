@@ -50,7 +50,7 @@ export function useNewMember(member: MemberForm, added: (id: Id) => void) {
       if (reply.code < 0) say(reply)
     },
     /** Answers whether the service has him as he stands in the form. */
-    async save(more: object = {}): Promise<boolean> {
+    async save(extra: object = {}): Promise<boolean> {
       if (wrongPlate(user.car_number)) return (toast('请输入正确车牌号'), false)
       if (user.password_open === 2 && !user.password) return (toast('请输入扣卡密码'), false)
       if (user.password_open === 2 && user.password.length !== 6) return (toast('扣卡密码应是六位'), false)
@@ -58,7 +58,7 @@ export function useNewMember(member: MemberForm, added: (id: Id) => void) {
         const reply = await addOnce()
         if (reply.code < 0) return say(reply)
       }
-      const changes = { ...member.changes(), ...more }
+      const changes = { ...member.changes(), ...extra }
       if (!Object.keys(changes).length) return true
       const now = member.snapshot()
       const reply = await ask(ApiCatalogue.userspost({ id: member.id!, ...changes }))

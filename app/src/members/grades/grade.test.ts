@@ -11,7 +11,7 @@ test.each([
   ['',     100],
   ['0',    100],
   ['-1',   100],
-])('%s折 is sent as %d', (said, sent) => expect(gradeBody({ ...emptyGrade, goods_radio: said }, undefined, [], []).goods_radio).toBe(sent))
+])('%s折 is sent as %d', (rate, sent) => expect(gradeBody({ ...emptyGrade, goods_radio: rate }, undefined, [], []).goods_radio).toBe(sent))
 
 test('what keeps a grade from being saved', () => {
   const gold = { ...emptyGrade, name: '金卡' }

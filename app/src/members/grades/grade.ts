@@ -27,10 +27,15 @@ export type GradeForm = typeof emptyGrade
 const figure = (text: string) => Number(text) || 0
 
 export function gradeForm({ name, goods_radio, service_radio, zd_radio, zk_switch, self_advance, money }: MemberLevel): GradeForm {
-  const said = (radio: number) => (radio / 10).toFixed(2)
+  const rateText = (radio: number) => (radio / 10).toFixed(2)
   return {
-    ...{ name, zk_switch, self_advance, money: figure(money) ? money : '' },
-    ...{ goods_radio: said(goods_radio), service_radio: said(service_radio), zd_radio: said(zd_radio) },
+    name,
+    zk_switch,
+    self_advance,
+    money: figure(money) ? money : '',
+    goods_radio: rateText(goods_radio),
+    service_radio: rateText(service_radio),
+    zd_radio: rateText(zd_radio),
   }
 }
 

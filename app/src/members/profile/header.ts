@@ -1,7 +1,7 @@
 // What the two member headers know of a member, and how long his grade lasts.
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import { day } from '@velmora/contract/time'
-import { now } from '@/common/time'
+import { now } from '@/platform/time'
 
 export type HeaderMember = Partial<MemberRecord> & {
   /** The end of his grade where it comes under this name. */

@@ -34,7 +34,7 @@ export function tableLines(shares: number[], rows: string[][], columns: number):
     .map((share, place) => Math.max(Math.floor((columns * share) / 100), ...rows.map(row => widthOf(row[place + 1] ?? '') + 1)))
   const room = columns - figures.reduce((sum, width) => sum + width, 0)
   return rows.flatMap(([name = '', ...cells]) => {
-    const [first = '', ...more] = wrap(name, room)
-    return [padEnd(first, room) + figures.map((width, place) => padStart(cells[place] ?? '', width)).join(''), ...more]
+    const [first = '', ...wrapped] = wrap(name, room)
+    return [padEnd(first, room) + figures.map((width, place) => padStart(cells[place] ?? '', width)).join(''), ...wrapped]
   })
 }

@@ -27,11 +27,11 @@ function counter() {
     write: vi.fn(async (_: string, __: unknown, bytes: Uint8Array) => void written.push([Date.now() - begun, bytes.length])),
   } satisfies Bluetooth
   const manage = PrinterManage(async () => bluetooth)
-  const told: string[] = []
+  const events: string[] = []
   for (const event of ['onBluetoothConnectFail', 'onBLEDeviceServicesFail', 'onWriteBLECharacteristicValueFail']) {
-    manage.bind(`${event}.ps`, () => told.push(event))
+    manage.bind(`${event}.ps`, () => events.push(event))
   }
-  return { bluetooth, manage, written, told }
+  return { bluetooth, manage, written, told: events }
 }
 
 /** How it ends, however long that takes. */
@@ -58,7 +58,7 @@ test('a printer gets 20 bytes at a time, 30 ms apart', async () => {
 })
 
 test('a receipt survives 50 failed writes in all, not 51', async () => {
-  const { bluetooth, manage, told } = counter()
+  const { bluetooth, manage, told: events } = counter()
   /** The first write of each slice fails. */
   const halting = () => {
     let writes = 0
@@ -68,13 +68,13 @@ test('a receipt survives 50 failed writes in all, not 51', async () => {
   }
   await manage.openBluetooth()
   halting()
-  expect([await end(manage.sendData(new Uint8Array(50 * 20))), told]).toEqual([undefined, []])
+  expect([await end(manage.sendData(new Uint8Array(50 * 20))), events]).toEqual([undefined, []])
   halting()
-  expect([await end(manage.sendData(new Uint8Array(51 * 20))), told]).toEqual(['busy', ['onWriteBLECharacteristicValueFail']])
+  expect([await end(manage.sendData(new Uint8Array(51 * 20))), events]).toEqual(['busy', ['onWriteBLECharacteristicValueFail']])
 })
 
 test('a printer is ready once it says where to write, until it drops', async () => {
-  const { bluetooth, manage, told } = counter()
+  const { bluetooth, manage, told: events } = counter()
   bluetooth.characteristics.mockResolvedValueOnce([]).mockResolvedValueOnce([])
   expect(await end(manage.connect('A'))).toBe('ok')
   expect([bluetooth.characteristics.mock.calls.length, manage.isReadyDevice('A')]).toEqual([3, true])
@@ -92,14 +92,14 @@ test('a printer is ready once it says where to write, until it drops', async () 
   expect(await end(manage.connect('B'))).toBe('out of reach')
   bluetooth.characteristics.mockResolvedValue([])
   expect(await end(manage.connect('B'))).toBe('the printer offers nothing')
-  expect(told).toEqual(['onBluetoothConnectFail', 'onBLEDeviceServicesFail'])
+  expect(events).toEqual(['onBluetoothConnectFail', 'onBLEDeviceServicesFail'])
 })
 
 test('of two printers the one that was wanted last is connected', async () => {
-  const { manage, told } = counter()
+  const { manage, told: events } = counter()
   const first = manage.connect('A').catch(() => 'given up')
   const second = manage.connect('B')
-  expect([await end(first), await end(second), told]).toEqual(['given up', 'ok', []])
+  expect([await end(first), await end(second), events]).toEqual(['given up', 'ok', []])
   expect([manage.isReadyDevice('A'), manage.characteristics.write?.characteristicId]).toEqual([false, 'B-out'])
 })
 

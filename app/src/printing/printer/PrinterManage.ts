@@ -6,7 +6,7 @@ import { events } from './events'
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 type Target = Pick<Characteristic, 'serviceId' | 'characteristicId'>
-type Handler = (about: never) => void
+type Handler = (data: never) => void
 
 /** Printers take no more at once, and need a moment between. */
 const sliceLength = 20
@@ -37,10 +37,10 @@ export function PrinterManage(find: () => Promise<Bluetooth>) {
       else if (place >= 0) bus.get(key)!.splice(place, 1)
     },
     /** Reaches everything bound under a key that begins so: "onFound" also "onFound.screen". */
-    emit(event: string, about?: unknown) {
+    emit(event: string, data?: unknown) {
       const name = event.split('.')[0]!
       const runs = [...bus].flatMap(([key, runs]) => (key.startsWith(name) ? runs : []))
-      for (const run of runs) run(about as never)
+      for (const run of runs) run(data as never)
     },
 
     isReadyDevice: (deviceId: string) => ready.get(deviceId),

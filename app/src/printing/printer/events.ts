@@ -13,18 +13,19 @@ export interface PrinterEvents {
   onBluetoothFails: unknown
 }
 
-const listeners = new Map<keyof PrinterEvents, Set<(about: never) => void>>()
+const listeners = new Map<keyof PrinterEvents, Set<(data: never) => void>>()
 
 export const events = {
   /** Answers how to stop listening. */
-  on<Name extends keyof PrinterEvents>(name: Name, run: (about: PrinterEvents[Name]) => void) {
+  on<Name extends keyof PrinterEvents>(name: Name, run: (data: PrinterEvents[Name]) => void) {
     listeners.set(name, (listeners.get(name) ?? new Set()).add(run))
     return () => events.off(name, run)
   },
-  off<Name extends keyof PrinterEvents>(name: Name, run: (about: PrinterEvents[Name]) => void) {
+  off<Name extends keyof PrinterEvents>(name: Name, run: (data: PrinterEvents[Name]) => void) {
     listeners.get(name)?.delete(run)
   },
-  emit<Name extends keyof PrinterEvents>(name: Name, about: PrinterEvents[Name]) {
-    for (const run of [...(listeners.get(name) ?? [])]) run(about as never)
+  emit<Name extends keyof PrinterEvents>(name: Name, data: PrinterEvents[Name]) {
+    // A copy: whoever hears of it may stop listening.
+    for (const run of Array.from(listeners.get(name) ?? [])) run(data as never)
   },
 }

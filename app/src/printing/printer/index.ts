@@ -50,7 +50,7 @@ async function link(device: PrinterDevice) {
 }
 
 /** A printer that is known connects by itself. */
-function found({ devices }: { devices: FoundDevice[] }) {
+function onFound({ devices }: { devices: FoundDevice[] }) {
   for (const one of devices) {
     if (!one.name) continue
     const device = filterBlues(one, bound.specification)
@@ -85,7 +85,7 @@ async function dropped(change: { deviceId: string; connected: boolean }) {
   if (!browserAsks) setTimeout(() => void printer.printerStart(), 1500)
 }
 
-printerManage.bind('onBluetoothDeviceFound.ps', found)
+printerManage.bind('onBluetoothDeviceFound.ps', onFound)
 printerManage.bind('onBluetoothDevicesDiscoveryFail.ps', searchFailed)
 printerManage.bind('onBluetoothConnectFail.ps', connectFailed)
 printerManage.bind('onBLEDeviceServicesFail.ps', connectFailed)

@@ -36,7 +36,7 @@ export interface ReceiptLayout {
 }
 
 /** What one kind of receipt has of its own. */
-export interface Own extends Values, Lists {
+export interface KindFields extends Values, Lists {
   /** Lines just before the time. */
   lines?: Line<'coupon'>[]
 }

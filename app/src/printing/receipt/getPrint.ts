@@ -6,7 +6,7 @@ import { kinds, positive } from './kinds'
 
 /** The receipt of what was sold. Kind 2 knows its member apart. */
 export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: Kind, member?: PrintMember) {
-  const { lines = [], ...own } = kinds[kind](data)
+  const { lines = [], ...kindFields } = kinds[kind](data)
   const sold = data as Partial<ConsumptionRecord>
   const user: PrintMember | undefined = kind === 1 || kind === 3 || kind === 4 || kind === 7 ? sold.user : member
   const store = storage.get('userinfo') || undefined
@@ -23,8 +23,8 @@ export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: 
     money_reward: kind === 7 ? undefined : positive(sold.money_reward),
     discount: kind === 7 ? undefined : positive(sold.discount),
     dataTime: sold.created_at && `消费时间:${sold.created_at}`,
-    ...own,
-    arrList: ([1, 2, 3, 4, 5] as const).filter(number => own[`list${number}`]?.length),
+    ...kindFields,
+    arrList: ([1, 2, 3, 4, 5] as const).filter(number => kindFields[`list${number}`]?.length),
   }
   const tem: ReceiptLayout = {
     title: { prop: 'name' },

@@ -4,7 +4,7 @@ import { CardKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contr
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { CardSaleSummary, CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
-import type { ItemRow, Line, Lists, Own, Value } from './fields'
+import type { ItemRow, KindFields, Line, Lists, Value } from './fields'
 
 const unlimited = 99_999_999
 const byCounts: number[] = [CardKind.count, CardKind.choice]
@@ -37,9 +37,9 @@ const itemsOf = ({ product, car_order }: ConsumptionRecord): ItemRow[] => [
 
 const cardPaid: Line<'coupon'> = { toProp: 'cou-02', data: ['cardName', 'moneyCard', 'after'] }
 
-function carOrder(order: CarOrder): Own {
+function carOrder(order: CarOrder): KindFields {
   const { user, use_card_money, money_use_card: card, zk_card_res = [], products = [] } = order
-  const own: Own = {
+  const fields: KindFields = {
     paragraph: zk_card_res.map(({ name, use_money, balance }) => `${name}:扣除:${use_money}元、 剩余${balance}元`).join('\n'),
     coupon: order.coupon_discount?.coupon?.name ?? order.coupon_full_minus?.coupon?.name,
     full_minius_info: fullMinus(order.full_minius_info),
@@ -47,9 +47,9 @@ function carOrder(order: CarOrder): Own {
     lines: [cardPaid],
   }
   if (order.money_use_card_type === CardKind.discount) {
-    Object.assign(own, { cardName: card?.card?.name, moneyCard: use_card_money, after: card?.use_money ?? 0 })
+    Object.assign(fields, { cardName: card?.card?.name, moneyCard: use_card_money, after: card?.use_money ?? 0 })
   } else if (order.money_use_card_type === CardKind.value || Number(use_card_money) > 0) {
-    Object.assign(own, { cardName: '储值卡', moneyCard: use_card_money, after: user?.money ?? 0 })
+    Object.assign(fields, { cardName: '储值卡', moneyCard: use_card_money, after: user?.money ?? 0 })
   }
 
   const rows: Required<Lists> = { list1: [], list2: [], list3: [], list4: [], list5: [] }
@@ -67,10 +67,10 @@ function carOrder(order: CarOrder): Own {
     if (use_card_type === CardKind.discount) rows.list2.push({ name, num, price })
   }
   rows.list1.push(...byHand(order.custom))
-  return { ...own, ...rows }
+  return { ...fields, ...rows }
 }
 
-function roomBill(bill: RoomBill): Own {
+function roomBill(bill: RoomBill): KindFields {
   const { used_card: { yue, zhekou = [] } = {}, taohe = [], products = [] } = bill
   // Each entry serves one line.
   const cards = [...(bill.use_card ?? [])]
@@ -122,9 +122,9 @@ const deductionCards: Partial<Record<number, string>> = {
   [CardKind.choice]: '任选次卡',
 }
 
-function deduction(record: ReceiptData[3]): Own {
+function deduction(record: ReceiptData[3]): KindFields {
   const { type, card, log, use_money, money, userscardclose } = record
-  const own: Own = {
+  const fields: KindFields = {
     level_radio_price: positive(record.level_radio_price),
     full_minius_info: fullMinus(record.full_minus_info),
     payment_method: paidBy(record),
@@ -133,7 +133,7 @@ function deduction(record: ReceiptData[3]): Own {
   if (type === ConsumptionRecordType.storedValue) {
     const list1 = itemsOf(record)
     return {
-      ...own,
+      ...fields,
       list1,
       moneyCard: use_money,
       after: Array.isArray(log) ? '' : log.after,
@@ -145,36 +145,36 @@ function deduction(record: ReceiptData[3]): Own {
   const rows = (price: (after: number) => Value, none: Value): ItemRow[] =>
     counts.map(({ field, value, after }) => ({ name: field ?? '', num: Math.trunc(-value) || none, price: price(Number(after) || 0) }))
   if (card?.card_type === CardKind.boxSet) {
-    own.list5 = rows(after => (userscardclose === 1 ? '已用尽' : card.number_type === 2 ? '用尽为止' : after), '')
+    fields.list5 = rows(after => (userscardclose === 1 ? '已用尽' : card.number_type === 2 ? '用尽为止' : after), '')
   } else if (card) {
     // One bill may have been paid by cards of several kinds.
-    own.list3 = rows(after => (after > 99_999 ? '无限次' : after), card.card_type === CardKind.duration ? '' : 0)
+    fields.list3 = rows(after => (after > 99_999 ? '无限次' : after), card.card_type === CardKind.duration ? '' : 0)
   }
-  return { ...own, lines: type === ConsumptionRecordType.counts ? [{ toProp: 'cou-03', data: 'cardName' }] : [] }
+  return { ...fields, lines: type === ConsumptionRecordType.counts ? [{ toProp: 'cou-03', data: 'cardName' }] : [] }
 }
 
-const paid = (record: ConsumptionRecord): Own => ({
+const paid = (record: ConsumptionRecord): KindFields => ({
   full_minius_info: fullMinus(record.full_minus_info),
   payment_method: paidBy(record),
   // Its column has amounts, which the customer adds up.
   list4: itemsOf(record).map(({ name, num, price }) => ({ name, num, price: asMoney(new Decimal(price || 0).times(num || 0)) })),
 })
 
-const memberPaid = (record: ConsumptionRecord): Own => ({
+const memberPaid = (record: ConsumptionRecord): KindFields => ({
   ...paid(record),
   level_radio_price: positive(record.level_radio_price),
   coupon: record.coupon.map(({ users_coupon_name, discount }) => ` 优惠券(${users_coupon_name})抵扣:${discount}`).join(' \n'),
 })
 
-const quick = (record: ConsumptionRecord): Own => ({ ...paid(record), payment_method: record.pay_method[0]?.payment_method })
+const quick = (record: ConsumptionRecord): KindFields => ({ ...paid(record), payment_method: record.pay_method[0]?.payment_method })
 
-function cardSold(sale: CardSaleSummary): Own {
+function cardSold(sale: CardSaleSummary): KindFields {
   const { money, send_money, duration, dataTimePro, additional, remark, use_balance, payment_method = [] } = sale
   const names = payment_method.map(line => `${line.payment_id ? line.payment_method : paymentName(line.id)}、`)
   return { money, send_money, duration, dataTimePro, additional, remark, payment_method: use_balance === 1 ? '余额' : names.join('') }
 }
 
-export const kinds: { [Kind in PrintKind]: (data: ReceiptData[Kind]) => Own } = {
+export const kinds: { [Kind in PrintKind]: (data: ReceiptData[Kind]) => KindFields } = {
   1: carOrder,
   2: roomBill,
   3: deduction,

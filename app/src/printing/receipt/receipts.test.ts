@@ -35,7 +35,7 @@ const item = (name: string, use_number: number, new_product_price: string, attr_
   use_number,
   new_product_price,
 })
-const record = (own: object) =>
+const record = (fields: object) =>
   ({
     user: { name: '王芳', integral: 120 },
     money: '136.00',
@@ -51,7 +51,7 @@ const record = (own: object) =>
     card: null,
     full_minus_info: null,
     created_at: time,
-    ...own,
+    ...fields,
   }) as unknown as ConsumptionRecord
 
 test('a car-care order: card, custom items, coupons, and what each card still holds', () => {
@@ -187,7 +187,7 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
 })
 
 const counts = [{ field: '肩颈推拿', product_price: '98.00', value: '-1.00', after: 4 }]
-const held = (card_type: number, own = {}) => ({ card_type, number_type: 1, card: { name: '养生卡' }, ...own })
+const held = (card_type: number, fields = {}) => ({ card_type, number_type: 1, card: { name: '养生卡' }, ...fields })
 
 test('a deduction: stored value with its items or its amount, counts by kind of card', () => {
   const value = { type: 3, use_money: '136.00', log: { after: '864.00' }, use_balance: 1 }
@@ -250,8 +250,8 @@ test.each([
   ['of a box set without limit', held(5, { number_type: 2 }), {}, counts[0], '用尽为止'],
   ['of a box set that was closed', held(5), { userscardclose: 1 }, counts[0], '已用尽'],
   ['of counts for any item', held(7), {}, counts[0], '4'],
-])('what is left %s', (_, card, own, log, left) => {
-  expect(paper(3, record({ type: 2, card, log: [log], ...own }))).toMatch(new RegExp(`肩颈推拿 +1 +${left}\n`))
+])('what is left %s', (_, card, fields, log, left) => {
+  expect(paper(3, record({ type: 2, card, log: [log], ...fields }))).toMatch(new RegExp(`肩颈推拿 +1 +${left}\n`))
 })
 
 test('a paid bill: with its member, without one, and quick cash', () => {

@@ -21,12 +21,12 @@ test.each([
   [fullReducedStores, offers, 'xxxx', [], { full_minus_id: '' }],
   [fullReducedStores, offers, 'xxxx', [0], { full_minus_id: 9 }],
   [fullReducedStores, offers, 9, [0], { full_minus_id: '' }],
-])('a bill learns which offer lowers it, and is priced anew', (picker, list, current_id, taps, told) => {
+])('a bill learns which offer lowers it, and is priced anew', (picker, list, current_id, taps, expected) => {
   const bill = { postInfo: {}, couponInfo: {}, fullDecrementInfo: {}, getInfo: vi.fn() }
   const { element, tap } = show(picker, {}, bill, { list: JSON.stringify(list), current_id })
   for (const place of taps) element.querySelectorAll<HTMLElement>('button[role=checkbox], button[role=radio]')[place]!.click()
   tap('确定')
-  expect(bill.postInfo).toEqual(told)
+  expect(bill.postInfo).toEqual(expected)
   expect(bill.getInfo).toHaveBeenCalledExactlyOnceWith(1)
 })
 
@@ -44,7 +44,9 @@ test('one box set pays a service; one that cannot is refused while another can b
   const slot = { card_id: 0, staffs: [{ staff_id: 5, is_zd: 1, money: '3.00' }] }
   const bill = { taohe: [slot], getResTaohe: vi.fn() }
   const { element, tap } = show(selectBox, {}, bill, {
-    ...{ list: JSON.stringify([slot]), users_id: 8, index: 0 },
+    list: JSON.stringify([slot]),
+    users_id: 8,
+    index: 0,
     data: JSON.stringify({ consume_id: 3, taohe: JSON.stringify([slot]) }),
   })
   await vi.waitFor(() => expect(element.textContent).toContain('套盒2'))

@@ -8,7 +8,7 @@ import { ApiCatalogue, RoomReportApi } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useScreen } from '@/platform/screen'
 import { usePricing } from '@/sales/bill/usePricing'
-import { none } from '@/sales/offers/choice'
+import { noneWanted } from '@/sales/offers/choice'
 import { openOffers, takeOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
 import { useSettlement } from '@/sales/orders/useSettlement'
@@ -53,7 +53,11 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
   function request(): RoomQuoteRequest {
     const { orderOBj, postInfo, list, taohe, payHandCardList, use_card, sel_money_reward } = page
     return {
-      ...{ ...postInfo, consume_id, use_card, users_id: orderOBj.id ?? '', money_reward_switch: sel_money_reward ? 1 : 0 },
+      ...postInfo,
+      consume_id,
+      use_card,
+      users_id: orderOBj.id ?? '',
+      money_reward_switch: sel_money_reward ? 1 : 0,
       secend: dealOrder.value ? 2 : 1,
       products: jsonText(list.map(quotedUnit)),
       hand_card: jsonText(payHandCardList as QuotedHandCard[]),
@@ -63,21 +67,21 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     }
   }
 
-  /** Asks for the price anew. `keeps` the staff that the lines have here; `reset` lets the best offers apply. */
-  async function getInfo(keeps?: 1, reset?: 1) {
+  /** Asks for the price anew. `keepStaff`: the lines keep the staff that they have here; `reset` lets the best offers apply. */
+  async function getInfo(keepStaff?: 1, reset?: 1) {
     const begins = reset && { secend: 1 as const, coupon_discount_id: '', coupon_full_minus_id: '', full_minus_id: '' }
     const { code, msg, data } = await price(() => RoomReportApi.consumeDealOrder({ ...request(), ...begins }))
-    if (code >= 0) return take(data, !!keeps && !reset)
+    if (code >= 0) return take(data, !!keepStaff && !reset)
     toast(msg)
     backAfter(2000)
   }
 
-  function take(quote: RoomQuote, keeps: boolean) {
+  function take(quote: RoomQuote, keepStaff: boolean) {
     dealOrder.value = quote
-    counted.value = !keeps
-    takeOffers(page, quote, none)
+    counted.value = !keepStaff
+    takeOffers(page, quote, noneWanted)
     page.payHandCardList = quote.hand_card
-    const before = keeps ? page.list : []
+    const before = keepStaff ? page.list : []
     page.list = quote.products.map((unit, place) => {
       const same = before[place]?.product_id === unit.product_id ? before[place] : undefined
       return same ? { ...unit, staffs: same.staffs } : unit
@@ -104,8 +108,11 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     book: (payment, options) =>
       RoomReportApi.consumeOrder(
         {
-          ...{ ...page.postInfo, ...payment, consume_id, users_id: page.orderOBj.id ?? '' },
-          full_minus_id: page.postInfo.full_minus_id === none ? '' : page.postInfo.full_minus_id,
+          ...page.postInfo,
+          ...payment,
+          consume_id,
+          users_id: page.orderOBj.id ?? '',
+          full_minus_id: page.postInfo.full_minus_id === noneWanted ? '' : page.postInfo.full_minus_id,
           money_reward_switch: page.sel_money_reward ? 1 : 0,
           products: jsonText(page.list.map(settled)),
           taohe: jsonText(
@@ -123,7 +130,9 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
         options,
       ),
     receipt: ({ use_card, used_card }) => ({
-      ...{ ...dealOrder.value, use_card, used_card },
+      ...dealOrder.value,
+      use_card,
+      used_card,
       products: receiptUnits([...page.list, ...cardLines.value]),
       taohe: page.taohe.map(({ card_id }) => ({ use_card_id: card_id })),
     }),

@@ -17,7 +17,7 @@ beforeEach(() => {
 
 const line = (product_id: number, staffs: object[] = []) => ({ product_id, number: 1, addons: [], staffs })
 const before = { staff_id: 1, is_zd: 1, staff_name: '员工1', staff: { id: 1, name: '员工1' }, products: [line(7)] }
-const order = (more: object) => ({ id: 3, room_id: 4, revision: 5, products: [], post_data: { products: [], artificers: [] }, ...more })
+const order = (extra: object) => ({ id: 3, room_id: 4, revision: 5, products: [], post_data: { products: [], artificers: [] }, ...extra })
 const two = {
   products: [line(7), line(8)],
   post_data: { artificers: [], products: [7, 8].map(product_id => ({ product_id, number: 1, staff: [] })) },
@@ -50,8 +50,8 @@ test('only the chosen line of a hand card gets other staff', async () => {
   const handCardList = [{ id: 6, current_order_id: 2, order: { revision: 1, product: [line(7, [{ staff_id: 2, is_zd: 0 }]), line(8)] } }]
   await confirm(selectStaff, { handCardList }, { toPage: 'details', type: 'roomFindHand', index: 0, indx: 1 })
   await vi.waitFor(() => expect(ordered).toHaveBeenCalledTimes(1))
-  const { products, ...said } = ordered.mock.calls[0]![0]
-  expect(said).toEqual({ hand_card_id: 6, operate: 'order', order_id: 2, revision: 1 })
+  const { products, ...rest } = ordered.mock.calls[0]![0]
+  expect(rest).toEqual({ hand_card_id: 6, operate: 'order', order_id: 2, revision: 1 })
   expect(JSON.parse(products!)).toMatchObject([{ staffs: [{ staff_id: 2 }] }, { staffs: chosen }])
 })
 

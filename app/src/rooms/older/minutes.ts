@@ -1,4 +1,4 @@
-import { now } from '@/common/time'
+import { now } from '@/platform/time'
 
 /** Whole minutes until the items of an order are done. The last one counts as none. */
 export function minutesLeft(end_time: number, time = now()): number {

@@ -14,7 +14,7 @@ export interface OlderRoom extends RoomEntry {
   list: OlderLine[]
 }
 
-export const unserved = <Line extends CartLine>(lines: Line[]) => lines.map(line => ({ ...line, staff: [], staffName: [] }))
+export const withoutStaff = <Line extends CartLine>(lines: Line[]) => lines.map(line => ({ ...line, staff: [], staffName: [] }))
 
 export const roomOf = (room_id: Id, lines: OlderLine[]): RoomOrderRoom => ({
   room_id,
@@ -33,5 +33,8 @@ export const orderLine = ({ id, uuid, type, name, attr_name, image, price, numbe
   product: { id, uuid, type, name, attr_name, image, price },
   number: Number(number),
   total: price,
-  ...{ addons, addon_price: '0.00', staffs: [], paid: 0 },
+  addons,
+  addon_price: '0.00',
+  staffs: [],
+  paid: 0,
 })

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { may } from '@/common/permission'
+import { may } from '@/platform/permission'
 
 /** Whether the user may enter a discount. */
 export const preferentialCheckMixin = () => ({ checkadd: ref(may('preferential')) })

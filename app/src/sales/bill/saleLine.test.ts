@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '@/items/choose/useCart'
-import { earning, type LineStaff } from '@/staff/lineStaff'
-import { linesOf, serveAll, staffOfLines, type SaleLine } from './saleLine'
+import { withEarnings, type LineStaff } from '@/staff/lineStaff'
+import { saleLines, serveAll, staffOfLines, type SaleLine } from './saleLine'
 
-const who = (id: number, more: Partial<LineStaff> = {}): LineStaff => ({ id, name: `${id}`, ...more })
+const who = (id: number, overrides: Partial<LineStaff> = {}): LineStaff => ({ id, name: `${id}`, ...overrides })
 const line = (...staff: LineStaff[]): SaleLine => ({ id: 9, name: '剪发', price: '68.00', number: 2, staff })
 
 test('what is served unit by unit has a line for each, as long as a bill has room for them', () => {
-  const numbers = (number: number) => linesOf([{ id: 9, price: '1.00', number } as CartLine], true).map(line => line.number)
+  const numbers = (number: number) => saleLines([{ id: 9, price: '1.00', number } as CartLine], true).map(line => line.number)
   expect([numbers(2.5), numbers(501)]).toEqual([[1, 1, 0.5], [501]])
 })
 
@@ -36,7 +36,7 @@ test('choices travel as numbers, commissions with whether they were typed', () =
 
 test('an answer that comes late brings nobody back, and changes no typed amount', () => {
   const earned = [who(1, { money: '5' }), who(2, { money: '5' }), who(3, { money: '5' })]
-  expect(earning([who(2, { money: '20', typed: 1 }), who(3)], earned)).toMatchObject([
+  expect(withEarnings([who(2, { money: '20', typed: 1 }), who(3)], earned)).toMatchObject([
     { id: 2, money: '20' },
     { id: 3, money: '5' },
   ])

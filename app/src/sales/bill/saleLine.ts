@@ -26,7 +26,7 @@ export interface SaleLine {
 }
 
 /** What is in the cart becomes a bill, unit by unit where the store serves and rewards them so. */
-export function linesOf(cart: CartLine[], split = !!storage.get('goods_number_switch')): SaleLine[] {
+export function saleLines(cart: CartLine[], split = !!storage.get('goods_number_switch')): SaleLine[] {
   const units = split ? unitByUnit(cart) : cart
   // A bill has room for 500.
   const lines = units.length > 500 ? cart : units
@@ -74,10 +74,10 @@ export const heldLines = (lines: SaleLine[]): JsonText<HeldLine[]> =>
   jsonText(lines.map(line => ({ product_id: line.id, number: Number(line.number), addons: addonIds(line), staffs: sentStaff(line.staff) })))
 export const heldStaff = (staff: LineStaff[]): JsonText<HeldStaff[]> => jsonText(sentStaff(staff))
 
-/** Puts those who served the whole bill on each of its lines, and takes off who no longer did. `keeps`: who is on a line already stays as he is. */
-export function serveAll(lines: Pick<SaleLine, 'staff'>[], everybody: LineStaff[], dropped: LineStaff[] = [], keeps = false) {
+/** Puts those who served the whole bill on each of its lines, and takes off who no longer did. `keepStaff`: who is on a line already stays as he is. */
+export function serveAll(lines: Pick<SaleLine, 'staff'>[], everybody: LineStaff[], dropped: LineStaff[] = [], keepStaff = false) {
   for (const line of lines) {
     const stay = line.staff.filter(({ id }) => !dropped.some(one => one.id === id))
-    line.staff = [...new Map([...stay, ...everybody, ...(keeps ? stay : [])].map(one => [one.id, one])).values()]
+    line.staff = [...new Map([...stay, ...everybody, ...(keepStaff ? stay : [])].map(one => [one.id, one])).values()]
   }
 }

@@ -5,7 +5,7 @@ import { totalOf } from '@/items/choose/useCart'
 import { useAsk } from '@/platform/screen'
 import { openWhen, type Params } from '@/platform/stack'
 import { sentStaff, type LineStaff } from '@/staff/lineStaff'
-import { basis, servedLines, useCommission } from '@/staff/useCommission'
+import { commissionBasis, servedLines, useCommission } from '@/staff/useCommission'
 import { quotedLines, type SaleLine } from './saleLine'
 
 interface Sale {
@@ -16,7 +16,7 @@ interface Sale {
   staff?: LineStaff[]
 }
 
-/** Opens the bill of a sale that no card pays; answers whether it is there. `more` goes along with the price. */
+/** Opens the bill of a sale that no card pays; answers whether it is there. `extra` goes along with the price. */
 export function useBillOf() {
   const ask = useAsk()
   const commission = useCommission()
@@ -58,16 +58,16 @@ export function useBillOf() {
     const products = jsonText(await withCommission(priced))
     const sold = lines.length
       ? { products, productsaagweg: products }
-      : await staffOf({ ...sale, money: basis({ price: item.level_price, old_price: item.old_total }) })
+      : await staffOf({ ...sale, money: commissionBasis({ price: item.level_price, old_price: item.old_total }) })
     return { orderOBj: jsonText(user), users_id, item: jsonText(item), money: item.old_total, ...sold }
   }
 
-  return (sale: Sale, more: Params): Promise<boolean> => {
+  return (sale: Sale, extra: Params): Promise<boolean> => {
     const { user } = sale
-    const asked = user?.id ? member(user, sale) : walkIn(sale)
+    const params = user?.id ? member(user, sale) : walkIn(sale)
     return openWhen(
       `/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_file${user?.id ? 'to' : ''}`,
-      asked.then(found => found && { ...found, ...more }),
+      params.then(found => found && { ...found, ...extra }),
     )
   }
 }

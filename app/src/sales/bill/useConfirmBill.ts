@@ -7,8 +7,8 @@ import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
-import { earning, type LineStaff } from '@/staff/lineStaff'
-import { basis, useCommission } from '@/staff/useCommission'
+import { withEarnings, type LineStaff } from '@/staff/lineStaff'
+import { commissionBasis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
 
@@ -76,7 +76,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   async function earn() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))
-    page.list.forEach((line, place) => (line.staff = earning(line.staff, earned?.[place])))
+    page.list.forEach((line, place) => (line.staff = withEarnings(line.staff, earned?.[place])))
   }
 
   /** Whether the bill names its staff, where the store wants that. */
@@ -92,7 +92,9 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     const { list, PerformanceList, images, remark, order_no, created_at, car_number } = page
     return {
       products: sentLines(list),
-      ...(list.length ? { staff_arr: staffOfLines(list, member && basis) } : { money, staff_arr_all: staffOfBill(PerformanceList) }),
+      ...(list.length
+        ? { staff_arr: staffOfLines(list, member && commissionBasis) }
+        : { money, staff_arr_all: staffOfBill(PerformanceList) }),
       remark,
       order_no,
       created_at,

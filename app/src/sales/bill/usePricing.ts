@@ -1,8 +1,7 @@
 import type { ApiResponse } from '@velmora/contract/wire'
 import { ref } from 'vue'
-import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
-import { useAsk, useTimers } from '@/platform/screen'
+import { useAsk, useTimers, type Reply } from '@/platform/screen'
 
 /** Asks what a bill costs by now. Only the newest question counts, and whoever is about to pay waits for its answer. */
 export function usePricing() {

@@ -5,15 +5,20 @@ import { cardReceipt } from './receipt'
 import { newSaleForms, type SaleForms } from './saleForms'
 
 const item = (name: string, number: number, number_type = 1) => ({ number, number_type, product: { name } })
-const card = (type: number, more: object) =>
-  ({ type, name: '年卡', price: '100.00', usable: '0.00', products: [], ...more }) as unknown as CardType
+const card = (type: number, extra: object) =>
+  ({ type, name: '年卡', price: '100.00', usable: '0.00', products: [], ...extra }) as unknown as CardType
 const gift = { id: 1, name: '护手霜', image: '', price: '39.00', number: 2 }
 
 function receipt(mode: CardSaleKind, sold?: CardType, fill: (forms: SaleForms) => unknown = () => {}) {
   const forms = newSaleForms('2027-01-01 09:00:00')
   fill(forms)
   const { money, send_money, dataTimePro, duration, additional } = cardReceipt({
-    ...{ mode, forms, card: sold, member: { name: '王芳' }, payment_method: [], use_balance: 0 as const },
+    mode,
+    forms,
+    card: sold,
+    member: { name: '王芳' },
+    payment_method: [],
+    use_balance: 0 as const,
   })
   return [money, send_money, dataTimePro, duration, additional].map(text => text ?? '').join(' | ')
 }

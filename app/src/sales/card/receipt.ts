@@ -4,7 +4,7 @@ import { CardKind, PaymentMethodId, type CardSaleKind } from '@velmora/contract/
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
-import { endless, termOf } from '@/cards/contents'
+import { isEndless, termOf } from '@/cards/contents'
 import type { CardSaleSummary } from '@/printing/receipt/data'
 import { formOf, namesOf, type SaleForms } from './saleForms'
 
@@ -18,8 +18,8 @@ interface Sold {
 }
 
 const list = (title: string, names: string) => (names ? `${title}:${names}` : '')
-const itemText = (item: CardItem) => `${item.product.name}x${endless(item) ? '无限次' : item.number}`
-const serviceText = (item: CardItem) => (endless(item) ? '不限次数,用尽为止' : `${item.number}次服务`)
+const itemText = (item: CardItem) => `${item.product.name}x${isEndless(item) ? '无限次' : item.number}`
+const serviceText = (item: CardItem) => (isEndless(item) ? '不限次数,用尽为止' : `${item.number}次服务`)
 
 /** What is on a card besides its money. */
 function contentsOf(card: CardType): string {
@@ -41,14 +41,14 @@ export function cardReceipt({ mode, forms, card, member, payment_method, use_bal
   const { remark, open_time: created_at } = form
   const owed = payment_method.find(({ id }) => id === PaymentMethodId.arrears)?.money ?? 0
   const real_collect = asMoney(new Decimal(form.real_collect || 0).minus(owed))
-  const about = { user: { integral, name }, use_balance, payment_method, created_at, remark, real_collect }
+  const shared = { user: { integral, name }, use_balance, payment_method, created_at, remark, real_collect }
   const gifts = list('赠送项目', namesOf(form.additional))
   if (mode === 1 && card) {
     const duration = card.type === CardKind.duration ? `时长:${termOf(card)}` : undefined
     const money = `${Number(card.price)}元(${card.name})`
-    return { ...about, money, send_money: giftOn(card), dataTimePro: contentsOf(card), duration, additional: gifts }
+    return { ...shared, money, send_money: giftOn(card), dataTimePro: contentsOf(card), duration, additional: gifts }
   }
   const { FollowCardOne: counts, FollowCard: value } = forms
-  if (mode === 2) return { ...about, money: `${counts.money}元`, additional: list('包含项目', namesOf(counts.product)) }
-  return { ...about, money: `${value.money || 0}元`, send_money: value.send_money || undefined, additional: gifts }
+  if (mode === 2) return { ...shared, money: `${counts.money}元`, additional: list('包含项目', namesOf(counts.product)) }
+  return { ...shared, money: `${value.money || 0}元`, send_money: value.send_money || undefined, additional: gifts }
 }

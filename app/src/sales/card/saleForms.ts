@@ -6,7 +6,7 @@ import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import type { ChosenCoupon } from '@/cards/edit/cardForms'
 import { staffOfBill } from '@/sales/bill/saleLine'
 import type { LineStaff } from '@/staff/lineStaff'
-import { basis } from '@/staff/useCommission'
+import { commissionBasis } from '@/staff/useCommission'
 
 /** Something on top, for nothing. */
 export interface Gift extends Pick<ProductRecord, 'id' | 'name' | 'image' | 'price'> {
@@ -50,7 +50,7 @@ export const namesOf = (items: { name: string; number: number | string }[]) =>
 /** What sellers are rewarded for: the price, or what is collected, as the store has settled. */
 export function saleBasis(forms: SaleForms & { receivable: Money | '' }, mode: CardSaleKind): Money {
   const form = formOf(forms, mode)
-  return basis({ price: form.real_collect, old_price: 'money' in form ? form.money : forms.receivable })
+  return commissionBasis({ price: form.real_collect, old_price: 'money' in form ? form.money : forms.receivable })
 }
 
 /** Cards of these kinds, and counts, may be paid from the member's balance. */

@@ -6,9 +6,9 @@ import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, toRefs, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { nextStep, usableCards } from '@/cards/usable'
-import { may } from '@/common/permission'
 import { today } from '@/components/dates/dateTimePicker/wheel'
 import { Toast, toast } from '@/platform/feedback'
+import { may } from '@/platform/permission'
 import { offer, useAsk, useBackAfter, useBusy, useTimers } from '@/platform/screen'
 import { back, relaunch, replace } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -17,7 +17,7 @@ import { PrintKind } from '@/printing/receipt/data'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
 import { receiptOf } from '@/sales/records/cardSale'
-import { earning, sentStaff } from '@/staff/lineStaff'
+import { sentStaff, withEarnings } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { cardReceipt } from './receipt'
 import { countsBody, formOf, newSaleForms, saleBasis, sellers, sharedBody, takesBalance, valueBody } from './saleForms'
@@ -101,11 +101,14 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     if (!staff.length || (event === CardSaleKind.card && !card_id)) return
     const [earned] =
       (await commission({
-        ...{ type: 'open', event, card_id, users_id: sale.users_id ?? null },
+        type: 'open',
+        event,
+        card_id,
+        users_id: sale.users_id ?? null,
         card: jsonText({ ...(card_id && { card_id }), price: saleBasis(sale, event), number: 1, staff: sentStaff(staff) }),
       })) ?? []
     // Others may have been chosen meanwhile.
-    if (earned && sold.staff === staff) Object.assign(sold, sellers(earning(staff, earned)))
+    if (earned && sold.staff === staff) Object.assign(sold, sellers(withEarnings(staff, earned)))
   }
 
   // What is topped up is what is paid, unless another amount was agreed on.

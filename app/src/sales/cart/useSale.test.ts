@@ -8,7 +8,7 @@ test('a code that finds one item alone adds it, but not to a typed amount', asyn
   const found = { code: 0, msg: '', data: { list: [{ id: 3, uuid: 'a', price: '5.00' }], total: 1, current_page: 1, all: [] } }
   vi.spyOn(ApiCatalogue, 'product').mockResolvedValue({ data: found } as never)
   vi.spyOn(ApiCatalogue, 'classAll').mockResolvedValue({ data: found } as never)
-  const said = vi.spyOn(feedback, 'toast').mockReset()
+  const toast = vi.spyOn(feedback, 'toast').mockReset()
   let sale!: Sale
   show({ setup: () => ((sale = useSale({ merged: true })), () => null) })
   const scan = () => {
@@ -23,6 +23,6 @@ test('a code that finds one item alone adds it, but not to a typed amount', asyn
   sale.cart.clear()
   sale.amount = '50'
   scan()
-  await vi.waitFor(() => expect(said).toHaveBeenCalledWith('输入金额后不可选择商品'))
+  await vi.waitFor(() => expect(toast).toHaveBeenCalledWith('输入金额后不可选择商品'))
   expect(sale.cart.count).toBe(0)
 })

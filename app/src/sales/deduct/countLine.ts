@@ -15,7 +15,7 @@ export interface CountLine extends MemberCardItem {
 }
 
 /** An item of which nothing is taken yet. */
-export const untouched = (item: MemberCardItem): CountLine => ({ ...item, numberadd: 0, staff: [], localprice: item.product.price })
+export const newCountLine = (item: MemberCardItem): CountLine => ({ ...item, numberadd: 0, staff: [], localprice: item.product.price })
 
 /** How many there are of an item. `shared` is what is left for it on a card whose items share their counts. */
 export function limitOf({ number, number_type }: CountLine, kind: CardKind, shared: number): number {

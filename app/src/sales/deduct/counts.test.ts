@@ -10,11 +10,18 @@ import { useConsent, type Consent } from './useConsent'
 import type { useCountDeduction } from './useCountDeduction'
 
 const answer = (data: unknown = null, code = 0, msg = '') => Promise.resolve({ data: { code, msg, data } }) as never
-const said = vi.spyOn(feedback, 'toast')
-beforeEach(() => void said.mockReset())
+const toast = vi.spyOn(feedback, 'toast')
+beforeEach(() => void toast.mockReset())
 
-const line = (id: number, more: Partial<MemberCardItem> = {}) =>
-  ({ id, product: { id: id * 10, name: `${id}`, price: '80.00' }, number: 2, number_type: 1, user_card_id: 5, ...more }) as MemberCardItem
+const line = (id: number, overrides: Partial<MemberCardItem> = {}) =>
+  ({
+    id,
+    product: { id: id * 10, name: `${id}`, price: '80.00' },
+    number: 2,
+    number_type: 1,
+    user_card_id: 5,
+    ...overrides,
+  }) as MemberCardItem
 
 /** A card with two items that is about to be deducted from. */
 async function deduction(card: object, lines: MemberCardItem[]) {
@@ -38,7 +45,7 @@ async function deduction(card: object, lines: MemberCardItem[]) {
   return { ...screen, page, count, posts }
 }
 
-const words = () => said.mock.calls.map(([text]) => text)
+const words = () => toast.mock.calls.map(([text]) => text)
 
 test.each([
   // card                                       taken   one more     typed

@@ -60,13 +60,13 @@ async function choose(page: typeof fullMinustotoo, list: unknown[], taps: string
 
 test('a lost price is asked for again, with the offers in use; one that is refused leads back to the cart', async () => {
   vi.useFakeTimers()
-  const quote = (more: object) => ({
+  const quote = (extra: object) => ({
     coupon_discount_use_id: '',
     coupon_full_minus_use_id: '',
     full_minus_use_id: 7,
     money_reward: '0.00',
     all_product: [],
-    ...more,
+    ...extra,
   })
   const reply = (code: number, data: object = {}) => Promise.resolve({ data: { code, msg: '', data: { data } } }) as never
   const priced = vi.spyOn(ApiCatalogue, 'usersrecordenough').mockReset()

@@ -2,9 +2,8 @@ import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { Id, RefusalReason } from '@velmora/contract/wire'
 import { reactive, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
-import { useAsk } from '@/platform/screen'
+import { useAsk, type Reply } from '@/platform/screen'
 
 type Member = Pick<MemberRecord, 'password_open' | 'is_autograph'>
 

@@ -4,17 +4,17 @@ import type { MemberRecord } from '@velmora/contract/members/profile'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { computed, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import { now } from '@/common/time'
 import { useRecordForm } from '@/components/forms/useRecordForm'
 import { countOf } from '@/items/choose/useCart'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
 import { useAsk, useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import { now } from '@/platform/time'
 import { serveAll, staffOfLines } from '@/sales/bill/saleLine'
-import { earning, type LineStaff } from '@/staff/lineStaff'
+import { withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
-import { countWithin, limitOf, rewardFor, untouched, type CountLine } from './countLine'
+import { countWithin, limitOf, newCountLine, rewardFor, type CountLine } from './countLine'
 
 type Card = Omit<HeldCardCalls['/users/card/info']['data']['info'], 'products'> & { products: CountLine[] }
 
@@ -61,7 +61,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
   )
 
   function open(card: HeldCardCalls['/users/card/info']['data']['info'], member: MemberRecord) {
-    page.CardLsit = { ...card, products: card.products.map(untouched) }
+    page.CardLsit = { ...card, products: card.products.map(newCountLine) }
     page.member = member
     page.plates = platesOf(member, plate)
     page.car_number ||= page.plates.length === 1 ? page.plates[0]! : ''
@@ -79,7 +79,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     page.CardLsit!.surplus_number = data.info.surplus_number
     const lines = data.info.products
     for (const line of page.list) line.number = lines.find(({ id }) => id === line.id)?.number ?? 0
-    page.list.push(...lines.filter(({ id }) => !page.list.some(line => line.id === id)).map(untouched))
+    page.list.push(...lines.filter(({ id }) => !page.list.some(line => line.id === id)).map(newCountLine))
   }
 
   function getorder(dropped?: LineStaff[]) {
@@ -96,7 +96,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     for (const some of kind === CardKind.boxSet ? lines.map(line => [line]) : lines.length ? [lines] : []) {
       const earned = await commission(rewardFor(users_id, kind, some))
       if (mine !== asked) return
-      some.forEach((line, place) => (line.staff = earning(line.staff, earned?.[place])))
+      some.forEach((line, place) => (line.staff = withEarnings(line.staff, earned?.[place])))
     }
   }
 

@@ -6,13 +6,13 @@ import { offer, useBackAfter } from '@/platform/screen'
 import { quotedLines } from '@/sales/bill/saleLine'
 import type { ConfirmedBill } from '@/sales/bill/useConfirmBill'
 import { usePricing } from '@/sales/bill/usePricing'
-import { none } from '@/sales/offers/choice'
+import { noneWanted } from '@/sales/offers/choice'
 import { choiceOf, type StoredBillInfo, type StoredBillQuestion } from './storedBill'
 
 /** Once a bill has been priced, coupons and reward money are used only if they are in use, or chosen. */
 const taken = (quote: StoredValueQuote): StoredBillInfo => ({
   ...quote,
-  coupon_full_minus_use_id: quote.coupon_full_minus_use_id || (quote.coupon_discount_use_id ? '' : none),
+  coupon_full_minus_use_id: quote.coupon_full_minus_use_id || (quote.coupon_discount_use_id ? '' : noneWanted),
   money_reward_switch: Number(quote.money_reward) > 0,
 })
 

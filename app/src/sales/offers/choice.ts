@@ -6,13 +6,13 @@ import type { Id, Money } from '@velmora/contract/wire'
 /** `check`: the bill uses it. */
 export type Marked<Offer> = Offer & { check: boolean }
 
-export const marked = <Offer extends { id: Id }>(offers: Offer[], inUse: unknown[]): Marked<Offer>[] =>
+export const withCheck = <Offer extends { id: Id }>(offers: Offer[], inUse: unknown[]): Marked<Offer>[] =>
   offers.map(offer => ({ ...offer, check: inUse.includes(offer.id) }))
 
 /** Says that the customer wants none; nothing at all leaves the choice to the service. */
-export const none = 'xxxx'
+export const noneWanted = 'xxxx'
 
-export const idsOf = (chosen: { id: Id }[]): string => chosen.map(({ id }) => id).join(',') || none
+export const idsOf = (chosen: { id: Id }[]): string => chosen.map(({ id }) => id).join(',') || noneWanted
 
 /** Goes with every question for the price of a bill. */
 export interface OfferIds extends OfferChoice {

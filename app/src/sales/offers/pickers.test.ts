@@ -35,10 +35,10 @@ test.each([
   ['one special price less for the same item', selectCoupusbianr, [[coupon(12, true), coupon(13, true)]], [0], [2, '13']],
   ['an offer in place of another', fullMinusto, gifts, [0], [3, '12']],
   ['no offer', fullMinusto, gifts, [1], [3, 'xxxx']],
-])('a member wants %s', (_, picker, list, taps, told) => {
+])('a member wants %s', (_, picker, list, taps, expected) => {
   const coupup = vi.fn()
   choose(picker, list, taps, { coupup })
-  expect(coupup.mock.calls).toEqual([told])
+  expect(coupup.mock.calls).toEqual([expected])
 })
 
 test.each([

@@ -1,7 +1,7 @@
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { FullMinusOffer } from '@velmora/contract/sales/bill'
 import type { Money } from '@velmora/contract/wire'
-import { hourText, timestampToTime } from '@/common/time'
+import { hourText, timestampToTime } from '@/platform/time'
 
 /** Stands for the wish to take part in no offer. */
 export const noOffer = 9_999_999_999

@@ -6,7 +6,7 @@ import { useConfirmBill } from '@/sales/bill/useConfirmBill'
 import type { OfferIds } from './choice'
 import { useMemberOffers } from './useMemberOffers'
 
-const quote = (more: Partial<DiscountQuote> = {}) =>
+const quote = (overrides: Partial<DiscountQuote> = {}) =>
   ({
     product: [{ price: '60.00', old_price: '68.00' }],
     old_total: '68.00',
@@ -18,7 +18,7 @@ const quote = (more: Partial<DiscountQuote> = {}) =>
     coupon_full_minus_use_id: 7,
     full_minus: [{ id: 9 }],
     full_minus_use_id: '',
-    ...more,
+    ...overrides,
   }) as DiscountQuote
 
 type Answer = (code: number, data?: DiscountQuote) => Promise<void>

@@ -8,7 +8,7 @@ import { quotedLines } from '@/sales/bill/saleLine'
 import type { ConfirmedBill } from '@/sales/bill/useConfirmBill'
 import { usePricing } from '@/sales/bill/usePricing'
 import { servedLines } from '@/staff/useCommission'
-import { none, type OfferIds } from './choice'
+import { noneWanted, type OfferIds } from './choice'
 
 /** What the member has of coupons, offers and reward money, and what his bill costs with those that he wants used. Goes with `MemberOffers`. */
 export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: DiscountQuote) {
@@ -22,7 +22,7 @@ export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: Discou
     coupon_bargain_price_ids: quote.coupon_bargain_price_use_ids.join(','),
     coupon_discount_id: quote.coupon_discount_price_use_id,
     coupon_full_minus_id: quote.coupon_full_minus_use_id,
-    full_minus_id: quote.full_minus_use_id || (quote.full_minus.length ? none : ''),
+    full_minus_id: quote.full_minus_use_id || (quote.full_minus.length ? noneWanted : ''),
     money_reward_switch: Number(quote.money_reward) > 0 ? 1 : 0,
   })
 
@@ -39,7 +39,7 @@ export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: Discou
   })
 
   /** As it goes with the bill once it is paid: there, nothing means none. */
-  const chosen = () => JSON.parse(JSON.stringify(offers.infoIds).replaceAll(none, '')) as OfferIds
+  const chosen = () => JSON.parse(JSON.stringify(offers.infoIds).replaceAll(noneWanted, '')) as OfferIds
 
   function getselt(quote: DiscountQuote) {
     settled()

@@ -4,11 +4,18 @@ import type { PricedUnit, QuotedUnit, SettledStaff, SettledUnit, UnitStaff } fro
 import type { LineStaff } from '@/staff/lineStaff'
 
 export const quotedUnit = ({ product_id, price, typed, addons, staffs }: PricedUnit): QuotedUnit => ({
-  ...{ product_id: product_id!, price, typed, addons, staffs },
+  product_id: product_id!,
+  price,
+  typed,
+  addons,
+  staffs,
 })
 
 export const settledUnit = ({ product_id, price, typed, addons, staffs, use_card, use_coupon_id }: PricedUnit): SettledUnit => ({
-  ...{ product_id: product_id!, typed, addons, use_coupon_id },
+  product_id: product_id!,
+  typed,
+  addons,
+  use_coupon_id,
   users_product: { product_price: price },
   use_card_id: use_card?.id ?? '',
   staff_arr: staffs.map(servedBy),
@@ -17,7 +24,9 @@ export const settledUnit = ({ product_id, price, typed, addons, staffs, use_card
 export const servedBy = ({ staff_id, is_zd, money }: UnitStaff): SettledStaff => ({ staff_id, is_zd, money })
 
 export const lineStaff = ({ staff_id, name, is_zd, money, commission }: UnitStaff): LineStaff => ({
-  ...{ id: staff_id, name, is_zd },
+  id: staff_id,
+  name,
+  is_zd,
   money: Number(commission?.money) ? commission.money : money,
   achievement: commission?.achievement,
 })

@@ -3,9 +3,10 @@ import type { BillPayment, Booked } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { reactive, toRefs } from 'vue'
-import type { CallOptions, Reply } from '@/api/http'
-import { now, timestampToTime } from '@/common/time'
+import type { CallOptions } from '@/api/http'
 import { toast } from '@/platform/feedback'
+import type { Reply } from '@/platform/screen'
+import { now, timestampToTime } from '@/platform/time'
 import { PrintKind, type RoomBill } from '@/printing/receipt/data'
 import { paymentName } from '@/printing/receipt/kinds'
 import { useFinishSale } from '@/printing/useFinishSale'
@@ -66,10 +67,10 @@ export function useSettlement<Data extends Booked>({
   const collect = useCollect<Data>({
     due: () => due.value,
     async prepare() {
-      const shown = due.value
+      const shownDue = due.value
       if (!(await prepare())) return false
       // Whoever tapped before the price had come has not seen it.
-      if (due.value !== shown) return (toast('请核对应收金额'), false)
+      if (due.value !== shownDue) return (toast('请核对应收金额'), false)
       return consent.given()
     },
     ready: () => true,
@@ -83,7 +84,8 @@ export function useSettlement<Data extends Booked>({
   })
 
   const howPaid = (): RoomBill => ({
-    ...{ discount: discount.value, real_collect: due.value },
+    discount: discount.value,
+    real_collect: due.value,
     created_at: info.created_at || timestampToTime(now(), 'str'),
     payment_method: paid.length ? [{ name: paid.map(({ id }) => paymentName(id)).join('、') }] : [],
   })

@@ -10,7 +10,7 @@ import { show } from '@/platform/testing'
 async function splitting() {
   const payment = [1, 2, 3, 4, 5, 6, 10].map(id => ({ id, name: `${id}`, img: '' }))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockResolvedValue({ data: { code: 0, msg: '', data: { payment: payment as never } } })
-  const said = vi.spyOn(feedback, 'toast').mockReset()
+  const toast = vi.spyOn(feedback, 'toast').mockReset()
   const getPost = vi.fn()
   const { element, tap } = show(CombinedPayment, {}, { getPost }, { money: '100' })
   await vi.waitFor(() => expect(element.querySelector('input')).not.toBeNull())
@@ -26,7 +26,7 @@ async function splitting() {
     return fields[place]!.value
   }
   const open = () => fields.filter(({ disabled }) => !disabled).length
-  return { fields, type, enter, open, getPost, said, confirm: () => tap('确定') }
+  return { fields, type, enter, open, getPost, toast, confirm: () => tap('确定') }
 }
 
 test('the second method gets the rest, no third one can join, and the bill gets both parts', async () => {
@@ -48,11 +48,11 @@ test.each([
   ['less', '30', '60'],
   ['more', '110', '-10.00'],
 ])('parts that come to %s are not handed on', async (_, first, second) => {
-  const { type, enter, getPost, said, confirm } = await splitting()
+  const { type, enter, getPost, toast, confirm } = await splitting()
   await type(0, first)
   if (second.startsWith('-')) expect(await enter(1)).toBe(second)
   else await type(1, second)
   confirm()
-  expect(said).toHaveBeenCalledWith('请重新输入金额')
+  expect(toast).toHaveBeenCalledWith('请重新输入金额')
   expect([getPost.mock.calls.length, screens.length]).toEqual([0, 2])
 })

@@ -20,7 +20,7 @@ beforeEach(() => {
 async function repay(money: string, required: boolean) {
   storage.set('payment_method_open', required)
   const details = vi.fn()
-  const said = vi.spyOn(feedback, 'toast').mockReset()
+  const toast = vi.spyOn(feedback, 'toast').mockReset()
   const shown = show(Repayment, {}, { details }, { id: 7 })
   await vi.waitFor(() => expect(shown.text()).toContain('欠款金额:100.00'))
   const field = shown.element.querySelector('input')!
@@ -29,12 +29,12 @@ async function repay(money: string, required: boolean) {
   await nextTick()
   shown.tap('确定')
   await nextTick()
-  return { ...shown, field, details, said: () => said.mock.calls.map(([text]) => text) }
+  return { ...shown, field, details, messages: () => toast.mock.calls.map(([text]) => text) }
 }
 
 test('nobody pays back more than he owes', async () => {
-  const { field, said } = await repay('150', false)
-  expect([said(), field.value, post.mock.calls.length]).toEqual([['已超过欠款金额'], '', 0])
+  const { field, messages } = await repay('150', false)
+  expect([messages(), field.value, post.mock.calls.length]).toEqual([['已超过欠款金额'], '', 0])
 })
 
 test('what he has paid back at another phone is seen after the refusal', async () => {
@@ -48,8 +48,8 @@ test('what he has paid back at another phone is seen after the refusal', async (
 
 test('without a method the amount is booked at once; a refusal is told, and the next tap books it', async () => {
   post.mockImplementationOnce(() => answer(null, -1, '系统繁忙'))
-  const { tap, said, details } = await repay('100', false)
-  await vi.waitFor(() => expect(said()).toEqual(['系统繁忙']))
+  const { tap, messages, details } = await repay('100', false)
+  await vi.waitFor(() => expect(messages()).toEqual(['系统繁忙']))
   tap('确定')
   await vi.waitFor(() => expect(details).toHaveBeenCalledExactlyOnceWith(7))
   expect(post.mock.lastCall![0]).toEqual({ users_id: 7, money: '100', remark: '' })

@@ -1,10 +1,9 @@
 import { ApiResultCode, type ApiResponse, type Id, type Money } from '@velmora/contract/wire'
 import { onUnmounted, ref, type Ref } from 'vue'
 import { ScanPayApi } from '@/api/catalogue'
-import type { Reply } from '@/api/http'
 import { toast } from '@/platform/feedback'
 import { scanCode } from '@/platform/phone/scanner'
-import { useAsk, useTimers } from '@/platform/screen'
+import { useAsk, useTimers, type Reply } from '@/platform/screen'
 
 /**
  * Charges the code on the customer's phone and waits until he has paid.

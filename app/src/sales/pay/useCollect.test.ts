@@ -28,7 +28,7 @@ async function checkout({
   ...more
 }: { due?: string; required?: boolean; owed?: string } & Omit<More, 'due'>) {
   storage.set('payment_method_open', required)
-  const said = vi.spyOn(feedback, 'toast').mockReset()
+  const toast = vi.spyOn(feedback, 'toast').mockReset()
   const amount = ref(due)
   const codes = [0]
   const book = vi.fn((_: { payment_method: string; due: string }, __: { key?: string }) => reply(codes.shift() ?? 0))
@@ -43,7 +43,7 @@ async function checkout({
   await nextTick()
   const posted = () =>
     book.mock.calls.map(([{ payment_method }]) => (JSON.parse(payment_method) as PaymentLine[]).map(({ id, money }) => `${id}: ${money}`))
-  return { amount, codes, book, booked, collect, posted, said: () => said.mock.calls.map(([text]) => text).filter(Boolean) }
+  return { amount, codes, book, booked, collect, posted, messages: () => toast.mock.calls.map(([text]) => text).filter(Boolean) }
 }
 
 test.each([
@@ -60,31 +60,31 @@ test.each([
 })
 
 test('where all is owed or nothing, no part of it is left to the cashier', async () => {
-  const { collect, posted, said } = await checkout({ required: false, owed: '30', owesAll: true })
+  const { collect, posted, messages } = await checkout({ required: false, owed: '30', owesAll: true })
   collect.save()
-  expect([posted(), said()]).toEqual([[], ['当前支付金额错误请重新核对']])
+  expect([posted(), messages()]).toEqual([[], ['当前支付金额错误请重新核对']])
   collect.owed = '100'
   collect.save()
   expect(posted()).toEqual([['5: 100.00']])
 })
 
 test('what is left to pay comes off the balance, below zero if need be, without a method', async () => {
-  const { collect, book, said } = await checkout({ owed: '30', overdraws: true })
+  const { collect, book, messages } = await checkout({ owed: '30', overdraws: true })
   collect.overdrawn = true
   collect.scan()
-  expect(said()).toEqual(['无需扫码支付'])
+  expect(messages()).toEqual(['无需扫码支付'])
   collect.save()
   expect(book).toHaveBeenCalledExactlyOnceWith({ payment_method: '[]', due: '100.00', use_balance: 1 }, expect.anything())
   expect(collect.choosing).toBe(false)
 })
 
 test('a method pays what does not stay owing; arrears are no method', async () => {
-  const { collect, posted, said } = await checkout({ owed: '30' })
+  const { collect, posted, messages } = await checkout({ owed: '30' })
   collect.save()
   expect([collect.method, collect.methods.length]).toEqual([1, 8])
   collect.method = undefined
   collect.pay()
-  expect(said()).toEqual(['请选择支付方式'])
+  expect(messages()).toEqual(['请选择支付方式'])
   collect.method = 4
   collect.pay()
   expect(posted()).toEqual([['4: 70.00', '5: 30.00']])
@@ -99,12 +99,12 @@ test('where no method is required, none is recorded that nobody chose', async ()
 })
 
 test('no more stays owing than is due, also when that has fallen since', async () => {
-  const { amount, collect, posted, said } = await checkout({ owed: '100.01' })
-  expect([collect.owed, said()]).toEqual(['0', ['请重新输入小于等于欠款金额']])
+  const { amount, collect, posted, messages } = await checkout({ owed: '100.01' })
+  expect([collect.owed, messages()]).toEqual(['0', ['请重新输入小于等于欠款金额']])
   collect.owed = '90'
   amount.value = '80.00'
   collect.save()
-  expect([posted(), said().length]).toEqual([[], 2])
+  expect([posted(), messages().length]).toEqual([[], 2])
 })
 
 test('a bill is posted once at a time, under one key, until it is booked', async () => {
@@ -124,7 +124,7 @@ test('a bill is posted once at a time, under one key, until it is booked', async
 /** A cashier at a bill of 100.00, with a service that answers what each call is given. */
 async function counter(
   replies: Record<string, unknown[]>,
-  about: { due?: () => string; changed?: (prices: string[]) => void; print?: PrintReceipt } = {},
+  collecting: { due?: () => string; changed?: (prices: string[]) => void; print?: PrintReceipt } = {},
 ) {
   storage.set('payment_method_open', false)
   vi.spyOn(feedback, 'toast').mockReset()
@@ -140,7 +140,13 @@ async function counter(
   const booked = vi.fn()
   let collect!: Collect
   const setup = () => {
-    collect = useCollect({ due: () => '100.00', ready: () => true, book: (pay, options) => post('/sell', pay, options), booked, ...about })
+    collect = useCollect({
+      due: () => '100.00',
+      ready: () => true,
+      book: (pay, options) => post('/sell', pay, options),
+      booked,
+      ...collecting,
+    })
     return () => null
   }
   show({ setup }, {}, {})
@@ -150,15 +156,15 @@ async function counter(
 const ok = (data: unknown = null) => ({ code: 0, msg: '', data })
 
 test('a bill whose reply was lost is given up before anybody is charged, or it ends with what had been booked', async () => {
-  const told = vi.spyOn(dialogs, 'told').mockResolvedValue(undefined as never)
+  const showMessage = vi.spyOn(dialogs, 'showMessage').mockResolvedValue(undefined as never)
   const earlier = { time: '9:05', money: '100.00', data: { id: 7 } }
   const { collect, calls, booked } = await counter({ '/sell': [undefined], '/form/giveBack': [ok({ earlier })] })
   collect.save()
   await vi.waitFor(() => expect([calls.length, collect.busy]).toEqual([1, false]))
   collect.scan()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
-  expect([calls.length, told.mock.calls.length]).toEqual([2, 1])
-  told.mockRestore()
+  expect([calls.length, showMessage.mock.calls.length]).toEqual([2, 1])
+  showMessage.mockRestore()
 })
 
 test('who paid after the cashier had given him up is not charged again', async () => {

@@ -5,10 +5,10 @@ import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/pa
 import { jsonText, type Money, type RefusalReason } from '@velmora/contract/wire'
 import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import type { CallOptions, Reply } from '@/api/http'
+import type { CallOptions } from '@/api/http'
 import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
-import { offer, useAsk } from '@/platform/screen'
+import { offer, useAsk, type Reply } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { guardSecondTap } from '@/platform/taps'
 import type { PrintReceipt } from '@/printing/printReceipt'
@@ -142,13 +142,13 @@ export function useCollect<Booked>({
     return free
   }
 
-  async function settle(lines: PaymentLine[], more: { use_balance?: 1 } = {}) {
+  async function settle(lines: PaymentLine[], extra: { use_balance?: 1 } = {}) {
     if (busy.value) return
-    if (required.value && !more.use_balance && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
+    if (required.value && !extra.use_balance && sum(lines.map(({ money }) => money)).lt(due())) return toast('当前支付金额小于应收金额')
     // What he paid by scan for another amount.
     if (scan.paid.value && !lines.some(({ charge_id }) => charge_id === scan.charge()) && !(await free())) return
     busy.value = true
-    const sent = { payment_method: jsonText(lines), due: asMoney(due()), ...more }
+    const sent = { payment_method: jsonText(lines), due: asMoney(due()), ...extra }
     const { code, msg, data, earlier: before } = await form.post(options => book(sent, options))
     if (code >= 0) return end(data, before)
     busy.value = false

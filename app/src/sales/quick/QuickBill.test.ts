@@ -47,14 +47,14 @@ async function counter(props: object = {}) {
   }
 }
 
-const said = () => toast.mock.calls.map(([text]) => text).filter(Boolean)
+const messages = () => toast.mock.calls.map(([text]) => text).filter(Boolean)
 
 test('an amount comes with the offer of the store, and whatever else is taken off stays until there is another one', async () => {
   const bill = await counter()
   await bill.open('100.00')
   expect([bill.due(), bill.text().includes('满100减10')]).toEqual(['90.00', true])
   await bill.type('请输入优惠金额', '95')
-  expect([said(), bill.discount(), bill.due()]).toEqual([['优惠金额不可大于账单金额'], '', '90.00'])
+  expect([messages(), bill.discount(), bill.due()]).toEqual([['优惠金额不可大于账单金额'], '', '90.00'])
   await bill.type('请输入优惠金额', '5')
   await bill.open('100.00')
   expect(bill.due()).toBe('85.00')
@@ -98,7 +98,7 @@ test('a member is named; a method and an employee where the store wants them', a
   await save()
   bill.tap('方式2')
   await save()
-  expect(said().slice(0, 2)).toEqual(['请选择员工', '请选择支付方式'])
+  expect(messages().slice(0, 2)).toEqual(['请选择员工', '请选择支付方式'])
   await vi.waitFor(() => expect(member).toHaveBeenCalledOnce())
   expect(member.mock.calls[0]![0]).toMatchObject({ users_id: 7, full_minus_id: 3, payment_method: '[{"id":2,"money":"90.00"}]' })
 })

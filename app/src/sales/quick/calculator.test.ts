@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { erase, nothing, press } from './calculator'
+import { emptySum, erase, press } from './calculator'
 
 // oxfmt-ignore
 test.each([
@@ -25,5 +25,5 @@ test.each([
   ['5+3<<',            '5',        '5.00'],
   ['5+3<<<<',          '0',        '0'],
 ])('%s', (keys, num, total) => {
-  expect([...keys].reduce((sum, key) => press(sum, key === '<' ? erase : key), nothing)).toEqual({ num, total })
+  expect([...keys].reduce((sum, key) => press(sum, key === '<' ? erase : key), emptySum)).toEqual({ num, total })
 })

@@ -4,13 +4,13 @@ interface Sum {
   total: string
 }
 
-export const nothing: Sum = { num: '0', total: '0' }
+export const emptySum: Sum = { num: '0', total: '0' }
 export const erase = '删除'
 
 /** The sum after one more key. While it ends in an operator, it comes to what it did before. */
 export function press({ num, total }: Sum, key: string): Sum {
   const typed = key === 'C' ? '0' : key === erase ? num.slice(0, -1) || '0' : type(num, key)
-  if (typed === '0') return nothing
+  if (typed === '0') return emptySum
   return { num: typed, total: /[×÷+一]$/.test(typed) ? total : asTotal(valueOf(typed)) }
 }
 

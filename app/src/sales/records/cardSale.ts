@@ -3,7 +3,7 @@ import { CardKind, CardSaleKind, cardKindNames } from '@velmora/contract/codes'
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
 import type { CardSaleSummary } from '@/printing/receipt/data'
-import { whole, type ShownFigure, type ShownItem } from './shown'
+import { wholeNumber, type ShownFigure, type ShownItem } from './shown'
 
 const { count, value, duration, discount, boxSet, equity, choice } = CardKind
 const { counts, storedValue } = CardSaleKind
@@ -28,7 +28,7 @@ export function contentsOf(record: ConsumptionRecord): ShownItem[] {
   return entriesOf(record).map(entry => ({
     name: entry.field,
     price: kind === boxSet ? undefined : entry.product_price,
-    number: kind === boxSet || kind === choice ? '' : endless(entry) ? '无限次' : `x${whole(entry.value)}`,
+    number: kind === boxSet || kind === choice ? '' : endless(entry) ? '无限次' : `x${wholeNumber(entry.value)}`,
   }))
 }
 
@@ -37,7 +37,7 @@ export function giftsOf(record: ConsumptionRecord): ShownItem[] {
   return record.send.map(({ field, product_price, value }) => ({
     name: field,
     price: priced ? product_price : undefined,
-    number: `x ${whole(value)}`,
+    number: `x ${wholeNumber(value)}`,
   }))
 }
 
@@ -78,7 +78,7 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
   ]
 }
 
-const list = (title: string, entries: RecordCounts[], text = ({ field, value }: RecordCounts) => `${field}x${whole(value)}`) =>
+const list = (title: string, entries: RecordCounts[], text = ({ field, value }: RecordCounts) => `${field}x${wholeNumber(value)}`) =>
   entries.length ? `${title}:${entries.map(text).join(',')}` : undefined
 
 const some = (amount: string) => (Number(amount) > 0 ? amount : undefined)
@@ -86,16 +86,20 @@ const some = (amount: string) => (Number(amount) > 0 ? amount : undefined)
 /** The receipt, printed once more. */
 export function receiptOf(record: ConsumptionRecord): CardSaleSummary {
   const { open_type, card, send, money, user, created_at = '', remark = '', real_collect = '0', use_balance } = record
-  const about: CardSaleSummary = {
-    ...{ use_balance, created_at, remark, real_collect, payment_method: record.pay_method },
+  const summary: CardSaleSummary = {
+    use_balance,
+    created_at,
+    remark,
+    real_collect,
+    payment_method: record.pay_method,
     user: { name: user.name, integral: user.integral || 0 },
   }
   const gifts = list('赠送项目', send)
   const contents = list('包含项目', entriesOf(record))
   if (isTopUp(record))
-    return { ...about, money, send_money: some(record.send_money), additional: Number(open_type) === counts ? contents : gifts }
-  if (!card) return { ...about, money }
-  const sold = { ...about, money: `${money}(${card.card.name})` }
+    return { ...summary, money, send_money: some(record.send_money), additional: Number(open_type) === counts ? contents : gifts }
+  if (!card) return { ...summary, money }
+  const sold = { ...summary, money: `${money}(${card.card.name})` }
   switch (card.card_type) {
     case count:
       return { ...sold, dataTimePro: contents }
@@ -110,7 +114,7 @@ export function receiptOf(record: ConsumptionRecord): CardSaleSummary {
         dataTimePro: list(
           '包含项目',
           entriesOf(record),
-          ({ field, value, after }) => `${field}x${after >= 99_999_999 ? '无限次' : whole(value)}`,
+          ({ field, value, after }) => `${field}x${after >= 99_999_999 ? '无限次' : wholeNumber(value)}`,
         ),
       }
     case boxSet:

@@ -1,7 +1,7 @@
 // What the record of a deduction or of a paid sale says of its items and its money.
 import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import { unlimited, whole, type ShownFigure, type ShownItem } from './shown'
+import { isUnlimited, wholeNumber, type ShownFigure, type ShownItem } from './shown'
 
 const walkIn = '零散收银'
 const { counts, storedValue, paid } = ConsumptionRecordType
@@ -20,16 +20,16 @@ export function cardName({ type, type_name, card }: ConsumptionRecord): string {
 export function itemsOf({ type_name, card, log, product }: ConsumptionRecord): ShownItem[] {
   const kind = card?.card.type
   if (card && kind !== value && kind !== discount && Array.isArray(log)) {
-    const left = (after: number) => {
+    const leftText = (after: number) => {
       if (kind === choice) return ''
-      if (!unlimited(after)) return `余${whole(after)}次`
+      if (!isUnlimited(after)) return `余${wholeNumber(after)}次`
       return card.card_type === duration ? '无限次' : kind === boxSet ? '不限次数 用完为止' : ''
     }
     return log.map(({ field, product_price, value, after }) => ({
       name: field,
       price: kind === boxSet ? undefined : product_price,
-      number: `x${whole(-value)}`,
-      left: left(after),
+      number: `x${wholeNumber(-value)}`,
+      left: leftText(after),
     }))
   }
   const named = !card || type_name === walkIn

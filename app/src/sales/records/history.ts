@@ -4,7 +4,7 @@ import { CardKind, CardSaleKind, ConsumptionRecordType, cardKindNames } from '@v
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
 import { isDeduction, isSale } from '@/components/lists/openRecord'
-import { unlimited, whole } from './shown'
+import { isUnlimited, wholeNumber } from './shown'
 
 /** What a history can be narrowed down to; the service knows them by these numbers. */
 export const historyTabs = ['全部', '办卡记录', '扣卡记录', '零散收银']
@@ -50,15 +50,15 @@ export function usedItems(
 ): { items: Used[]; between: string; rest: string } {
   const entries = Array.isArray(log) ? log : []
   if (card_type === count || card_type === duration || (card_type === choice && tab === all)) {
-    const left = (after: number) => (card?.card.type === count && !unlimited(after) ? `/余${whole(after)}次` : '')
+    const leftText = (after: number) => (card?.card.type === count && !isUnlimited(after) ? `/余${wholeNumber(after)}次` : '')
     return {
-      items: entries.map(({ field, value, after }) => [field, `x${whole(-value)}${left(after)}`]),
+      items: entries.map(({ field, value, after }) => [field, `x${wholeNumber(-value)}${leftText(after)}`]),
       between: '、',
       rest: `${entries.length ? '' : '未记录消费项'}${card_type === choice ? ` 共计剩余：${card?.surplus_number ?? 0}次` : ''}`,
     }
   }
   if (card_type === boxSet) {
-    return { items: entries.map(({ value }) => ['服务', `${whole(-value)}次`]), between: '', rest: entries.length ? '' : '已用尽' }
+    return { items: entries.map(({ value }) => ['服务', `${wholeNumber(-value)}次`]), between: '', rest: entries.length ? '' : '已用尽' }
   }
   const items: Used[] = [
     ...product.map(({ product: { name, attr_name }, use_number }): Used => [

@@ -8,47 +8,56 @@ import { amountOf, soldText, titleOf, usedItems } from './history'
 import type { ShownFigure, ShownItem } from './shown'
 
 type Card = Partial<Omit<RecordCard, 'card'>> & { card?: Partial<RecordCard['card']> }
-const card = (type: number, { card: sold, ...own }: Card = {}) =>
+const card = (type: number, { card: sold, ...fields }: Card = {}) =>
   ({
-    ...{ card_type: type, surplus_number: 6, price: '500.00', number: 10, number_type: 1, duration: 90, duration_type: 2, ...own },
+    card_type: type,
+    surplus_number: 6,
+    price: '500.00',
+    number: 10,
+    number_type: 1,
+    duration: 90,
+    duration_type: 2,
+    ...fields,
     card: { name: '年卡', type, type_name: ['', '次卡', '储值卡', '时长卡', '独立储值卡', '套盒卡', '权益卡', '任选次卡'][type], ...sold },
   }) as RecordCard
 const counts = (value: number, after: number) => ({ field: '护理', product_price: '80.00', value: `${value}.00`, after })
 const line = (charged: string, price: string, attr_name = '', addons = '') => ({
-  ...{ product_id: 1, product: { name: '奶茶', attr_name, price }, addons, use_number: 2 },
-  ...{ new_product_price: charged, old_product_price: price },
+  product_id: 1,
+  product: { name: '奶茶', attr_name, price },
+  addons,
+  use_number: 2,
+  new_product_price: charged,
+  old_product_price: price,
 })
 const none = '0.00'
-const record = (type: number, more: Partial<ConsumptionRecord> = {}) =>
+const record = (type: number, overrides: Partial<ConsumptionRecord> = {}) =>
   ({
-    ...{
-      type,
-      type_name: type === 5 ? '零散收银' : '扣卡结账',
-      user: { id: 1, name: '王芳', integral: 7 },
-      card: null,
-      log: [],
-      product: [],
-      send: [],
+    type,
+    type_name: type === 5 ? '零散收银' : '扣卡结账',
+    user: {
+      id: 1,
+      name: '王芳',
+      integral: 7,
     },
-    ...{
-      money: '200.00',
-      real_collect: none,
-      use_money: none,
-      send_money: none,
-      discount: none,
-      level_radio_price: none,
-      money_reward: none,
-    },
-    ...{
-      full_minus_info: null,
-      full_minus_discount: none,
-      coupon: [],
-      pay_method: [],
-      use_balance: 0,
-      open_type: 0,
-      card_type: more.card?.card_type ?? 0,
-    },
-    ...more,
+    card: null,
+    log: [],
+    product: [],
+    send: [],
+    money: '200.00',
+    real_collect: none,
+    use_money: none,
+    send_money: none,
+    discount: none,
+    level_radio_price: none,
+    money_reward: none,
+    full_minus_info: null,
+    full_minus_discount: none,
+    coupon: [],
+    pay_method: [],
+    use_balance: 0,
+    open_type: 0,
+    card_type: overrides.card?.card_type ?? 0,
+    ...overrides,
   }) as ConsumptionRecord
 
 const items = (of: ShownItem[]) =>
@@ -76,7 +85,12 @@ test('what lowered a bill and what paid it stand in order; nothing stands for no
   const coupon = [{ users_coupon_name: '8折券', discount: '20.00' }]
   const stored = record(3, { ...offer, coupon, pay_method, log: { after: '9.00' }, use_money: '100.00', real_collect: '50.00' })
   expect(figures(deduction.paymentOf(stored))).toEqual([
-    ...['店铺满减: -10.00', '奖励金: -3.00', '优惠券(8折券)抵扣: -20.00', '扣卡金额: 100.00', '当前余额: 9.00', '另付金额: 50.00'],
+    '店铺满减: -10.00',
+    '奖励金: -3.00',
+    '优惠券(8折券)抵扣: -20.00',
+    '扣卡金额: 100.00',
+    '当前余额: 9.00',
+    '另付金额: 50.00',
     '微信支付 50.00',
   ])
   const walkIn = record(5, { ...offer, coupon, pay_method, discount: '1.00', user: { id: 0 } as ConsumptionRecord['user'] })
@@ -86,8 +100,8 @@ test('what lowered a bill and what paid it stand in order; nothing stands for no
   expect(deduction.paymentOf(record(2, { card: card(3) }))).toEqual([])
 })
 
-const sold = (type: number, more: Partial<ConsumptionRecord> = {}, of: Card = {}) =>
-  record(1, { open_type: 1, card: card(type, of), ...more })
+const sold = (type: number, overrides: Partial<ConsumptionRecord> = {}, of: Card = {}) =>
+  record(1, { open_type: 1, card: card(type, of), ...overrides })
 const gift = [counts(2, 2)]
 
 // oxfmt-ignore
@@ -150,7 +164,8 @@ test('a history shows sales, and no amount of one that was voided', () => {
   const topUp = sold(2, { open_type: 3, money: '100.00', real_give: '120.00', real_collect: '100.00' })
   expect([titleOf(topUp, 1), amountOf(topUp), soldText(topUp)]).toEqual(['储值卡', '100.00', ['快速充值 100.00元', '实到金额： 120.00元']])
   expect([amountOf({ ...topUp, type: 9 }), soldText(sold(1, { open_type: 2 })), soldText(sold(5))]).toEqual([
-    ...[undefined, ['快速充次 200.00元']],
+    undefined,
+    ['快速充次 200.00元'],
     ['详情：年卡'],
   ])
 })

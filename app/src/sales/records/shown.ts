@@ -22,7 +22,7 @@ export interface ShownFigure {
 }
 
 /** Counts travel as decimals. */
-export const whole = (value: string | number) => Math.trunc(Number(value))
+export const wholeNumber = (value: string | number) => Math.trunc(Number(value))
 
 /** Whether so many counts mean that there is no limit. */
-export const unlimited = (left: number) => left > 99_999
+export const isUnlimited = (left: number) => left > 99_999

@@ -1,4 +1,4 @@
-import { momentOf } from '@/common/time'
+import { momentOf } from '@/platform/time'
 
 /** The month that is to be paid: the one before, in January the first of the year. */
 export function CurentTime(): string {

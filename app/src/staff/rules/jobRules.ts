@@ -12,8 +12,8 @@ interface Job {
 export type JobRow = JobCommissionRule & Job
 
 /** How employees share: each earns all of it, or they divide it. */
-export const sharing = { 独立提成: 1, 分摊提成: 2 } as const
-export type Sharing = (typeof sharing)[keyof typeof sharing]
+export const sharingModes = { 独立提成: 1, 分摊提成: 2 } as const
+export type Sharing = (typeof sharingModes)[keyof typeof sharingModes]
 
 const blank = Object.assign(
   {},

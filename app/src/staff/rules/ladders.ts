@@ -18,12 +18,12 @@ const blank = (start = ''): LadderStage => ({ start, end: '', radio: '' })
 export const addStage = (ladder: LadderStage[]) => void ladder.push(blank(ladder.at(-1)?.end))
 
 export function readLadders(stages: (LadderStage & { type: LadderKind })[]): Ladders {
-  const of = (kind: LadderKind) => stages.filter(({ type }) => type === kind).map(({ start, end, radio }) => ({ start, end, radio }))
-  return Object.fromEntries(kinds.map(kind => [kind, of(kind).length ? of(kind) : [blank()]])) as Ladders
+  const stagesOf = (kind: LadderKind) => stages.filter(({ type }) => type === kind).map(({ start, end, radio }) => ({ start, end, radio }))
+  return Object.fromEntries(kinds.map(kind => [kind, stagesOf(kind).length ? stagesOf(kind) : [blank()]])) as Ladders
 }
 
 /** The next stage begins where this one ends. */
-export function follow(ladder: LadderStage[], place: number) {
+export function startNextStage(ladder: LadderStage[], place: number) {
   const next = ladder[place + 1]
   if (next) next.start = ladder[place]!.end
 }
@@ -33,7 +33,7 @@ export function checkEnd(ladder: LadderStage[], place: number): boolean {
   const stage = ladder[place]!
   const right = Number(stage.end) > Number(stage.start)
   if (!right) stage.end = ''
-  follow(ladder, place)
+  startNextStage(ladder, place)
   return right
 }
 

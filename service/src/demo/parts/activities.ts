@@ -1,7 +1,5 @@
 // Seckills, group buys and bargains of the demo shop: to come, under way and over, with those who take part.
-import type { ProductRecord } from '@velmora/contract/items/products'
-import type { StaffRow } from '@velmora/contract/staff/staff'
-import { jsonText, type Id, type PagedList, type WholeList } from '@velmora/contract/wire'
+import { jsonText, type Id } from '@velmora/contract/wire'
 import { asc, eq, isNotNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { bookOrder } from '../../mall/place'
@@ -14,7 +12,7 @@ import { users } from '../../members/schema'
 import { timeText } from '../../platform/dates'
 import { in_app_payment } from '../../platform/outside/schema'
 import type { SignedIn } from '../../platform/shop'
-import { at, daysAgo } from '../calendar'
+import { atTime, daysAgo } from '../calendar'
 import { dice } from '../dice'
 import { goOn, type End } from './mall'
 
@@ -46,8 +44,8 @@ const bought: [string, number, number, boolean, End][] = [
 ]
 
 export async function fillActivities(call: DemoCall, inside: DemoInside) {
-  const { list: items } = await call<PagedList<ProductRecord>>('/product', { mergeAttrs: 1, limit: 1000 })
-  const { all: staff } = await call<WholeList<StaffRow>>('/staff/all')
+  const { list: items } = await call('/product', { mergeAttrs: 1, limit: 1000 })
+  const { all: staff } = await call('/staff/all')
   const [server] = staff
   const now = await inside(async shop => shop.now())
   const offered = new Map<string, Id>()
@@ -55,12 +53,12 @@ export async function fillActivities(call: DemoCall, inside: DemoInside) {
     const { id, price, images, details_images, describe } = items.find(item => item.name === name)!
     const period = { start_time: timeText(daysAgo(now, from)), end_time: timeText(daysAgo(now, to)) }
     const shown = { images: jsonText(images), image_arr: details_images.join(','), content: describe }
-    const made = await call<{ id: Id }>(`/${path}/post`, { data_id: id, type: 1, price, ...period, ...shown, ...terms })
+    const made = await call(`/${path}/post`, { data_id: id, type: 1, price, ...period, ...shown, ...terms })
     offered.set(name, made.id)
   }
 
   await inside(async shop => {
-    const { one, upTo } = dice(37)
+    const { oneOf, upTo } = dice(37)
     const customers = await shop.tx.select().from(users).where(isNotNull(users.dissipate_date)).orderBy(asc(users.id)).limit(150)
     /** Nobody comes twice. */
     const next = () => customers.splice(upTo(customers.length), 1)[0]!
@@ -68,13 +66,13 @@ export async function fillActivities(call: DemoCall, inside: DemoInside) {
     const consigneeOf = ({ name, mobile }: typeof users.$inferSelect) => ({
       name,
       mobile,
-      address: `杭州市滨江区${one(streets)}${10 + upTo(300)}号`,
+      address: `杭州市滨江区${oneOf(streets)}${10 + upTo(300)}号`,
     })
     const buyer = (sent: boolean) => {
       const who = next()
       return { users_id: who.id, number: 1, consignee: sent ? consigneeOf(who) : undefined }
     }
-    const then = (days: number, minutes: number) => at(shop, daysAgo(now, days, minutes))
+    const then = (days: number, minutes: number) => atTime(shop, daysAgo(now, days, minutes))
     const paid = async (shop: SignedIn, { id }: { id: Id }) => (await bookOrder(shop, id), id)
 
     for (const [name, days, minutes, sent, end] of bought) {

@@ -84,8 +84,8 @@ export async function fillCards(_call: DemoCall, inside: DemoInside) {
       part: (card: Card) => Record<string, Part> | undefined,
       row: (card_id: Id, name: string, value: Part) => Row,
     ) =>
-      Object.entries(cards).flatMap(([name, about]) =>
-        Object.entries(part(about) ?? {}).map(([what, value]) => row(card(name), what, value)),
+      Object.entries(cards).flatMap(([name, contents]) =>
+        Object.entries(part(contents) ?? {}).map(([what, value]) => row(card(name), what, value)),
       )
     await tx.insert(card_items).values(
       each(

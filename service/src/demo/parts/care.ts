@@ -6,7 +6,7 @@ import { bookDeposit } from '../../members/care/deposits'
 import { saveFollowUp } from '../../members/care/follow-ups'
 import { handleWarning, raiseAll } from '../../members/care/reminders'
 import { users, users_warning } from '../../members/schema'
-import { at, daysAgo } from '../calendar'
+import { atTime, daysAgo } from '../calendar'
 
 const notes = [
   '电话回访，反馈补水效果好，约下周再来',
@@ -34,11 +34,11 @@ export async function fillCare(_call: DemoCall, inside: DemoInside) {
       .orderBy(desc(users.dissipate_date))
       .limit(notes.length * 3)
     for (const [i, content] of notes.entries())
-      await saveFollowUp(at(shop, daysAgo(now(), 1 + i * 3, 670 + i * 97)), { users_id: members[i * 3]!.id, content })
+      await saveFollowUp(atTime(shop, daysAgo(now(), 1 + i * 3, 670 + i * 97)), { users_id: members[i * 3]!.id, content })
 
     const kept = await tx.select({ id: product.id }).from(product).where(inArray(product.name, deposits)).orderBy(product.id)
     for (const [i, { id }] of kept.entries()) {
-      await bookDeposit(at(shop, daysAgo(now(), 5 + i * 6, 1000 + i * 31)), {
+      await bookDeposit(atTime(shop, daysAgo(now(), 5 + i * 6, 1000 + i * 31)), {
         user_id: members[i * 2 + 1]!.id,
         type: 1,
         products: [{ id, number: String(2 + i) }],
@@ -47,7 +47,7 @@ export async function fillCare(_call: DemoCall, inside: DemoInside) {
     }
 
     // What came up a week ago has been done.
-    const then = at(shop, daysAgo(now(), 7, 640))
+    const then = atTime(shop, daysAgo(now(), 7, 640))
     await raiseAll(tx, shop.store, then.now())
     const due = await tx
       .select({ id: users_warning.id, type: users_warning.type })

@@ -1,8 +1,4 @@
 // Coupons that the demo shop has given out, and its alliances with a photographer.
-import type { AllianceStore } from '@velmora/contract/marketing/alliances'
-import type { CouponRecord } from '@velmora/contract/marketing/coupons'
-import type { MemberList } from '@velmora/contract/members/profile'
-import type { Id, PagedList } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { coupon, union_activity, union_present } from '../../marketing/schema'
@@ -12,11 +8,11 @@ import { daysAgo } from '../calendar'
 
 export async function fillCoupons(call: DemoCall, inside: DemoInside) {
   const now = await inside(async shop => shop.now())
-  const { list: coupons } = await call<PagedList<CouponRecord>>('/coupon')
+  const { list: coupons } = await call('/coupon')
   const named = (name: string) => JSON.stringify([{ id: coupons.find(coupon => coupon.name === name)!.id, num: 1 }])
   const period = { start_time: timeText(daysAgo(now, 7)), end_time: timeText(daysAgo(now, -60)) }
   // Whoever has not come for long is asked back.
-  const { list: asleep } = await call<MemberList>('/users', { is_sleep: 1, limit: 20 })
+  const { list: asleep } = await call('/users', { is_sleep: 1, limit: 20 })
   await call('/coupon/grant/post', {
     coupon: named('9折券'),
     receive_type: 2,
@@ -28,12 +24,13 @@ export async function fillCoupons(call: DemoCall, inside: DemoInside) {
   const mobile = '13800000003'
   const theirs = await inside(async ({ tx }) => {
     const [photographer] = await tx.insert(store).values({ nickname: '拾光摄影', number: '0001', industry_id: 12, mobile }).returning()
-    const about = { store_id: photographer!.id, type: 1, full: '300', reduce: '50', validity: 90, name: '满300减50券' } as const
-    return (await tx.insert(coupon).values(about).returning())[0]!
+    const values = { store_id: photographer!.id, type: 1, full: '300', reduce: '50', validity: 90, name: '满300减50券' } as const
+    return (await tx.insert(coupon).values(values).returning())[0]!
   })
-  const { id: union_store_id } = await call<AllianceStore>('/union_activity/chooseStore', { mobile })
-  const { id } = await call<{ id: Id }>('/union_activity/form', {
-    ...{ union_store_id, ...period },
+  const { id: union_store_id } = await call('/union_activity/chooseStore', { mobile })
+  const { id } = await call('/union_activity/form', {
+    union_store_id,
+    ...period,
     condition: JSON.stringify({ type: 1, value: '500' }),
     presents: JSON.stringify([{ type: 1, value: theirs.id, number: 1 }]),
   })

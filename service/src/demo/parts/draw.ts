@@ -1,16 +1,12 @@
 // The lucky draw of the demo shop, and who has tried his luck.
-import type { ProductRecord } from '@velmora/contract/items/products'
-import type { CouponRecord } from '@velmora/contract/marketing/coupons'
 import { LuckyDrawPrizeType, LuckyDrawType, type LuckyDrawPrizeForm } from '@velmora/contract/marketing/lucky-draw'
-import type { StaffRow } from '@velmora/contract/staff/staff'
-import type { PagedList, WholeList } from '@velmora/contract/wire'
 import { asc, isNotNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { draw } from '../../marketing/lucky-draw/draws'
 import { allDraws } from '../../marketing/lucky-draw/prizes'
 import { lucky_draw } from '../../marketing/schema'
 import { users } from '../../members/schema'
-import { at, daysAgo } from '../calendar'
+import { atTime, daysAgo } from '../calendar'
 import { dice } from '../dice'
 import { goOn } from './mall'
 
@@ -28,8 +24,8 @@ const prizes: Omit<LuckyDrawPrizeForm, 'image'>[] = [
 ]
 
 export async function fillDraw(call: DemoCall, inside: DemoInside) {
-  const { list: items } = await call<PagedList<ProductRecord>>('/product', { mergeAttrs: 1, limit: 1000 })
-  const { list: coupons } = await call<PagedList<CouponRecord>>('/coupon')
+  const { list: items } = await call('/product', { mergeAttrs: 1, limit: 1000 })
+  const { list: coupons } = await call('/coupon')
   const pictures: Partial<Record<LuckyDrawPrizeType, string>> = { 3: 'box-gold', 4: 'jar-gold', 5: 'box-rose', 6: 'lotus' }
   for (const prize of prizes) {
     const item = items.find(({ name }) => name === prize.name)
@@ -38,24 +34,28 @@ export async function fillDraw(call: DemoCall, inside: DemoInside) {
     await call('/luckdraw/prize/post', { ...prize, image, product_id: item?.id, coupon_id })
   }
   await call('/luckdraw/set', {
-    ...{ member_switch: 1, member_frequency_all: 5, member_frequency: 1 },
-    ...{ integral_switch: 1, integral: 20, integral_frequency: 3 },
+    member_switch: 1,
+    member_frequency_all: 5,
+    member_frequency: 1,
+    integral_switch: 1,
+    integral: 20,
+    integral_frequency: 3,
   })
 
-  const { all: staff } = await call<WholeList<StaffRow>>('/staff/all')
+  const { all: staff } = await call('/staff/all')
   await inside(async shop => {
     const { upTo, chance } = dice(41)
     const customers = await shop.tx.select().from(users).where(isNotNull(users.dissipate_date)).orderBy(asc(users.id)).limit(120)
     for (let days = 9; days > 0; days--) {
       for (let minutes = 620 + upTo(90); minutes < 1260; minutes += 60 + upTo(240)) {
         const { id, integral } = customers.splice(upTo(customers.length), 1)[0]!
-        const then = at(shop, daysAgo(shop.now(), days, minutes))
+        const then = atTime(shop, daysAgo(shop.now(), days, minutes))
         await draw(then, id, integral >= 20 && chance(0.4) ? LuckyDrawType.points : LuckyDrawType.free, upTo(allDraws))
       }
     }
     // Whoever won an item in the first days has fetched it.
     const fetched = await shop.tx.select().from(lucky_draw).where(isNotNull(lucky_draw.order_id)).orderBy(lucky_draw.id)
     for (const { order_id, created_at } of fetched.slice(0, fetched.length / 2))
-      await goOn(at(shop, new Date(created_at.getTime() + 45 * 60_000)), order_id!, 'fetched', staff[0]!.id)
+      await goOn(atTime(shop, new Date(created_at.getTime() + 45 * 60_000)), order_id!, 'fetched', staff[0]!.id)
   })
 }

@@ -1,7 +1,5 @@
 // What the demo shop pays out: two whole months, and this one so far.
-import type { ExpenseItem } from '@velmora/contract/finance/expense-items'
-import type { StaffRow } from '@velmora/contract/staff/staff'
-import type { Id, WholeList } from '@velmora/contract/wire'
+import type { Id } from '@velmora/contract/wire'
 import type { DemoCall, DemoInside } from '..'
 import { dateText } from '../../platform/dates'
 
@@ -32,10 +30,10 @@ const lately: [string, number, number, Id, string][] = [
 ]
 
 export async function fillExpenses(call: DemoCall, inside: DemoInside) {
-  const { all: staff } = await call<WholeList<StaffRow>>('/staff/all')
+  const { all: staff } = await call('/staff/all')
   const handlers = staff.filter(({ job }) => job?.name === '前台')
   for (const name of new Set([...monthly, ...lately].map(([name]) => name))) await call('/expend/project/post', { name })
-  const { list: items } = await call<{ list: ExpenseItem[] }>('/expend/project')
+  const { list: items } = await call('/expend/project')
 
   const now = await inside(async shop => shop.now())
   const date = (months: number, day: number) => new Date(now.getFullYear(), now.getMonth() + months, day)

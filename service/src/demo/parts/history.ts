@@ -12,7 +12,7 @@ import { admin, store } from '../../platform/schema'
 import type { SignedIn } from '../../platform/shop'
 import { staff } from '../../staff/schema'
 import { stock, supplier } from '../../stock/schema'
-import { at, daysAgo, firstDay, span } from '../calendar'
+import { atTime, daysAgo, demoDays, firstDay } from '../calendar'
 import { dice } from '../dice'
 import { crafts, visits, type Customer, type Visit } from '../visits'
 
@@ -31,7 +31,7 @@ export async function fillHistory(_call: DemoCall, inside: DemoInside) {
 }
 
 async function happen(shop: SignedIn, visit: Visit) {
-  for (const { time, run } of visit) await run(at(shop, time))
+  for (const { time, run } of visit) await run(atTime(shop, time))
 }
 
 export type Found = Awaited<ReturnType<typeof look>>
@@ -68,7 +68,7 @@ export async function look({ tx, store: head, now }: SignedIn) {
 export function* twoMonths(found: Found): Generator<Visit[]> {
   const { now, members, counts } = found
   const chances = dice(62)
-  const { chance, upTo, one } = chances
+  const { chance, upTo, oneOf } = chances
   const { walkIn, atBranch, comeBy, deliver } = visits(found, chances)
 
   const begin = firstDay(now)
@@ -97,14 +97,14 @@ export function* twoMonths(found: Found): Generator<Visit[]> {
     const here = customers.filter(({ joined }) => joined.getTime() < time.getTime() - 20 * minute)
     const fresh = here.find(({ fresh, joined }) => fresh && joined.getTime() > time.getTime() - day)
     if (fresh || chance(0.22)) return fresh
-    const some = [one(here), one(here), one(here)].filter(({ seen }) => seen.getTime() < time.getTime() - 4 * day)
+    const some = [oneOf(here), oneOf(here), oneOf(here)].filter(({ seen }) => seen.getTime() < time.getTime() - 4 * day)
     return some.sort((a, b) => a.seen.getTime() - b.seen.getTime())[0]
   }
 
-  for (let ago = span; ago >= 0; ago--) {
+  for (let ago = demoDays; ago >= 0; ago--) {
     const weekday = daysAgo(now, ago).getDay()
     const bills = crowd[weekday]! - 2 + upTo(5)
-    const time = () => new Date(daysAgo(now, ago, one(hours) * 60 - 20 + upTo(60)).getTime() + upTo(60_000))
+    const time = () => new Date(daysAgo(now, ago, oneOf(hours) * 60 - 20 + upTo(60)).getTime() + upTo(60_000))
     const times = Array.from({ length: bills }, time).sort((a, b) => a.getTime() - b.getTime())
     const today = times.map(time => {
       const who = next(time)

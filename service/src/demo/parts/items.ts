@@ -1,8 +1,5 @@
 // What the demo shop sells.
-import type { ProductCategory } from '@velmora/contract/items/categories'
-import type { ProductLabelGroup } from '@velmora/contract/items/labels'
 import type { SpecForm } from '@velmora/contract/items/products'
-import type { ProductUnit } from '@velmora/contract/items/units'
 import { jsonText } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
@@ -258,9 +255,9 @@ export async function fillItems(call: DemoCall, inside: DemoInside) {
       },
     ]),
   })
-  const category = finder((await call<{ all: ProductCategory[] }>('/class/all')).all)
-  const unit = finder((await call<{ all: ProductUnit[] }>('/unit/all')).all)
-  const labels = finder((await call<{ list: ProductLabelGroup[] }>('/product/label/list')).list)
+  const category = finder((await call('/class/all')).all)
+  const unit = finder((await call('/unit/all')).all)
+  const labels = finder((await call('/product/label/list')).list)
 
   const images = (picture: string) => jsonText([`/static/goods/${picture}.svg`])
   let made = 0
@@ -320,10 +317,10 @@ async function stockUp(shop: Shop) {
     .select()
     .from(product)
     .where(and(eq(product.type, 1), isNull(product.deleted_at)))
-  const about = { type_name: '期初库存', source: 'product' }
+  const opening = { type_name: '期初库存', source: 'product' }
   await moveStock(
     shop,
-    rows.map(({ id, name, attr_name }) => ({ ...about, product_id: id, num: String(shelf.get(`${name} ${attr_name}`)), source_id: id })),
+    rows.map(({ id, name, attr_name }) => ({ ...opening, product_id: id, num: String(shelf.get(`${name} ${attr_name}`)), source_id: id })),
     { created_at: firstDay(shop.now()) },
   )
 }

@@ -1,12 +1,8 @@
 // What the demo shop sells online, and who has ordered lately.
-import type { CardType } from '@velmora/contract/cards/types'
 import { CardKind } from '@velmora/contract/codes'
-import type { ProductRecord } from '@velmora/contract/items/products'
 import { MallBannerType } from '@velmora/contract/mall/banners'
-import type { FreightCalls } from '@velmora/contract/mall/freight'
 import { MallOrderType } from '@velmora/contract/mall/orders'
-import type { StaffRow } from '@velmora/contract/staff/staff'
-import { jsonText, type Id, type PagedList, type WholeList } from '@velmora/contract/wire'
+import { jsonText, type Id } from '@velmora/contract/wire'
 import { asc, eq, isNotNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { checkOrder, receiveOrder, shipOrder } from '../../mall/hand-over'
@@ -16,7 +12,7 @@ import { mall_order, mall_order_product } from '../../mall/schema'
 import { users } from '../../members/schema'
 import { in_app_payment } from '../../platform/outside/schema'
 import type { SignedIn } from '../../platform/shop'
-import { at, daysAgo } from '../calendar'
+import { atTime, daysAgo } from '../calendar'
 
 const couriers = [
   { name: '顺丰速运', contact: '小陈', mobile: '13500000021', remark: '每天17:00上门取件' },
@@ -62,21 +58,21 @@ export async function fillMall(call: DemoCall, inside: DemoInside) {
   await call('/setting/setTrade', { self_open_card: 1, card_ids: 'all', use_balance: 1, send_express: 1 })
   for (const courier of couriers) await call('/store/logistics/post', courier)
   for (const template of templates) await call('/shop/freight/post', template)
-  const { list: freight } = await call<FreightCalls['/shop/freight']['data']>('/shop/freight')
-  const { list: items } = await call<PagedList<ProductRecord>>('/product', { mergeAttrs: 1, limit: 1000 })
+  const { list: freight } = await call('/shop/freight')
+  const { list: items } = await call('/product', { mergeAttrs: 1, limit: 1000 })
   const named = (name: string) => items.find(item => item.name === name)!
   for (const [name, template] of Object.entries(shelf)) {
     const { uuid } = named(name)
     const freight_id = freight.data.find(one => one.name === template)?.id
     if (freight_id) await call('/product/post', { uuid, freight_id })
-    const specifications = await call<{ id: Id }[]>('/product/info', { uuid })
+    const specifications = await call('/product/info', { uuid })
     await call('/product/shopon', { ids: jsonText(specifications.map(({ id }) => id)), status: 1 })
   }
   await call('/banner/post', { image: '/static/mall/spring.svg', type: MallBannerType.goods, item_id: named('玻尿酸补水面膜').id })
   await call('/banner/post', { image: '/static/mall/gift.svg', type: MallBannerType.goods, item_id: named('香薰礼盒').id })
 
-  const { all: staff } = await call<WholeList<StaffRow>>('/staff/all')
-  const { list: cardTypes } = await call<PagedList<CardType>>('/card', { type: CardKind.count })
+  const { all: staff } = await call('/staff/all')
+  const { list: cardTypes } = await call('/card', { type: CardKind.count })
   await inside(async shop => {
     const customers = await shop.tx.select().from(users).where(isNotNull(users.dissipate_date)).orderBy(asc(users.id)).limit(60)
     for (const [place, [days, minutes, name, number, sent, end, remark]] of orders.entries()) {
@@ -85,12 +81,12 @@ export async function fillMall(call: DemoCall, inside: DemoInside) {
       const address = `杭州市滨江区${homes[place % homes.length]}`
       const consignee = sent ? { name: who, mobile, address } : undefined
       const lines = [{ product_id: named(name).id, number }]
-      const then = at(shop, time)
+      const then = atTime(shop, time)
       const { id } = await placeOrder(then, { users_id, type: MallOrderType.goods, lines, consignee, remark })
       await bookOrder(then, id)
-      await goOn(at(shop, new Date(time.getTime() + 75 * 60_000)), id, end, staff[place % staff.length]!.id)
+      await goOn(atTime(shop, new Date(time.getTime() + 75 * 60_000)), id, end, staff[place % staff.length]!.id)
     }
-    const [cards, points] = [daysAgo(shop.now(), 3, 1120), daysAgo(shop.now(), 1, 1090)].map(time => at(shop, time))
+    const [cards, points] = [daysAgo(shop.now(), 3, 1120), daysAgo(shop.now(), 1, 1090)].map(time => atTime(shop, time))
     const card = await placeCardOrder(cards!, { users_id: customers[7]!.id, card_id: cardTypes[0]!.id })
     await bookOrder(cards!, card.id)
     const rich = customers.reduce((most, one) => (one.integral > most.integral ? one : most))
@@ -106,7 +102,8 @@ export async function goOn(shop: SignedIn, id: Id, end: End, staff_id: Id) {
   const fetch = async (number: number) => {
     const lines = await shop.tx.select().from(mall_order_product).where(eq(mall_order_product.order_id, id))
     await checkOrder(shop, {
-      ...{ id, code },
+      id,
+      code,
       products: lines.map(line => ({ product_id: line.product_id, number: Math.min(number, line.number), staff: [staff_id] })),
       staff_arr: lines.map(({ product_id }) => ({ product_id, staff_id, is_zd: 0 as const })),
     })

@@ -9,7 +9,7 @@ import { moveMember, sharedCard, type Movement } from '../../members/ledger'
 import { saveMember } from '../../members/profile/save'
 import { levels, users } from '../../members/schema'
 import { dateText } from '../../platform/dates'
-import { at, daysAgo, firstDay, span } from '../calendar'
+import { atTime, daysAgo, demoDays, firstDay } from '../calendar'
 import { dice } from '../dice'
 
 const surnames =
@@ -42,7 +42,7 @@ const before = 220
 const since = 75
 
 export async function fillMembers(call: DemoCall, inside: DemoInside) {
-  const skin = await call<{ id: Id }>('/users/field/post/one', { id: '', name: '肤质' })
+  const skin = await call('/users/field/post/one', { id: '', name: '肤质' })
 
   await inside(async shop => {
     const { tx, now } = shop
@@ -60,7 +60,7 @@ export async function fillMembers(call: DemoCall, inside: DemoInside) {
     await Promise.all(
       people.map(async ({ consume, money, reward, counts, owes, seen, brought }, i) => {
         const users_id = ids[i]!
-        const then = at(shop, seen)
+        const then = atTime(shop, seen)
         const open = (movement: Pick<Movement, 'field' | 'value' | 'paid' | 'card' | 'item'>) =>
           movement.value && moveMember(then, { ...movement, users_id, type_name: '期初余额' })
         const grade = grades.findLast(grade => consume >= Number(grade.money))
@@ -87,27 +87,27 @@ export async function fillMembers(call: DemoCall, inside: DemoInside) {
 }
 
 function everybody(now: Date, skin: Id) {
-  const { chance, upTo, one } = dice(20_260)
+  const { chance, upTo, oneOf } = dice(20_260)
   const begin = firstDay(now).getTime()
   const people = Array.from({ length: before + since }, (_, i) => {
-    const joined = daysAgo(now, i < before ? span + upTo(500) : upTo(span), 580 + upTo(600))
+    const joined = daysAgo(now, i < before ? demoDays + upTo(500) : upTo(demoDays), 580 + upTo(600))
     const woman = chance(0.86)
     const loyal = chance(0.3)
     const consume = i >= before || chance(0.12) ? 0 : loyal ? 2000 + upTo(240) * 100 : 60 + upTo(90) * 20
     // Most came until the end, some have not been seen for long.
     const away = ((begin - joined.getTime()) / day) * (upTo(1000) / 1000) ** 3
-    const last = daysAgo(now, span + 1 + Math.floor(away), 600 + upTo(600))
+    const last = daysAgo(now, demoDays + 1 + Math.floor(away), 600 + upTo(600))
     // Somebody always has his birthday within days.
     const soon = i % 60 === 7
     const birthday = soon ? daysAgo(now, -upTo(4)) : new Date(2000, upTo(12), 1 + upTo(28))
     const known = {
-      name: one(surnames) + one(woman ? women : men),
-      mobile: `${one(prefixes)}${String(10_000_000 + upTo(89_999_999))}`,
+      name: oneOf(surnames) + oneOf(woman ? women : men),
+      mobile: `${oneOf(prefixes)}${String(10_000_000 + upTo(89_999_999))}`,
       gender: woman ? '2' : '1',
       birthday: soon || chance(0.75) ? `${1965 + upTo(40)}${dateText(birthday).slice(4)}` : '',
       birthday_type: !soon && chance(0.15) ? (1 as const) : (0 as const),
-      remark: chance(0.2) ? one(remarks) : '',
-      field: chance(0.4) ? [{ id: skin, value: one(['干性', '油性', '混合性', '敏感性']) }] : undefined,
+      remark: chance(0.2) ? oneOf(remarks) : '',
+      field: chance(0.4) ? [{ id: skin, value: oneOf(['干性', '油性', '混合性', '敏感性']) }] : undefined,
     }
     return {
       known,

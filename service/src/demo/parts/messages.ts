@@ -1,14 +1,12 @@
 // What the demo shop has written to its members.
-import type { CouponRecord } from '@velmora/contract/marketing/coupons'
 import { MassSmsStatus } from '@velmora/contract/messaging/batches'
-import type { Id, PagedList } from '@velmora/contract/wire'
 import { eq, isNotNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
 import { mail } from '../../messaging/mailings'
 import { mailing, notice_template, outgoing, sms_signature, sms_template } from '../../messaging/schema'
-import { at, daysAgo } from '../calendar'
+import { atTime, daysAgo } from '../calendar'
 
 const papers = '/static/goods/lotus.svg'
 
@@ -17,7 +15,7 @@ export async function fillMessages(call: DemoCall, inside: DemoInside) {
   await call('/return/visit/set', { day: 3, hour: '', minute: '', content: '上次的护理还满意吗？有任何问题欢迎随时联系我们。', status: 2 })
   await inside(async shop => {
     const { tx, store, now } = shop
-    const day = (days: number) => at(shop, daysAgo(now(), days, 11 * 60))
+    const day = (days: number) => atTime(shop, daysAgo(now(), days, 11 * 60))
     await addCredit(day(40), 1000, '购买短信套餐1000条')
 
     const company = {
@@ -72,8 +70,8 @@ export async function fillMessages(call: DemoCall, inside: DemoInside) {
   await call('/store/tpl_msg/add', { title: '新店开业', remark: '滨江店已开业，欢迎到店体验。' })
 
   // Two have been asked back.
-  const { list: asleep } = await call<PagedList<{ id: Id }>>('/users', { is_sleep: 1, limit: 2 })
-  const { list: coupons } = await call<PagedList<CouponRecord>>('/coupon', { limit: 1 })
+  const { list: asleep } = await call('/users', { is_sleep: 1, limit: 2 })
+  const { list: coupons } = await call('/coupon', { limit: 1 })
   await call('/awaken/post', {
     users_ids: JSON.stringify(asleep.map(({ id }) => id)),
     coupon_ids: JSON.stringify(coupons.map(({ id, type }) => ({ type, coupon_id: id }))),

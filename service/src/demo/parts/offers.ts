@@ -23,7 +23,8 @@ const offers: Record<'/full/minus/post' | '/consume/post', Offer[]> = {
 export async function fillOffers(call: DemoCall, inside: DemoInside) {
   const now = await inside(async shop => shop.now())
   const at = (days: number) => timeText(daysAgo(now, days, 10 * 60))
-  for (const [path, all] of Object.entries(offers))
-    for (const [terms, from, to, on] of all) await call(path, { ...terms, start_time: at(from), end_time: at(to), status: on ? 1 : 2 })
+  for (const path of Object.keys(offers) as (keyof typeof offers)[])
+    for (const [terms, from, to, on] of offers[path])
+      await call(path, { ...terms, start_time: at(from), end_time: at(to), status: on ? 1 : 2 })
   await call('/bully/set', { content: 'https://video.example/yuerong-spa' })
 }

@@ -7,7 +7,7 @@ import { users } from '../../members/schema'
 import { store } from '../../platform/schema'
 import type { SignedIn } from '../../platform/shop'
 import { imported_records } from '../../reports/schema'
-import { at, daysAgo } from '../calendar'
+import { atTime, daysAgo } from '../calendar'
 import { pay, servedLine } from '../counter'
 import { dice } from '../dice'
 
@@ -21,7 +21,7 @@ export async function fillRecords(_call: DemoCall, inside: DemoInside) {
 /** Some who had not come for a week went to the branch. */
 async function atBranch(shop: SignedIn) {
   const { tx, now } = shop
-  const { upTo, one } = dice(21)
+  const { upTo, oneOf } = dice(21)
   const [branch] = await tx.select().from(store).where(eq(store.parent_id, shop.store))
   const members = await tx
     .select({ id: users.id })
@@ -31,8 +31,8 @@ async function atBranch(shop: SignedIn) {
     .limit(6)
   const items = await tx.select({ id: product.id }).from(product).where(eq(product.type, 2)).orderBy(product.id)
   for (const [turn, { id: users_id }] of members.entries()) {
-    const then = at({ ...shop, store: branch!.id }, daysAgo(now(), members.length - turn, 660 + upTo(400)))
-    await pay(then, { users_id, lines: [servedLine(one(items).id, [])], purse: { methods: [one([1, 2, 4])] } })
+    const then = atTime({ ...shop, store: branch!.id }, daysAgo(now(), members.length - turn, 660 + upTo(400)))
+    await pay(then, { users_id, lines: [servedLine(oneOf(items).id, [])], purse: { methods: [oneOf([1, 2, 4])] } })
   }
 }
 
@@ -40,7 +40,7 @@ type Imported = typeof imported_records.$inferInsert
 
 /** The old till ran on beside the new one until all its cards were used up. */
 async function fillImported({ tx, store: store_id, now }: SignedIn) {
-  const { chance, upTo, one } = dice(109)
+  const { chance, upTo, oneOf } = dice(109)
   const customers = await tx
     .select({ name: users.name, mobile: users.mobile, car_number: users.car_number })
     .from(users)
@@ -49,9 +49,9 @@ async function fillImported({ tx, store: store_id, now }: SignedIn) {
     .limit(25)
   const rows = Array.from({ length: 90 }, (_, turn): Imported => {
     const created_at = new Date(daysAgo(now(), 118 - Math.floor((turn * 4) / 3), 600).getTime() + upTo(10 * 60) * minute)
-    const { name, mobile, car_number } = one(customers)
+    const { name, mobile, car_number } = oneOf(customers)
     const who = { store_id, name, mobile, car_number, account_car_number: car_number, created_at }
-    const title = one(services)
+    const title = oneOf(services)
     const price = `${60 + upTo(12) * 10}.00`
     if (chance(0.3)) {
       const kind = chance(0.5) ? 0 : 2

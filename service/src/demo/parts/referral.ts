@@ -1,9 +1,6 @@
 // Members of the demo shop who bring others, what they get for it, and what they have had paid out.
-import type { ProductRecord } from '@velmora/contract/items/products'
-import type { RewardWithdrawal } from '@velmora/contract/marketing/referral'
-import type { MemberRecord } from '@velmora/contract/members/profile'
 import { minute } from '@velmora/contract/time'
-import { jsonText, type Id, type PagedList } from '@velmora/contract/wire'
+import { jsonText, type Id } from '@velmora/contract/wire'
 import { and, asc, desc, eq, gt, isNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { payoutTo } from '../../marketing/referral'
@@ -14,14 +11,14 @@ import { member_log, users } from '../../members/schema'
 import { follow } from '../../platform/followers'
 import type { SignedIn } from '../../platform/shop'
 import { records } from '../../sales/schema'
-import { at, daysAgo } from '../calendar'
+import { atTime, daysAgo } from '../calendar'
 
 /** For how many days bills have been rewarded. */
 const since = 30
 
 export async function fillReferral(call: DemoCall, inside: DemoInside) {
-  const { list: items } = await call<PagedList<ProductRecord>>('/product', { mergeAttrs: 1, limit: 1000 })
-  const { list: coupons } = await call<PagedList<{ id: Id }>>('/coupon', { type: 1 })
+  const { list: items } = await call('/product', { mergeAttrs: 1, limit: 1000 })
+  const { list: coupons } = await call('/coupon', { type: 1 })
   const bills = await inside(async ({ tx, now }) => {
     // Whoever has had reward money before keeps a ledger in the order of its days.
     const had = new Set((await tx.select().from(member_log).where(eq(member_log.field, 'money_reward'))).map(({ users_id }) => users_id))
@@ -42,21 +39,27 @@ export async function fillReferral(call: DemoCall, inside: DemoInside) {
   const forAll = { is_default: 1, status: 1, reward_config_type: 1 }
   await call('/recommend/set', { ...forAll, status: 2, name: '开业老带新', referee_commission: '10', detail: '开业首月有效' })
   await call('/recommend/set', {
-    ...{ ...forAll, name: '老带新有礼', detail: '好友到店消费即返奖励金，可抵扣消费，也可申请提现。' },
-    ...{ referee_integral: 100, referee_commission: '20', referee_commission_first: '10', referee_commission_other: '5' },
-    ...{ cover_coupon_id: coupons[0]!.id, cover_balance: '30' },
-    ...{ l2_open: 1, l2_referee_commission_first: '3', l2_referee_commission_other: '1' },
+    ...forAll,
+    name: '老带新有礼',
+    detail: '好友到店消费即返奖励金，可抵扣消费，也可申请提现。',
+    referee_integral: 100,
+    referee_commission: '20',
+    referee_commission_first: '10',
+    referee_commission_other: '5',
+    cover_coupon_id: coupons[0]!.id,
+    cover_balance: '30',
+    l2_open: 1,
+    l2_referee_commission_first: '3',
+    l2_referee_commission_other: '1',
   })
   const earns = (name: string, type: 1 | 2, reward: object) => ({ data_id: items.find(item => item.name === name)!.id, type, ...reward })
   await call('/recommend/set', {
-    ...{
-      name: '共享股东',
-      status: 1,
-      is_default: 0,
-      user_ids: referrers.slice(-3).join(),
-      referee_commission: '50',
-      reward_config_type: 2,
-    },
+    name: '共享股东',
+    status: 1,
+    is_default: 0,
+    user_ids: referrers.slice(-3).join(),
+    referee_commission: '50',
+    reward_config_type: 2,
     product_sets: jsonText([
       earns('全身精油SPA', 1, { ref_1_percent: '12' }),
       earns('肩颈舒缓', 1, { ref_1_percent: '10' }),
@@ -65,14 +68,14 @@ export async function fillReferral(call: DemoCall, inside: DemoInside) {
   })
 
   /** So many minutes ago. */
-  const ago = (shop: SignedIn, minutes: number) => at(shop, new Date(shop.now().getTime() - minutes * minute))
+  const ago = (shop: SignedIn, minutes: number) => atTime(shop, new Date(shop.now().getTime() - minutes * minute))
   await inside(async shop => {
-    for (const bill of bills) await follow(at(shop, bill.created_at), [rewardSpending], bill)
+    for (const bill of bills) await follow(atTime(shop, bill.created_at), [rewardSpending], bill)
     const newest = await shop.tx.select().from(users).where(isNull(users.parent_id)).orderBy(desc(users.id)).limit(4)
     for (const [place, { id }] of newest.entries()) await saveMember(ago(shop, 90 - 7 * place), { id, parent_id: referrers[place] })
   })
 
-  const { list } = await call<PagedList<MemberRecord>>('/users', { is_parent: 1, limit: 1000 })
+  const { list } = await call('/users', { is_parent: 1, limit: 1000 })
   const rich = list.filter(({ tg_money }) => Number(tg_money) >= 20).slice(0, 5)
   await inside(async shop => {
     for (const [place, { id, mobile, tg_money }] of rich.entries()) {
@@ -80,6 +83,6 @@ export async function fillReferral(call: DemoCall, inside: DemoInside) {
       await askForPayout(ago(shop, 50 - 9 * place), id, money, payoutTo(place % 2 ? 'WECHAT' : 'ALIPAY', mobile))
     }
   })
-  const asked = await call<PagedList<RewardWithdrawal>>('/reword/list')
-  for (const [place, { id }] of asked.list.slice(-2).entries()) await call('/reword/check', { id, status: place ? 1 : 2 })
+  const requests = await call('/reword/list')
+  for (const [place, { id }] of requests.list.slice(-2).entries()) await call('/reword/check', { id, status: place ? 1 : 2 })
 }

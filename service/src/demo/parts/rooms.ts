@@ -1,19 +1,13 @@
 // The demo shop's rooms and hand cards, and who is in them today.
 import { CardKind } from '@velmora/contract/codes'
-import type { ProductRecord } from '@velmora/contract/items/products'
-import type { HandCard } from '@velmora/contract/rooms/hand-cards'
 import { boxSetLine, type RoomOrderRoom } from '@velmora/contract/rooms/orders'
-import type { AreaRecord, RoomArea } from '@velmora/contract/rooms/places'
-import type { BillingRule } from '@velmora/contract/rooms/rules'
-import type { StaffRow } from '@velmora/contract/staff/staff'
 import { minute } from '@velmora/contract/time'
-import type { PagedList, WholeList } from '@velmora/contract/wire'
 import { and, desc, eq, gt, isNotNull, isNull } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { users, users_card } from '../../members/schema'
 import { operateOn } from '../../rooms/hand-cards'
 import { postOrders } from '../../rooms/orders'
-import { at } from '../calendar'
+import { atTime } from '../calendar'
 
 const floor: Record<string, string[]> = {
   护理间: ['百合', '茉莉', '栀子', '玉兰', '海棠', '双人间'],
@@ -24,11 +18,11 @@ export async function fillRooms(call: DemoCall, inside: DemoInside) {
   const rule = { minutes: 60, unit_minute: 0, add_minutes: 15 }
   await call('/room/priceConfig/form', { ...rule, name: '双人间按小时', price: '68' })
   await call('/room/handcard/priceConfig/form', { ...rule, name: '休息按小时', price: '20' })
-  const [hourly] = (await call<PagedList<BillingRule>>('/room/priceConfig/list')).list
-  const [resting] = (await call<PagedList<BillingRule>>('/room/handcard/priceConfig/list')).list
+  const [hourly] = (await call('/room/priceConfig/list')).list
+  const [resting] = (await call('/room/handcard/priceConfig/list')).list
 
   for (const [sort, name] of Object.keys(floor).entries()) await call('/room/platform/area/post', { name, sort: sort + 1 })
-  const { list: areas } = await call<PagedList<AreaRecord>>('/room/platform/area')
+  const { list: areas } = await call('/room/platform/area')
   for (const { id: area_id, name: area } of areas)
     for (const [sort, name] of floor[area]!.entries()) {
       const served = area === '护理间' && name !== '双人间' && { duration: 1, duration_type: 1, minute: 10 }
@@ -36,13 +30,13 @@ export async function fillRooms(call: DemoCall, inside: DemoInside) {
     }
   for (let number = 1; number <= 8; number++) await call('/room/handcard/form', { number: `A${number}`, price_config_id: resting!.id })
 
-  const { all } = await call<{ all: RoomArea[] }>('/room/platform/all')
-  const { list: items } = await call<PagedList<ProductRecord>>('/product', { limit: 1000 })
+  const { all } = await call('/room/platform/all')
+  const { list: items } = await call('/product', { limit: 1000 })
   const services = items.filter(({ type, duration }) => type === 2 && duration >= 60)
   const drinks = items.filter(({ type, price }) => type === 1 && Number(price) < 60)
-  const { all: everybody } = await call<WholeList<StaffRow>>('/staff/all')
+  const { all: everybody } = await call('/staff/all')
   const people = everybody.filter(({ job }) => job?.name === '美容师')
-  const { list: cards } = await call<PagedList<HandCard>>('/room/handcard/list')
+  const { list: cards } = await call('/room/handcard/list')
   const room = (name: string) => all.flatMap(area => area.room).find(room => room.name === name)!.id
 
   await inside(async shop => {
@@ -58,11 +52,12 @@ export async function fillRooms(call: DemoCall, inside: DemoInside) {
       .where(and(eq(users_card.card_type, CardKind.boxSet), gt(users_card.surplus_number, 0), isNull(users_card.deleted_at)))
       .orderBy(desc(users_card.id))
       .limit(1)
-    const since = (minutes: number) => at(shop, new Date(shop.now().getTime() - minutes * minute))
+    const since = (minutes: number) => atTime(shop, new Date(shop.now().getTime() - minutes * minute))
     const open = (minutes: number, order: RoomOrderRoom, users_id?: number, hand_card_id?: string) =>
       postOrders(since(minutes), { rooms: [order], users_id, hand_card_id, remark: '' })
     const serve = (place: number, is_zd: 0 | 1, service = place) => ({
-      ...{ staff_id: people[place]!.id, is_zd },
+      staff_id: people[place]!.id,
+      is_zd,
       products: [{ product_id: services[service]!.id, number: 1 }],
     })
 

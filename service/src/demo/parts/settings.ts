@@ -1,6 +1,5 @@
 // How the demo shop runs.
 import { randomUUID } from 'node:crypto'
-import type { StoreRow } from '@velmora/contract/account/sign-in'
 import { menuTree } from '@velmora/contract/rights'
 import type { DemoCall } from '..'
 
@@ -10,7 +9,7 @@ export async function fillSettings(call: DemoCall) {
   await call('/print/save', { qrcode_switch: 1, endnote: '谢谢惠顾，欢迎再次光临' })
 
   // The branch has a manager; she signs in once she has been given a password.
-  const { store } = await call<{ store: StoreRow[] }>('/store/lists')
+  const { store } = await call('/store/lists')
   const branch = store.find(row => row.parent_id)!
   const menus = menuTree.flatMap(({ children }) => children!.map(({ id }) => id)).join()
   await call('/store/admin/post', { name: '周敏', password: randomUUID().slice(0, 30), status: 1, store_id: branch.id, menus })

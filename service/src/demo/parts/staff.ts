@@ -1,6 +1,5 @@
 // Who works in the demo shop.
 import { menuTree } from '@velmora/contract/rights'
-import type { JobRecord } from '@velmora/contract/staff/jobs'
 import { inArray } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { admin } from '../../platform/schema'
@@ -36,7 +35,7 @@ const menus = [
 
 export async function fillStaff(call: DemoCall, inside: DemoInside) {
   for (const name of Object.keys(people)) await call('/job/post', { name })
-  const { list: jobs } = await call<{ list: JobRecord[] }>('/job')
+  const { list: jobs } = await call('/job')
   let number = 1
   for (const job of jobs) {
     for (const [name, gender, mobile, birthday, entry_time, salary, synopsis] of people[job.name]!) {

@@ -1,8 +1,5 @@
 // From whom the demo shop buys, what it did with its goods today, and when it wants to be warned. What was delivered before stands in its history.
-import type { SkuRow } from '@velmora/contract/items/products'
-import type { PurchaseRow } from '@velmora/contract/stock/purchases'
-import type { SupplierRecord } from '@velmora/contract/stock/suppliers'
-import { jsonText, type Id, type PagedList } from '@velmora/contract/wire'
+import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { store } from '../../platform/schema'
@@ -24,30 +21,30 @@ export async function fillSuppliers(call: DemoCall) {
 }
 
 export async function fillStock(call: DemoCall, inside: DemoInside) {
-  const { list: rows } = await call<PagedList<SupplierRecord>>('/supplier')
+  const { list: rows } = await call('/supplier')
   const from = (name: string) => rows.find(row => row.name === name)!.id
-  const { list: goods } = await call<PagedList<SkuRow>>('/product', { type: 1, limit: 999 })
+  const { list: goods } = await call('/product', { type: 1, limit: 999 })
   const some = (name: string, number: number) => {
     const { id, cost } = goods.find(row => row.name === name)!
     return { product_id: id, number, cost }
   }
   /** Counted, with so many more than the books say. */
-  const one = (name: string, more: number) => {
+  const countedItem = (name: string, surplus: number) => {
     const { id, stock } = goods.find(row => row.name === name)!
-    return { product_id: id, number: stock + more }
+    return { product_id: id, number: stock + surplus }
   }
-  const buy = (supplier: string, payment_id: number, products: object[], more: object = {}) =>
-    call('/purchase/post', { type: 1, supplier_id: from(supplier), payment_id, products: jsonText(products), ...more })
+  const buy = (supplier: string, payment_id: number, products: object[], extra: object = {}) =>
+    call('/purchase/post', { type: 1, supplier_id: from(supplier), payment_id, products: jsonText(products), ...extra })
 
   const masks = [some('玻尿酸补水面膜', 30), some('舒缓修护面膜', 20)]
   await buy('沐妍生物科技', 5, masks, { discount: 20, current_arrears: 1000, remarks: '活动备货' })
   await buy('植觉香氛', 1, [some('薰衣草精油', 10), some('茶树精油', 6)], { other_fees: 15, remarks: '含运费' })
   await buy('西湖茶仓', 4, [some('手工曲奇', 60)], { remarks: '数量录错' })
-  const [wrong] = (await call<PagedList<PurchaseRow>>('/purchase', { type: 1, status: 0 })).list
+  const [wrong] = (await call('/purchase', { type: 1, status: 0 })).list
   await call('/purchase/tovoid', { id: wrong!.id })
   await buy('彩域美妆', 1, [some('睫毛滋养液', 2)], { type: 2, remarks: '外盒破损' })
 
-  const counted = [one('纯棉美容巾', -2), one('护手霜', 1)]
+  const counted = [countedItem('纯棉美容巾', -2), countedItem('护手霜', 1)]
   await call('/inventory/post', { preview: 0, remarks: '月度抽盘', products: jsonText(counted) })
 
   const branch = await inside(async ({ tx, store: head }) => (await tx.select().from(store).where(eq(store.parent_id, head)))[0]!.id)
@@ -58,7 +55,7 @@ export async function fillStock(call: DemoCall, inside: DemoInside) {
     remarks,
   })
   await inside(shop => saveTransfer(shop, send([some('卸妆水', 5), some('甲油胶', 12)], '滨江店开架陈列')))
-  const [sent] = (await call<PagedList<{ id: Id }>>('/allocation', { status: 0 })).list
+  const [sent] = (await call('/allocation', { status: 0 })).list
   await inside(shop => saveTransfer({ ...shop, store: branch }, { status: 1, id: sent!.id, products: [], to_remarks: '已上架' }))
   // One waits for the branch, and one for this store.
   await inside(shop => saveTransfer(shop, send([some('香薰礼盒', 2)], '会员日礼品')))

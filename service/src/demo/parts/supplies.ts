@@ -1,8 +1,6 @@
 // The supply mall, and what the demo shop has ordered there for itself.
 import { SupplyFreight, SupplyOrderStatus } from '@velmora/contract/codes'
-import type { SupplyGoods, SupplyGoodsPage } from '@velmora/contract/mall/supply'
-import type { StoreAddress } from '@velmora/contract/mall/supply-addresses'
-import { jsonText, type Id } from '@velmora/contract/wire'
+import { jsonText } from '@velmora/contract/wire'
 import { desc, eq } from 'drizzle-orm'
 import type { DemoCall, DemoInside } from '..'
 import { home_banner } from '../../home/schema'
@@ -75,7 +73,12 @@ async function stockMall({ tx }: Shop) {
   for (const [sort, [name, goods]] of Object.entries(supplies).entries()) {
     const [category] = await tx.insert(supply_category).values({ name, sort }).returning()
     const rows = goods.map(([name, title, price, picture, more], index) => ({
-      ...{ category_id: category!.id, name, title, price, sort: index, sold: upTo(900) },
+      category_id: category!.id,
+      name,
+      title,
+      price,
+      sort: index,
+      sold: upTo(900),
       code: `GY${sort + 1}${String(index + 1).padStart(3, '0')}`,
       image: `/static/goods/${picture}.svg`,
       images: `/static/goods/${picture}.svg,/static/goods/${goods[(index + 1) % goods.length]![3]}.svg`,
@@ -106,16 +109,16 @@ export async function fillSupplies(call: DemoCall, inside: DemoInside) {
   await inside(stockMall)
   await call('/storeAddress/post', { ...home, address: '西兴街道滨康路 101 号仓库', is_default: 0 })
   await call('/storeAddress/post', { ...home, address: '江南大道 588 号 1 层 悦容美容养生馆', is_default: 1 })
-  const [address] = (await call<{ data: StoreAddress[] }>('/storeAddress/list')).data
+  const [address] = (await call('/storeAddress/list')).data
 
   const line = async (keyword: string, number: number) => {
-    const [found] = (await call<SupplyGoodsPage>('/supplierIndex/goodsList', { keyword })).data
-    const { id, sku } = await call<SupplyGoods>('/supplierIndex/goodsDetail', { id: found!.id })
+    const [found] = (await call('/supplierIndex/goodsList', { keyword })).data
+    const { id, sku } = await call('/supplierIndex/goodsDetail', { id: found!.id })
     return { id, sku_id: sku[0]!.id, number }
   }
   for (const [days, status, wanted] of orders) {
     const goods = jsonText(await Promise.all(Object.entries(wanted).map(([name, number]) => line(name, number))))
-    const { id } = await call<{ id: Id }>('/supplierOrder/createOrder', { goods, address_id: address!.id, remark: '工作日送货' })
+    const { id } = await call('/supplierOrder/createOrder', { goods, address_id: address!.id, remark: '工作日送货' })
     await inside(({ tx, now }) => {
       const at = (later: number) => daysAgo(now(), days - later, 10 * 60)
       const paid = status !== SupplyOrderStatus.unpaid && { pay_time: at(0), pay_price: supply_order.total_price }

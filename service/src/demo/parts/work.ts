@@ -1,13 +1,11 @@
 // When the demo shop's staff work, who was late, and what each month brought them.
-import type { StaffRow } from '@velmora/contract/staff/staff'
 import { minute } from '@velmora/contract/time'
-import type { WholeList } from '@velmora/contract/wire'
 import type { DemoCall, DemoInside } from '..'
 import { dateText } from '../../platform/dates'
 import { attendanceRules } from '../../staff/attendance/rules'
 import { judge, minutesEarly, minutesLate, shiftOn } from '../../staff/attendance/shift'
 import { attendance, staff_prize } from '../../staff/schema'
-import { daysAgo, span } from '../calendar'
+import { daysAgo, demoDays } from '../calendar'
 import { dice } from '../dice'
 
 const shifts = { morning_start: '09:30', morning_end: '18:00', evening_start: '12:30', evening_end: '21:00' }
@@ -25,7 +23,7 @@ const prizes: [string, 1 | 2, string, string, number][] = [
 
 export async function fillWork(call: DemoCall, inside: DemoInside) {
   await call('/setting/post', { key: 'attendance', shift: 1, late_time: 120, leave_time: 120, ...shifts, ...place, ...fines })
-  const { all: people } = await call<WholeList<StaffRow>>('/staff/all')
+  const { all: people } = await call('/staff/all')
   for (const [i, { id }] of people.entries()) await call('/staff/post', { id, is_attendance: 1, work_type: i % 2 ? 3 : 1 })
 
   const { chance, upTo } = dice(16)
@@ -34,18 +32,18 @@ export async function fillWork(call: DemoCall, inside: DemoInside) {
     const now = shop.now()
     const rules = await attendanceRules(shop)
     const rows = people.flatMap(({ id: staff_id }, i) =>
-      Array.from({ length: span + 1 }, (_, ago) => {
+      Array.from({ length: demoDays + 1 }, (_, ago) => {
         const date = daysAgo(now, ago)
         const day = dateText(date)
         const { start_at, end_at } = shiftOn(day, rules, i % 2 ? 3 : 1)!
-        const about = { store_id, staff_id, day, start_at, end_at, rules }
+        const workday = { store_id, staff_id, day, start_at, end_at, rules }
         const late = chance(0.04)
         const came = new Date(start_at.getTime() + (late ? 5 + upTo(20) : -2 - upTo(18)) * minute)
         const went = new Date(end_at.getTime() + (chance(0.02) ? -15 : 1 + upTo(25)) * minute)
         // Everybody has a day off each week.
-        if (date.getDay() === 1 + (i % 4)) return { ...about, status_start: 3, status_end: 3, remark: '轮休' } as const
+        if (date.getDay() === 1 + (i % 4)) return { ...workday, status_start: 3, status_end: 3, remark: '轮休' } as const
         return {
-          ...about,
+          ...workday,
           ...(came <= now
             ? { work_start: came, status_start: judge(minutesLate(came, start_at), rules.late_time) }
             : { status_start: 0 as const }),

@@ -3,7 +3,7 @@ import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dropUnpaid, returnExpired, returnOrder } from '../../mall/refunds'
-import { makeFound } from '../../members/profile/list'
+import { indexForSearch } from '../../members/profile/list'
 import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
 import { sendMessages } from '../../messaging/outgoing'
@@ -52,8 +52,18 @@ test('activities are shown as they were typed, and what makes no sense is refuse
   const images = jsonText(['/a.png'])
   const { id } = await shop.call('/seckill/post', { ...seckill, images, image_arr: '/b.png,/c.png' })
   expect((await shop.call('/seckill/info', { id })).bargain).toMatchObject({
-    ...{ id, data_id: G, data: { name: 'G', price: '150.00', type: 1 }, price: '150.00', price_activity: '90.00', stock: 3, quota: 0 },
-    ...{ sort: 100, images: ['/a.png'], image_arr: ['/b.png', '/c.png'], freight_id: 0, freight: null },
+    id,
+    data_id: G,
+    data: { name: 'G', price: '150.00', type: 1 },
+    price: '150.00',
+    price_activity: '90.00',
+    stock: 3,
+    quota: 0,
+    sort: 100,
+    images: ['/a.png'],
+    image_arr: ['/b.png', '/c.png'],
+    freight_id: 0,
+    freight: null,
     start_time: new Date(common.start_time).getTime() / 1000,
   })
   await shop.call('/shop/freight/post', { name: '快递', first_money: '8' })
@@ -138,7 +148,10 @@ test('a group has its goods once enough have paid, and its money back if they do
   const waiting = async () => (await shop.call('/users/order', { type: 2, status: MallOrderStatus.toWriteOff })).total
   const fetch = async (id: Id) =>
     shop.reply('/users/order/check', {
-      ...{ id, code: (await order(id)).data.code, status: 1, staff_arr: '[]' },
+      id,
+      code: (await order(id)).data.code,
+      status: 1,
+      staff_arr: '[]',
       products: jsonText([{ product_id: H, number: 1, staff: [] }]),
     })
 
@@ -200,7 +213,7 @@ test('a group has all the days to fetch its goods, however long it took to form'
 
 test('friends cut a price down to its lowest, each once', async () => {
   const { id } = await shop.call('/bargain/post', { ...bargain, price_min: '90' })
-  await shop.inside(shop => makeFound(shop, X))
+  await shop.inside(shop => indexForSearch(shop, X))
   const begin = (users_id: Id) => outside(shop => startBargain(shop, id, users_id))
   const mine = await begin(X)
   await expect(begin(X)).rejects.toThrow('您正在砍价')

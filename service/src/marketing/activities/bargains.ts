@@ -6,15 +6,15 @@ import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, lte, not, sql, type SQL } from 'drizzle-orm'
 import { product } from '../../items/schema'
 import { serveMember } from '../../members/ledger'
-import { knownBy } from '../../members/profile/list'
+import { membersFoundBy } from '../../members/profile/list'
 import { users } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
 import { seconds, timeText } from '../../platform/dates'
 import { asMoney, Decimal } from '../../platform/money'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { activity_order, bargain_help, customer_bargain, goods_activity } from '../schema'
-import { isNew, lockActivity, orderFrom, type Buyer } from './orders'
-import { customer, item, shownCustomer } from './shown'
+import { isNewCustomer, lockActivity, orderFrom, type Buyer } from './orders'
+import { customerColumns, itemColumns, shownCustomer } from './shown'
 
 const { open } = BargainStatus
 
@@ -43,8 +43,8 @@ async function lockBargain(shop: Shop, id: Id) {
     .where(and(eq(customer_bargain.id, id), eq(customer_bargain.store_id, store)))
     .for('no key update', { of: customer_bargain })
   // Asked once it is ours: he may have bought meanwhile.
-  const there = found && (await tx.$count(customer_bargain, and(eq(customer_bargain.id, id), inState(shop, open))))
-  return there ? found : refuse('该砍价已结束')
+  const stillOpen = found && (await tx.$count(customer_bargain, and(eq(customer_bargain.id, id), inState(shop, open))))
+  return stillOpen ? found : refuse('该砍价已结束')
 }
 
 /** Answers what the friend has cut off. */
@@ -52,7 +52,7 @@ export async function helpWith(shop: Shop, bargain_id: Id, users_id: Id): Promis
   const { tx, now } = shop
   const { bargain, activity } = await lockBargain(shop, bargain_id)
   if (users_id === bargain.users_id) refuse('请邀请好友帮砍')
-  if (activity.mode === 1 && !(await isNew(shop, users_id))) refuse('仅限新客户帮砍')
+  if (activity.mode === 1 && !(await isNewCustomer(shop, users_id))) refuse('仅限新客户帮砍')
   if (await tx.$count(bargain_help, and(eq(bargain_help.bargain_id, bargain_id), eq(bargain_help.users_id, users_id))))
     refuse('您已帮过该好友')
   const left = new Decimal(activity.price).minus(activity.price_min).minus(bargain.price)
@@ -90,24 +90,24 @@ export async function listBargains(
 ): Promise<PagedList<BargainOrder>> {
   const { id, store_id, activity_id, users_id, price, ends_at, created_at } = customer_bargain
   const rows = shop.tx
-    .select({ id, users: customer, data: item, price, created_at, ends_at })
+    .select({ id, users: customerColumns, data: itemColumns, price, created_at, ends_at })
     .from(customer_bargain)
     .innerJoin(users, eq(users.id, users_id))
     .innerJoin(goods_activity, eq(goods_activity.id, activity_id))
     .innerJoin(product, eq(product.id, goods_activity.data_id))
-  const { list, ...found } = await pageOf(
+  const { list, ...paging } = await pageOf(
     shop,
     customer_bargain,
     and(
       eq(store_id, shop.store),
       status === undefined ? undefined : inState(shop, status),
-      search ? inArray(users_id, knownBy(shop, search)) : undefined,
+      search ? inArray(users_id, membersFoundBy(shop, search)) : undefined,
     ),
     page,
     { rows },
   )
   return {
-    ...found,
+    ...paging,
     list: list.map(({ data, ends_at, ...row }) => ({
       ...row,
       users: shownCustomer(shop, row.users),
@@ -120,10 +120,10 @@ export async function listBargains(
 
 export async function helpersOf(shop: Shop, sent: { id: Id }) {
   const { tx, store } = shop
-  if (!(await tx.$count(customer_bargain, and(eq(customer_bargain.id, sent.id), eq(customer_bargain.store_id, store))))) refuse(unknown)
+  if (!(await tx.$count(customer_bargain, and(eq(customer_bargain.id, sent.id), eq(customer_bargain.store_id, store))))) refuse(notFound)
   const { id, bargain_id, users_id, price, created_at } = bargain_help
   const logList = await tx
-    .select({ id, users: customer, price, created_at })
+    .select({ id, users: customerColumns, price, created_at })
     .from(bargain_help)
     .innerJoin(users, eq(users.id, users_id))
     .where(eq(bargain_id, sent.id))

@@ -5,7 +5,7 @@ import { and, desc, eq, gt, lte, or } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { product } from '../../items/schema'
-import { told } from '../../mall/customers'
+import { orderSummary } from '../../mall/customers'
 import { readMember } from '../../members/profile/record'
 import { findByMobile, memberWithNumber } from '../../members/profile/save'
 import { ownRows } from '../../platform/database/rows'
@@ -73,7 +73,7 @@ const buy = act({
   fields: { seckill: item, ...person, number: '数量', ...parcel },
   input: z.object({ ...input, seckill: activity }),
   run: async (shop, { seckill, ...sent }) =>
-    told(await buyInSeckill(shop, await activityNamed(shop, MallOrderType.seckill, seckill), await buyerWith(shop, sent))),
+    orderSummary(await buyInSeckill(shop, await activityNamed(shop, MallOrderType.seckill, seckill), await buyerWith(shop, sent))),
 })
 
 const buyTogether = act({
@@ -84,7 +84,7 @@ const buyTogether = act({
   async run(shop, { collage, opener, ...sent }) {
     const id = await activityNamed(shop, MallOrderType.groupBuy, collage)
     const buyer = await buyerWith(shop, sent)
-    return told(await (opener ? joinGroup(shop, await begunBy(shop, buying_group, id, opener), buyer) : openGroup(shop, id, buyer)))
+    return orderSummary(await (opener ? joinGroup(shop, await begunBy(shop, buying_group, id, opener), buyer) : openGroup(shop, id, buyer)))
   },
 })
 
@@ -120,7 +120,7 @@ const buyBargain = act({
   async run(shop, { bargain, starter, address }) {
     const id = await begunBargain(shop, bargain, starter)
     const { consignee } = await buyerWith(shop, { mobile: starter, name: '', number: 1, address })
-    return told(await buyAtPrice(shop, id, consignee))
+    return orderSummary(await buyAtPrice(shop, id, consignee))
   },
 })
 

@@ -14,46 +14,46 @@ import { storeName } from '../../platform/chain'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow, ownRows } from '../../platform/database/rows'
 import { readTime, seconds, timeText } from '../../platform/dates'
-import { written } from '../../platform/outside/texts'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { filledText } from '../../platform/outside/texts'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { buying_group, customer_bargain, goods_activity, type ActivityKind } from '../schema'
 import { inState } from './bargains'
 import type { Activity } from './orders'
-import { item } from './shown'
+import { itemColumns } from './shown'
 
 const { store_id, kind, created_at, deleted_at, ...fields } = getTableColumns(goods_activity)
 
-function rowsOf(shop: Shop) {
+function selectGoods(shop: Shop) {
   const { tx } = shop
   const open = tx
     .select({ id: customer_bargain.id })
     .from(customer_bargain)
     .where(and(eq(customer_bargain.activity_id, goods_activity.id), inState(shop, BargainStatus.open)))
   return tx
-    .select({ ...fields, data: item, freight: { name: mall_freight.name }, joining: sql<Flag>`exists ${open}::int` })
+    .select({ ...fields, data: itemColumns, freight: { name: mall_freight.name }, joining: sql<Flag>`exists ${open}::int` })
     .from(goods_activity)
     .innerJoin(product, eq(product.id, goods_activity.data_id))
     .leftJoin(mall_freight, eq(mall_freight.id, goods_activity.freight_id))
 }
 
 /** Holds what any of the three kinds has. */
-const record = ({ start_time, end_time, ...row }: Awaited<ReturnType<typeof rowsOf>>[number]) => ({
+const record = ({ start_time, end_time, ...row }: Awaited<ReturnType<typeof selectGoods>>[number]) => ({
   ...row,
   type: 1 as const,
   start_time: seconds(start_time),
   end_time: seconds(end_time),
 })
 
-const own = (shop: Shop, wanted: ActivityKind) => and(ownRows(shop, goods_activity), eq(kind, wanted))
+const ownGoods = (shop: Shop, activityKind: ActivityKind) => and(ownRows(shop, goods_activity), eq(kind, activityKind))
 
 export const listGoods = (kind: ActivityKind) => async (shop: Shop, page: PageQuery) => {
-  const { list, ...found } = await pageOf(shop, goods_activity, own(shop, kind), page, { rows: rowsOf(shop) })
-  return { ...found, list: list.map(record) }
+  const { list, ...paging } = await pageOf(shop, goods_activity, ownGoods(shop, kind), page, { rows: selectGoods(shop) })
+  return { ...paging, list: list.map(record) }
 }
 
 export const goodsInfo = (kind: ActivityKind) => async (shop: Shop, sent: { id: Id }) => {
-  const [found] = await rowsOf(shop).where(and(own(shop, kind), eq(fields.id, sent.id)))
-  return { bargain: record(found ?? refuse(unknown)) }
+  const [found] = await selectGoods(shop).where(and(ownGoods(shop, kind), eq(fields.id, sent.id)))
+  return { bargain: record(found ?? refuse(notFound)) }
 }
 
 /** As its form says it. */
@@ -74,7 +74,12 @@ export async function addGoods(shop: Shop, kind: ActivityKind, sent: NewGoods): 
     .insert(goods_activity)
     .values({
       ...sent,
-      ...{ store_id: shop.store, kind, start_time, end_time, sort, created_at: shop.now() },
+      store_id: shop.store,
+      kind,
+      start_time,
+      end_time,
+      sort,
+      created_at: shop.now(),
       image_arr: sent.image_arr.split(',').filter(Boolean),
       // Nobody can send a service.
       freight_id: item.type === ProductKind.service ? FreightId.fetched : freight_id,
@@ -91,20 +96,20 @@ async function tellOf(shop: Shop, { kind, start_time, end_time, ...activity }: A
     [MallOrderType.bargain]: { event: '砍价活动', terms: `最低可砍至${Number(price_min)}元` },
   }[kind]
   const [start, end] = [start_time, end_time].map(time => timeText(time).slice(0, 16))
-  return announce(shop, event, written('activity', { store: await storeName(shop), event, item, terms, start: start!, end: end! }))
+  return announce(shop, event, filledText('activity', { store: await storeName(shop), event, item, terms, start: start!, end: end! }))
 }
 
 /** Bargains end with it, and so do groups that have not formed. */
 export const deleteGoods =
-  (wanted: ActivityKind) =>
+  (activityKind: ActivityKind) =>
   async (shop: Shop, sent: { id: Id }): Promise<null> => {
     const { tx, now } = shop
     const [gone] = await tx
       .update(goods_activity)
       .set({ deleted_at: now() })
-      .where(and(own(shop, wanted), eq(fields.id, sent.id)))
+      .where(and(ownGoods(shop, activityKind), eq(fields.id, sent.id)))
       .returning({ id: goods_activity.id })
-    if (!gone) refuse(unknown)
+    if (!gone) refuse(notFound)
     for (const table of [buying_group, customer_bargain])
       await tx
         .update(table)

@@ -9,7 +9,7 @@ import { holdOrders, releaseOrders } from '../../mall/place'
 import { returnOrder } from '../../mall/refunds'
 import { mall_order } from '../../mall/schema'
 import { serveMember } from '../../members/ledger'
-import { knownBy } from '../../members/profile/list'
+import { membersFoundBy } from '../../members/profile/list'
 import { users } from '../../members/schema'
 import { transact } from '../../platform/database/database'
 import { pageOf } from '../../platform/database/lists'
@@ -19,8 +19,8 @@ import { inStore } from '../../platform/open-shop'
 import type { Job } from '../../platform/schedule'
 import { refuse, type Shop } from '../../platform/shop'
 import { activity_order, buying_group, goods_activity } from '../schema'
-import { checkQuota, isNew, lockActivity, orderFrom, taken, type Activity, type Buyer } from './orders'
-import { customer, item, shownCustomer } from './shown'
+import { checkQuota, countTaken, isNewCustomer, lockActivity, orderFrom, type Activity, type Buyer } from './orders'
+import { customerColumns, itemColumns, shownCustomer } from './shown'
 
 const { open, formed, expired } = GroupStatus
 
@@ -34,13 +34,13 @@ export async function joinGroup(shop: Shop, group_id: Id, buyer: Buyer) {
   await serveMember(shop, buyer.users_id)
   const { activity } = await lockGroup(shop, group_id)
   const inGroup = eq(activity_order.group_id, group_id)
-  if ((await taken(shop, and(inGroup, eq(activity_order.users_id, buyer.users_id)))).orders) refuse('您已参加该团')
-  if ((await taken(shop, inGroup)).orders >= activity.people_number) refuse('该团已满')
+  if ((await countTaken(shop, and(inGroup, eq(activity_order.users_id, buyer.users_id)))).orders) refuse('您已参加该团')
+  if ((await countTaken(shop, inGroup)).orders >= activity.people_number) refuse('该团已满')
   return buy(shop, activity, buyer, group_id)
 }
 
 async function buy(shop: Shop, activity: Activity, buyer: Buyer, group_id?: Id) {
-  if (activity.mode === 2 && !(await isNew(shop, buyer.users_id))) refuse('仅限新客户参团')
+  if (activity.mode === 2 && !(await isNewCustomer(shop, buyer.users_id))) refuse('仅限新客户参团')
   await checkQuota(shop, activity, buyer)
   return orderFrom(shop, activity, buyer, activity.price_activity, { group_id })
 }
@@ -118,21 +118,23 @@ export async function listGroups(
   { status, search, ...page }: PageQuery & { status: GroupStatus; search?: string },
 ): Promise<PagedList<BuyingGroup>> {
   const rows = shop.tx
-    .select({ id: buying_group.id, users: customer, data: item, created_at: buying_group.created_at })
+    .select({ id: buying_group.id, users: customerColumns, data: itemColumns, created_at: buying_group.created_at })
     .from(buying_group)
     .innerJoin(users, eq(users.id, buying_group.users_id))
     .innerJoin(goods_activity, eq(goods_activity.id, buying_group.activity_id))
     .innerJoin(product, eq(product.id, goods_activity.data_id))
-  const which = and(
+  const condition = and(
     eq(buying_group.store_id, shop.store),
     eq(buying_group.status, status),
-    search ? inArray(buying_group.users_id, knownBy(shop, search)) : undefined,
+    search ? inArray(buying_group.users_id, membersFoundBy(shop, search)) : undefined,
   )
-  const { list, ...found } = await pageOf(shop, buying_group, which, page, { rows })
+  const { list, ...paging } = await pageOf(shop, buying_group, condition, page, { rows })
   return {
-    ...found,
+    ...paging,
     list: list.map(({ id, users, data, created_at }) => ({
-      ...{ id, users: shownCustomer(shop, users), collage: { data } },
+      id,
+      users: shownCustomer(shop, users),
+      collage: { data },
       created_at: timeText(created_at),
     })),
   }
@@ -141,7 +143,7 @@ export async function listGroups(
 /** Who has paid, the opener first. */
 export async function membersOf(shop: Shop, sent: { id: Id }) {
   const logList = await shop.tx
-    .select({ id: mall_order.id, users: customer, joined: mall_order.pay_time })
+    .select({ id: mall_order.id, users: customerColumns, joined: mall_order.pay_time })
     .from(activity_order)
     .innerJoin(mall_order, eq(mall_order.id, activity_order.order_id))
     .innerJoin(users, eq(users.id, activity_order.users_id))

@@ -75,7 +75,9 @@ const bargainForm = z
   .refine(({ help_min, help_max }) => Number(help_min) <= Number(help_max), '最高一刀不可小于最低一刀')
 
 const post = <Form extends z.ZodType<NewGoods>>(kind: ActivityKind, input: Form) => ({
-  ...{ writes: true as const, done: announced('添加成功'), input },
+  writes: true as const,
+  done: announced('添加成功'),
+  input,
   run: (shop: Shop, sent: z.infer<Form>) => addGoods(shop, kind, sent),
 })
 

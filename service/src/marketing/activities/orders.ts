@@ -30,24 +30,24 @@ export async function lockActivity(shop: Shop, kind: ActivityKind, id: Id): Prom
 }
 
 /** What is taken, whether it has been paid for or not. What was paid back is free again. */
-export async function taken({ tx }: Shop, which: SQL | undefined): Promise<{ orders: number; pieces: number }> {
+export async function countTaken({ tx }: Shop, condition: SQL | undefined): Promise<{ orders: number; pieces: number }> {
   const [found] = await tx
     .select({ orders: sql<number>`count(*)::int`, pieces: sql<number>`coalesce(sum(${activity_order.number}), 0)::int` })
     .from(activity_order)
     .innerJoin(mall_order, eq(mall_order.id, activity_order.order_id))
-    .where(and(ne(mall_order.refund, MallRefundState.agreed), which))
+    .where(and(ne(mall_order.refund, MallRefundState.agreed), condition))
   return found!
 }
 
 /** Whether somebody has never bought anything here. */
-export async function isNew(shop: Shop, users_id: Id): Promise<boolean> {
+export async function isNewCustomer(shop: Shop, users_id: Id): Promise<boolean> {
   const bills = await shop.tx.$count(records, and(eq(records.users_id, users_id), eq(records.refund, 0)))
-  return !bills && !(await taken(shop, eq(activity_order.users_id, users_id))).orders
+  return !bills && !(await countTaken(shop, eq(activity_order.users_id, users_id))).orders
 }
 
 export async function checkQuota(shop: Shop, { id, quota }: Activity, { users_id, number }: Buyer) {
   if (!quota) return
-  const { pieces } = await taken(shop, and(eq(activity_order.activity_id, id), eq(activity_order.users_id, users_id)))
+  const { pieces } = await countTaken(shop, and(eq(activity_order.activity_id, id), eq(activity_order.users_id, users_id)))
   if (pieces + number > quota) refuse(`每人限购${quota}件`)
 }
 

@@ -6,7 +6,7 @@ import { users } from '../../members/schema'
 import type { Shop } from '../../platform/shop'
 
 /** The item as it is now. */
-export const item = {
+export const itemColumns = {
   name: product.name,
   image: sql<string>`coalesce(${product.images}->>0, '')`,
   specs: product.specs,
@@ -14,7 +14,7 @@ export const item = {
   type: product.type,
 }
 
-export const customer = { avatar: users.avatar, name: users.name, mobile: users.mobile }
+export const customerColumns = { avatar: users.avatar, name: users.name, mobile: users.mobile }
 
 export const shownCustomer = (shop: Shop, { mobile, ...who }: { avatar: string; name: string; mobile: string }) => ({
   ...who,

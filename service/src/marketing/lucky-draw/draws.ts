@@ -12,7 +12,7 @@ import { returnOrder } from '../../mall/refunds'
 import { mall_hand_over } from '../../mall/schema'
 import { handOut } from '../../members/coupons'
 import { moveMember } from '../../members/ledger'
-import { knownBy } from '../../members/profile/list'
+import { membersFoundBy } from '../../members/profile/list'
 import { findByMobile } from '../../members/profile/save'
 import { users } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
@@ -21,11 +21,11 @@ import { follower } from '../../platform/followers'
 import { mobile } from '../../platform/input'
 import { act } from '../../platform/outside/acts'
 import { customerPayment, returnPayment } from '../../platform/outside/in-app'
-import { need, refuse, type Shop } from '../../platform/shop'
-import { amountLine, plain } from '../../sales/checkouts/input'
+import { needRight, refuse, type Shop } from '../../platform/shop'
+import { amountLine, nothingChosen } from '../../sales/checkouts/input'
 import { settle } from '../../sales/settle/settle'
 import { settledBy } from '../../sales/settle/write-record'
-import { customer, shownCustomer } from '../activities/shown'
+import { customerColumns, shownCustomer } from '../activities/shown'
 import { coupon, lucky_draw } from '../schema'
 import { allDraws } from './prizes'
 import { openFor } from './rules'
@@ -84,7 +84,12 @@ const payForDraw = customerPayment('draw', async (shop, id, payee) => {
   const { users_id, pay } = begun ?? refuse('该抽奖已失效')
   const { prizes } = await openFor(shop, users_id, money)
   const record = await settle(shop, {
-    ...{ ...plain, from: 'draw', users_id, use_balance: false, created_at: shop.now(), due: pay },
+    ...nothingChosen,
+    from: 'draw',
+    users_id,
+    use_balance: false,
+    created_at: shop.now(),
+    due: pay,
     lines: [{ ...amountLine(pay), typed: true }],
     pay: [{ id: PaymentMethodId.wechat, money: pay }],
     sources: [{ source: 'draw', id }],
@@ -125,22 +130,22 @@ export async function listDraws(
   shop: Shop,
   { users_id, search, ...page }: PageQuery & { users_id?: Id | null; search?: string },
 ): Promise<PagedList<LuckyDrawEntry>> {
-  if (!users_id) need(shop, 'raffleEvent')
+  if (!users_id) needRight(shop, 'raffleEvent')
   const { store_id, order_id, ...drawn } = getTableColumns(lucky_draw)
   const rows = shop.tx
-    .select({ ...drawn, user: customer, received: mall_hand_over.created_at })
+    .select({ ...drawn, user: customerColumns, received: mall_hand_over.created_at })
     .from(lucky_draw)
     .leftJoin(users, and(eq(users.id, lucky_draw.users_id), isNull(users.deleted_at)))
     .leftJoin(mall_hand_over, eq(mall_hand_over.order_id, order_id))
-  const which = and(
+  const condition = and(
     eq(store_id, shop.store),
     isNotNull(lucky_draw.prize),
     users_id ? eq(lucky_draw.users_id, users_id) : undefined,
-    search ? inArray(lucky_draw.users_id, knownBy(shop, search)) : undefined,
+    search ? inArray(lucky_draw.users_id, membersFoundBy(shop, search)) : undefined,
   )
-  const { list, ...found } = await pageOf(shop, lucky_draw, which, page, { rows })
+  const { list, ...paging } = await pageOf(shop, lucky_draw, condition, page, { rows })
   return {
-    ...found,
+    ...paging,
     list: list.map(({ users_id: _, prize, user, received, created_at, ...row }) => ({
       ...row,
       user: user && shownCustomer(shop, user),

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { product } from '../../items/schema'
 import { mall_order } from '../../mall/schema'
 import { moveMember } from '../../members/ledger'
-import { makeFound } from '../../members/profile/list'
+import { indexForSearch } from '../../members/profile/list'
 import { users, users_coupon } from '../../members/schema'
 import { inStore } from '../../platform/open-shop'
 import { followPayments } from '../../platform/outside/in-app'
@@ -29,9 +29,15 @@ afterEach(async () => expect(await db.transaction(audit)).toEqual([]))
 const drawn = (users_id: Id, type: LuckyDrawType = free) => inStore(shop.service, shop.store, 'a draw', shop => draw(shop, users_id, type))
 const allow = (rules: Partial<LuckyDrawSettings>) => shop.call('/luckdraw/set', { ...off, ...rules })
 const off = {
-  ...{ member_switch: 0, member_frequency_all: '', member_frequency: '' },
-  ...{ integral_switch: 0, integral: '', integral_frequency: '' },
-  ...{ pay_switch: 0, pay: '', pay_frequency: '' },
+  member_switch: 0,
+  member_frequency_all: '',
+  member_frequency: '',
+  integral_switch: 0,
+  integral: '',
+  integral_frequency: '',
+  pay_switch: 0,
+  pay: '',
+  pay_frequency: '',
 }
 const often: Partial<LuckyDrawSettings> = { member_switch: 1, member_frequency: 99, member_frequency_all: 99 }
 const makeCoupon = () => shop.call('/coupon/post', { type: 1, validity: 30, full: '100', reduce: '10' }) as unknown as Promise<{ id: Id }>
@@ -44,8 +50,8 @@ async function wheel(won: Partial<typeof lucky_prize.$inferInsert> = {}) {
 }
 
 test('eight prizes share all draws, whoever adds them at once', async () => {
-  const post = (probability: unknown, more: object = {}) =>
-    shop.reply('/luckdraw/prize/post', { type: balance, name: '', image: '/a.png', probability, balance: '5', ...more })
+  const post = (probability: unknown, extra: object = {}) =>
+    shop.reply('/luckdraw/prize/post', { type: balance, name: '', image: '/a.png', probability, balance: '5', ...extra })
   const faults = [
     [await post(''), '请输入概率'],
     [await post(0), '请输入概率'],
@@ -168,7 +174,7 @@ test('a draw that is paid for takes place once, and its refund takes back what w
 
 test('who has drawn is seen by whoever looks after the draw', async () => {
   const [somebody, gone] = [await member('李小姐', { mobile: '13900000001' }), await member('王先生', { mobile: '13900000002' })]
-  await shop.inside(shop => makeFound(shop, somebody))
+  await shop.inside(shop => indexForSearch(shop, somebody))
   await wheel()
   await allow(often)
   for (const id of [gone, somebody]) await drawn(id)

@@ -8,7 +8,7 @@ import { product } from '../../items/schema'
 import { lockStore } from '../../platform/chain'
 import { ownRows } from '../../platform/database/rows'
 import { code, count, filled, money, optionalId, text } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { coupon, lucky_prize } from '../schema'
 
 /** The draws by which chances are reckoned: eight prizes have all of them. */
@@ -22,7 +22,7 @@ export const prizesOf = async ({ tx, store }: Pick<Shop, 'tx' | 'store'>): Promi
 export const freeOf = (prizes: LuckyDrawPrize[]) => prizes.reduce((left, { probability }) => left - probability, allDraws)
 
 export async function readPrize(shop: Shop, { id }: { id: Id }): Promise<{ prize: LuckyDrawPrize }> {
-  return { prize: (await prizesOf(shop)).find(prize => prize.id === id) ?? refuse(unknown) }
+  return { prize: (await prizesOf(shop)).find(prize => prize.id === id) ?? refuse(notFound) }
 }
 
 const noChance = '概率请输入正整数'
@@ -58,13 +58,13 @@ async function wonWith(shop: Shop, { type, product_id, coupon_id, balance, integ
   switch (type) {
     case LuckyDrawPrizeType.goods:
     case LuckyDrawPrizeType.service: {
-      const which = and(eq(product.id, product_id ?? refuse('请选择商品')), eq(product.type, type), await onSale(shop))
-      const [item] = await shop.tx.select({ product_id: product.id, name: product.name }).from(product).where(which)
+      const condition = and(eq(product.id, product_id ?? refuse('请选择商品')), eq(product.type, type), await onSale(shop))
+      const [item] = await shop.tx.select({ product_id: product.id, name: product.name }).from(product).where(condition)
       return item ?? refuse('该项目商品已删除')
     }
     case LuckyDrawPrizeType.coupon: {
-      const which = and(eq(coupon.id, coupon_id ?? refuse('请选择优惠券')), ownRows(shop, coupon, 'card'))
-      const [found] = await shop.tx.select({ coupon_id: coupon.id, name: coupon.name }).from(coupon).where(which)
+      const condition = and(eq(coupon.id, coupon_id ?? refuse('请选择优惠券')), ownRows(shop, coupon, 'card'))
+      const [found] = await shop.tx.select({ coupon_id: coupon.id, name: coupon.name }).from(coupon).where(condition)
       return found ?? refuse('优惠券已删除，请重新选择')
     }
     case LuckyDrawPrizeType.balance:
@@ -81,5 +81,5 @@ export async function deletePrize({ tx, store }: Shop, { id }: { id: Id }): Prom
     .delete(lucky_prize)
     .where(and(eq(lucky_prize.id, id), eq(lucky_prize.store_id, store)))
     .returning({ id: lucky_prize.id })
-  return deleted.length ? null : refuse(unknown)
+  return deleted.length ? null : refuse(notFound)
 }

@@ -13,9 +13,17 @@ import { prizesOf } from './prizes'
 
 const key = 'lucky_draw'
 const none: LuckyDrawSettings = {
-  ...{ member_switch: 0, member_frequency_all: 0, member_frequency: 0, member_sort: 0 },
-  ...{ integral_switch: 0, integral: 0, integral_frequency: 0, integral_sort: 0 },
-  ...{ pay_switch: 0, pay: '0.00', pay_frequency: 0 },
+  member_switch: 0,
+  member_frequency_all: 0,
+  member_frequency: 0,
+  member_sort: 0,
+  integral_switch: 0,
+  integral: 0,
+  integral_frequency: 0,
+  integral_sort: 0,
+  pay_switch: 0,
+  pay: '0.00',
+  pay_frequency: 0,
 }
 
 export async function savedRules(shop: Shop): Promise<{ luckdraw?: LuckyDrawSettings }> {
@@ -25,9 +33,17 @@ export async function savedRules(shop: Shop): Promise<{ luckdraw?: LuckyDrawSett
 
 export const newRules = z
   .object({
-    ...{ member_switch: flag, member_frequency_all: count, member_frequency: count, member_sort: count },
-    ...{ integral_switch: flag, integral: count, integral_frequency: count, integral_sort: count },
-    ...{ pay_switch: flag, pay: money, pay_frequency: count },
+    member_switch: flag,
+    member_frequency_all: count,
+    member_frequency: count,
+    member_sort: count,
+    integral_switch: flag,
+    integral: count,
+    integral_frequency: count,
+    integral_sort: count,
+    pay_switch: flag,
+    pay: money,
+    pay_frequency: count,
   })
   .partial()
 

@@ -47,7 +47,8 @@ const withdraw = act({
 
 /** With the picture of a payment code, as customers send one. */
 export const payoutTo = (account_type: 'ALIPAY' | 'WECHAT', account: string) => ({
-  ...{ account_type, account },
+  account_type,
+  account,
   image: codePicture(`pay/${account_type}/${account}`),
 })
 

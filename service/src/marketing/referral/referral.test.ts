@@ -14,8 +14,8 @@ const [fifty] = await db.insert(card_types).values({ store_id: shop.store, type:
 
 let number = 13_900_000_000
 /** Joins through somebody, or by himself. */
-const join = async (parent_id?: Id, more: object = {}) =>
-  (await shop.call('/users/post', { name: '会员', mobile: String(number++), parent_id, ...more })).users_id
+const join = async (parent_id?: Id, extra: object = {}) =>
+  (await shop.call('/users/post', { name: '会员', mobile: String(number++), parent_id, ...extra })).users_id
 const held = async (id: Id) => {
   const [{ money, money_reward, integral }] = (await db.select().from(users).where(eq(users.id, id))) as [typeof users.$inferSelect]
   const coupons = await db.$count(users_coupon, eq(users_coupon.users_id, id))
@@ -28,7 +28,7 @@ const rewards = async (...ids: Id[]) => {
 }
 
 const forAll = { is_default: 1, status: 1, reward_config_type: 1 } as const
-const save = async (more: object) => (await shop.call('/recommend/set', { ...forAll, ...more })).id
+const save = async (extra: object) => (await shop.call('/recommend/set', { ...forAll, ...extra })).id
 const chosen = (...ids: Id[]) => ({ is_default: 0, user_ids: ids.join() }) as const
 const list = (...rows: object[]) => JSON.stringify(rows) as never
 
@@ -36,9 +36,14 @@ beforeEach(async () => void (await db.update(referral_set).set({ status: 2 })))
 afterEach(async () => expect(await shop.inside(({ tx }) => audit(tx))).toEqual([]))
 
 const joining = {
-  ...{ referee_integral: 10, referee_commission: '5', referee_coupon_id: off20 },
-  ...{ cover_balance: '8', cover_coupon_id: off20 },
-  ...{ l2_referee_integral: 3, l2_referee_commission: '2', l2_referee_coupon_id: off20 },
+  referee_integral: 10,
+  referee_commission: '5',
+  referee_coupon_id: off20,
+  cover_balance: '8',
+  cover_coupon_id: off20,
+  l2_referee_integral: 3,
+  l2_referee_commission: '2',
+  l2_referee_coupon_id: off20,
 }
 
 test('whoever joins through a member brings him, and on two levels whoever brought him, a reward, once', async () => {
@@ -106,7 +111,11 @@ test('a chosen referrer is in one set, which goes before the one for all; of tho
   await save({ name: '草稿', status: 2 })
   const rows = (await shop.call('/recommend/index')).list.filter(({ id }) => id >= first)
   expect(rows.map(({ name, status, user_count }) => [name, status, user_count])).toEqual([
-    ...[['草稿', 2, expect.any(Number)], ['新', 1, expect.any(Number)], ['店长', 1, 2], ['股东', 1, 0], ['全部', 2, expect.any(Number)]], // oxfmt-ignore
+    ['草稿', 2, expect.any(Number)],
+    ['新', 1, expect.any(Number)],
+    ['店长', 1, 2],
+    ['股东', 1, 0],
+    ['全部', 2, expect.any(Number)],
   ])
   // Whoever disables his set is back in the one for all.
   await shop.call('/recommend/set', { id: other, status: 2 })
@@ -153,8 +162,11 @@ test('a store knows the sets and withdrawals of its own only', async () => {
 })
 
 const share = {
-  ...{ referee_commission_first: '10', referee_commission_other: '5' },
-  ...{ l2_open: 1, l2_referee_commission_first: '4', l2_referee_commission_other: '2' },
+  referee_commission_first: '10',
+  referee_commission_other: '5',
+  l2_open: 1,
+  l2_referee_commission_first: '4',
+  l2_referee_commission_other: '2',
 } as const
 const cash = (money: number) => list({ id: 4, money: String(money) })
 
@@ -197,7 +209,8 @@ test('lists say how many a referrer has brought, and what he got through whom', 
   await shop.call('/users/adjust', { users_id: ann, field: 'money_reward', add: '1' })
   const { list: log } = await shop.call('/users/log', { users_id: ann, tg: 1 })
   expect(log.map(({ value, remark, from_user }) => [value, remark, from_user!.name])).toEqual([
-    ...[['8.00', '推荐首次消费', '贝'], ['4.00', '二级推荐首次消费', '凯']], // oxfmt-ignore
+    ['8.00', '推荐首次消费', '贝'],
+    ['4.00', '二级推荐首次消费', '凯'],
   ])
 })
 

@@ -6,7 +6,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import { giveCoupons } from '../../members/coupons'
 import { moveMember } from '../../members/ledger'
 import { users } from '../../members/schema'
-import { aside } from '../../platform/database/database'
+import { inSavepoint } from '../../platform/database/database'
 import { prepared } from '../../platform/database/prepared'
 import { follower } from '../../platform/followers'
 import { type Shop } from '../../platform/shop'
@@ -62,11 +62,13 @@ export async function rewardJoining(shop: Shop, users_id: Id) {
     const through = to === users_id ? {} : { from_id: users_id }
     for (const [field, value] of Object.entries(figures))
       if (Number(value))
-        await aside(shop, `${field} for bringing ${users_id}`, shop =>
+        await inSavepoint(shop, `${field} for bringing ${users_id}`, shop =>
           moveMember(shop, { ...through, users_id: to, field: field as keyof typeof figures, value, type_name, remark }),
         )
     if (coupon)
-      await aside(shop, `coupon for bringing ${users_id}`, shop => giveCoupons(shop, to, [{ id: coupon, number: 1 }], 'referral', users_id))
+      await inSavepoint(shop, `coupon for bringing ${users_id}`, shop =>
+        giveCoupons(shop, to, [{ id: coupon, number: 1 }], 'referral', users_id),
+      )
   }
   await give(users_id, '被推荐注册', { money: set.cover_balance, coupon: set.cover_coupon_id })
   await give(referrer, '推荐注册', {
@@ -89,12 +91,12 @@ export const rewardSpending = follower({
     users_id && Number(income) > 0 ? findReferrer(tx, { bill: id, store: store_id, member: users_id }) : undefined,
   async run(shop, { id: record_id, users_id, income, created_at }, [found]) {
     const { set, referrer, above, spent } = found!
-    const [entries, lines] = set.reward_config_type === 2 ? [await entriesOf(shop, set.id), await linesOf(shop, record_id)] : [[], []]
+    const [entries, lines] = set.reward_config_type === 2 ? [await entriesOf(shop, set.id), await boughtLines(shop, record_id)] : [[], []]
     const remark = spent ? '推荐消费' : '推荐首次消费'
     const reward = async (to: Id, level: 1 | 2) => {
       const value = shareOf(set, entries, { income, first: !spent, lines }, level)
-      const about = { type_name, remark: level === 1 ? remark : `二级${remark}`, record_id, created_at, from_id: users_id! }
-      if (Number(value)) await moveMember(shop, { ...about, users_id: to, field: 'money_reward', value })
+      const movement = { type_name, remark: level === 1 ? remark : `二级${remark}`, record_id, created_at, from_id: users_id! }
+      if (Number(value)) await moveMember(shop, { ...movement, users_id: to, field: 'money_reward', value })
     }
     await reward(referrer, 1)
     if (set.l2_open && above) await reward(above, 2)
@@ -103,7 +105,7 @@ export const rewardSpending = follower({
 
 const entriesOf = ({ tx }: Shop, set: Id) => tx.select().from(referral_reward).where(eq(referral_reward.set_id, set))
 
-async function linesOf({ tx }: Shop, record_id: Id): Promise<Bought['lines']> {
+async function boughtLines({ tx }: Shop, record_id: Id): Promise<Bought['lines']> {
   const { open_type, income, card } = records
   const [record] = await tx.select({ open_type, income, card }).from(records).where(eq(records.id, record_id))
   const sold = record!.card

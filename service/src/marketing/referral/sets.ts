@@ -11,7 +11,7 @@ import { pageOf } from '../../platform/database/lists'
 import { checkRow, ownRows, saveRow } from '../../platform/database/rows'
 import { isVisible } from '../../platform/database/visible'
 import { chosenIds, count, flag, id, json, lines, money, onOff, optionalId, text } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { coupon, referral_member, referral_reward, referral_set } from '../schema'
 
 const members = (shop: Shop) => and(isNull(users.deleted_at), isVisible(shop, 'users', users.store_id))!
@@ -26,12 +26,12 @@ const chosenMembers = (shop: Shop) =>
 export async function listSets(shop: Shop, page: PageQuery): Promise<PagedList<ReferralTierRow>> {
   const { tx } = shop
   const { id, name, is_default, status } = referral_set
-  const there = sql`exists (select from ${users} where id = ${referral_member.users_id} and deleted_at is null)`
-  const chosen = tx.$count(referral_member, and(eq(referral_member.set_id, id), there))
+  const notDeleted = sql`exists (select from ${users} where id = ${referral_member.users_id} and deleted_at is null)`
+  const chosen = tx.$count(referral_member, and(eq(referral_member.set_id, id), notDeleted))
   const rows = tx.select({ id, name, is_default, status, chosen }).from(referral_set)
-  const { list, ...found } = await pageOf(shop, referral_set, ownRows(shop, referral_set), page, { rows })
+  const { list, ...paging } = await pageOf(shop, referral_set, ownRows(shop, referral_set), page, { rows })
   const all = await tx.$count(users, members(shop))
-  return { ...found, list: list.map(({ chosen, ...set }) => ({ ...set, user_count: set.is_default ? all : chosen })) }
+  return { ...paging, list: list.map(({ chosen, ...set }) => ({ ...set, user_count: set.is_default ? all : chosen })) }
 }
 
 async function findSet(shop: Shop, id: Id) {
@@ -39,7 +39,7 @@ async function findSet(shop: Shop, id: Id) {
     .select()
     .from(referral_set)
     .where(and(eq(referral_set.id, id), ownRows(shop, referral_set)))
-  return found ?? refuse(unknown)
+  return found ?? refuse(notFound)
 }
 
 export async function readSet(shop: Shop, { id }: { id: Id }): Promise<{ data: ReferralTierDetail }> {
@@ -145,14 +145,14 @@ async function saveRewards(shop: Shop, set_id: Id, kind: Rewarded, sent: z.outpu
   const table = rewarded[kind]
   const ids = sent.map(({ data_id }) => data_id)
   await tx.delete(referral_reward).where(and(eq(referral_reward.set_id, set_id), inArray(referral_reward[kind], ids)))
-  const known = await tx
+  const existing = await tx
     .select({ id: table.id })
     .from(table)
     .where(and(inArray(table.id, ids), ownRows(shop, table, kind === 'product_id' ? 'product' : 'card')))
   const rewards = sent.flatMap(({ data_id, ...reward }) => {
     const { ref_1_percent, ref_1_money, ref_2_percent, ref_2_money } = reward
-    const some = [ref_1_percent, ref_1_money, ref_2_percent, ref_2_money].some(Number)
-    return some && known.some(({ id }) => id === data_id) ? { ...reward, set_id, [kind]: data_id } : []
+    const hasReward = [ref_1_percent, ref_1_money, ref_2_percent, ref_2_money].some(Number)
+    return hasReward && existing.some(({ id }) => id === data_id) ? { ...reward, set_id, [kind]: data_id } : []
   })
   if (rewards.length) await tx.insert(referral_reward).values(rewards).onConflictDoNothing()
 }

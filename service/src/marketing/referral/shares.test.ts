@@ -9,8 +9,10 @@ const entries = [
   { ...entry, card_id: 9, type: 1 as const, ref_1_percent: '2' },
 ]
 const set = {
-  ...{ referee_commission_first: '10', referee_commission_other: '5' },
-  ...{ l2_referee_commission_first: '4', l2_referee_commission_other: '0.5' },
+  referee_commission_first: '10',
+  referee_commission_other: '5',
+  l2_referee_commission_first: '4',
+  l2_referee_commission_other: '0.5',
 }
 const one = { product_id: 1, number: 1, price: '100' }
 const two = { product_id: 2, number: 2, price: '50' }

@@ -3,7 +3,7 @@ import { RewardWithdrawalStatus, type RewardWithdrawal } from '@velmora/contract
 import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, desc, eq, inArray, sql } from 'drizzle-orm'
 import { lockMember, moveMember, serveMember, undoMovement } from '../../members/ledger'
-import { knownBy } from '../../members/profile/list'
+import { membersFoundBy } from '../../members/profile/list'
 import { shownMobile } from '../../members/profile/record'
 import { referralRewards } from '../../members/profile/referrers'
 import { member_log, users } from '../../members/schema'
@@ -11,7 +11,7 @@ import { pageOf } from '../../platform/database/lists'
 import { prepared } from '../../platform/database/prepared'
 import { timeText } from '../../platform/dates'
 import { follower } from '../../platform/followers'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { reward_withdrawal } from '../schema'
 
 const { waiting, refused } = RewardWithdrawalStatus
@@ -24,7 +24,10 @@ export async function askForPayout(here: Shop, users_id: Id, money: Money, to: A
   const shop = { ...here, store: store_id }
   if (!(Number(money) > 0)) refuse('请输入提现金额')
   const member_log_id = await moveMember(shop, {
-    ...{ users_id, field: 'money_reward', value: `-${money}`, paidOut: true },
+    users_id,
+    field: 'money_reward',
+    value: `-${money}`,
+    paidOut: true,
     type_name: '奖励金提现',
   })
   await shop.tx.insert(reward_withdrawal).values({ ...to, store_id, users_id, money, member_log_id, created_at: shop.now() })
@@ -34,16 +37,19 @@ export const openWithdrawals = ({ tx, store }: Shop) =>
   tx.$count(reward_withdrawal, and(eq(reward_withdrawal.store_id, store), eq(reward_withdrawal.status, waiting)))
 
 export async function listWithdrawals(shop: Shop, { name, ...page }: PageQuery & { name?: string }): Promise<PagedList<RewardWithdrawal>> {
-  const which = and(eq(reward_withdrawal.store_id, shop.store), name ? inArray(reward_withdrawal.users_id, knownBy(shop, name)) : undefined)
+  const condition = and(
+    eq(reward_withdrawal.store_id, shop.store),
+    name ? inArray(reward_withdrawal.users_id, membersFoundBy(shop, name)) : undefined,
+  )
   const { id, money, status, account_type, account, image, created_at } = reward_withdrawal
   const user = { name: users.name, avatar: users.avatar, mobile: users.mobile }
   const rows = shop.tx
     .select({ id, money, status, account_type, account, image, created_at, user })
     .from(reward_withdrawal)
     .innerJoin(users, eq(users.id, reward_withdrawal.users_id))
-  const { list, ...found } = await pageOf(shop, reward_withdrawal, which, page, { rows })
+  const { list, ...paging } = await pageOf(shop, reward_withdrawal, condition, page, { rows })
   return {
-    ...found,
+    ...paging,
     list: list.map(({ user, ...row }) => ({
       ...row,
       user: { ...user, mobile: shownMobile(shop, user.mobile) },
@@ -55,14 +61,14 @@ export async function listWithdrawals(shop: Shop, { name, ...page }: PageQuery &
 /** Once: of two phones that decide at the same time, the second is told. */
 export async function decideWithdrawal(shop: Shop, { id, status }: { id: Id; status: 1 | 2 }): Promise<null> {
   const { tx, store, now } = shop
-  const own = and(eq(reward_withdrawal.id, id), eq(reward_withdrawal.store_id, store))
+  const thisWithdrawal = and(eq(reward_withdrawal.id, id), eq(reward_withdrawal.store_id, store))
   const [decided] = await tx
     .update(reward_withdrawal)
     .set({ status, decided_at: now() })
-    .where(and(own, eq(reward_withdrawal.status, waiting)))
+    .where(and(thisWithdrawal, eq(reward_withdrawal.status, waiting)))
     .returning()
   if (!decided) {
-    const [known = refuse(unknown)] = await tx.select({ status: reward_withdrawal.status }).from(reward_withdrawal).where(own)
+    const [known = refuse(notFound)] = await tx.select({ status: reward_withdrawal.status }).from(reward_withdrawal).where(thisWithdrawal)
     refuse(known.status === refused ? '该申请已拒绝' : '该申请已打款')
   }
   if (status === refused) await returnReward(shop, decided, '提现被拒绝')
@@ -89,9 +95,9 @@ const findAsked = prepared(tx =>
 export const refuseWithdrawals = follower({
   name: 'withdrawals of rewards',
   find: ({ tx }, { id }) => findAsked(tx, { bill: id }),
-  async run(shop, _bill, asked) {
+  async run(shop, _bill, requests) {
     const { tx, now } = shop
-    for (const { id, earned } of asked) {
+    for (const { id, earned } of requests) {
       const [open] = await tx
         .select()
         .from(reward_withdrawal)

@@ -8,7 +8,7 @@ import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { count, filled, id, maybe, money, moment, onOff, optionalId, text, units } from '../../platform/input'
 import { Decimal } from '../../platform/money'
-import { need, refuse, type Shop } from '../../platform/shop'
+import { needRight, refuse, type Shop } from '../../platform/shop'
 import { daysLeft, moveMember, type Movement } from '../ledger'
 import { findLevel, readMember } from '../profile/record'
 import { users, users_card, users_card_product } from '../schema'
@@ -26,9 +26,9 @@ interface Change {
 }
 
 /** What is added counts as gained, even where as much is taken. */
-async function move(shop: Shop, { add = 0, reduce = 0, remark }: Change, about: Omit<Movement, 'value'>) {
+async function move(shop: Shop, { add = 0, reduce = 0, remark }: Change, movement: Omit<Movement, 'value'>) {
   for (const value of [new Decimal(add), new Decimal(reduce).neg()]) {
-    if (!value.isZero()) await moveMember(shop, { ...about, value, remark })
+    if (!value.isZero()) await moveMember(shop, { ...movement, value, remark })
   }
 }
 
@@ -37,12 +37,12 @@ async function adjustBalance(
   sent: Change & { users_id: Id; field: 'money' | 'money_reward'; valid_date?: string | null },
 ): Promise<null> {
   const { users_id, field, valid_date } = sent
-  need(shop, field === 'money' ? 'changeMoneyRemaining' : 'changeBounty')
+  needRight(shop, field === 'money' ? 'changeMoneyRemaining' : 'changeBounty')
   const before = await readMember(shop, users_id)
   await move(shop, sent, { users_id, field, type_name: field === 'money' ? byHand : rewardByHand })
   if (field === 'money' && valid_date !== undefined && (valid_date ?? '') !== timeText(before.valid_date)) {
-    const about = { type_name: '调整有效期', detail: valid_date ?? '永久', remark: sent.remark }
-    await moveMember(shop, { ...about, users_id, field, value: 0 })
+    const movement = { type_name: '调整有效期', detail: valid_date ?? '永久', remark: sent.remark }
+    await moveMember(shop, { ...movement, users_id, field, value: 0 })
     await shop.tx
       .update(users)
       .set({ valid_date: readTime(valid_date) })
@@ -75,8 +75,8 @@ async function adjustItem(shop: Shop, { id, number, remark }: { id: Id; number: 
   const { card, product_id, number_type, number: left } = await lockItem(shop, id)
   if (number_type === 2) refuse('暂不支持无限次修改')
   if (number === left) return null
-  const about = { users_id: card.users_id, card: card.id, item: product_id, remark }
-  await moveMember(shop, { ...about, field: 'number', value: number - left, type_name: '调节用户项目次数' })
+  const movement = { users_id: card.users_id, card: card.id, item: product_id, remark }
+  await moveMember(shop, { ...movement, field: 'number', value: number - left, type_name: '调节用户项目次数' })
   return null
 }
 
@@ -126,22 +126,22 @@ interface Grade {
 async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Grade): Promise<null> {
   const { tx, now } = shop
   const card = await lockCard(shop, id, [CardKind.equity])
-  const about = { users_id: card.users_id, card: id, field: 'days' as const }
+  const movement = { users_id: card.users_id, card: id, field: 'days' as const }
   if (duration_type === 2 && card.duration_type !== 2 && !days) refuse('请输入剩余时效')
 
   if (level_id && level_id !== card.level_id) {
     const { name } = await findLevel(shop, level_id)
-    await moveMember(shop, { ...about, value: 0, type: 35, type_name: '调整等级', detail: name })
+    await moveMember(shop, { ...movement, value: 0, type: 35, type_name: '调整等级', detail: name })
     await tx.update(users_card).set({ level_id }).where(eq(users_card.id, id))
   }
   if (duration_type === 1 && card.duration_type !== 1) {
-    await moveMember(shop, { ...about, value: 0, type: 36, type_name: '改为永久' })
+    await moveMember(shop, { ...movement, value: 0, type: 36, type_name: '改为永久' })
     await tx.update(users_card).set({ duration_type, end_time: null }).where(eq(users_card.id, id))
   }
   const left = daysLeft(card, now())
-  const more = days === undefined && card.duration_type === 2 ? 0 : (days ?? 0) - left.floor().toNumber()
-  if (duration_type === 2 && (card.duration_type !== 2 || more !== 0)) {
-    await moveMember(shop, { ...about, value: more, type: 34, type_name: '调整时长' })
+  const addedDays = days === undefined && card.duration_type === 2 ? 0 : (days ?? 0) - left.floor().toNumber()
+  if (duration_type === 2 && (card.duration_type !== 2 || addedDays !== 0)) {
+    await moveMember(shop, { ...movement, value: addedDays, type: 34, type_name: '调整时长' })
     await tx.update(users_card).set({ duration_type }).where(eq(users_card.id, id))
   }
   const after = await findCard(shop, id)

@@ -46,12 +46,12 @@ const log = async () =>
 /** Sells a card of this kind, as a cashier would. */
 async function sell(
   type: CardKind,
-  more: Partial<typeof card_types.$inferInsert> = {},
+  overrides: Partial<typeof card_types.$inferInsert> = {},
   items: Partial<typeof card_items.$inferInsert>[] = [],
 ) {
   const [made] = await db
     .insert(card_types)
-    .values({ store_id, type, name: `${type}号卡`, price: '300', ...more })
+    .values({ store_id, type, name: `${type}号卡`, price: '300', ...overrides })
     .returning()
   if (items.length)
     await db.insert(card_items).values(items.map(item => ({ card_id: made!.id, product_id: haircut!.id, number: 10, ...item })))
@@ -146,7 +146,8 @@ test('the grade that a card gives is changed for this member alone, and he follo
   const { id, card: sold } = await card()
   expect(await member()).toMatchObject({ level: { name: '金卡' }, level_data: 2 })
   // The form sends the whole record back.
-  await shop.call('/users/card/adjust/level', { ...sold, id, level_id: silver!.id, duration_type: 2, days: 30, ...{ price: '1' } })
+  const shown = { ...sold, price: '1' }
+  await shop.call('/users/card/adjust/level', { ...shown, id, level_id: silver!.id, duration_type: 2, days: 30 })
   expect(await member()).toMatchObject({ level: { name: '银卡' } })
   await shop.call('/users/card/adjust/level', { id, duration_type: 1, days: 30 })
   expect(await member()).toMatchObject({ level: { name: '银卡' }, level_finishtime: 0 })
@@ -176,7 +177,8 @@ test('a voided card leaves with what is on it, and its sale says so', async () =
   await shop.call('/users/adjustZkMoney', { users_id, users_card_id: id, add: '', reduce: '100' })
   expect((await card()).use_money).toBe('400.00')
   expect((await (await shop.operator()).reply('/users/card/del', { id })).msg).toBe('您无此权限')
-  await shop.call('/users/card/del', { id, ...{ card_type: 4, users_id } })
+  const shown = { card_type: 4, users_id }
+  await shop.call('/users/card/del', { ...shown, id })
   expect([(await shop.call('/users/card', { users_id })).list, await sales()]).toEqual([[], [[9, '300.00']]])
 
   // A service that came with stored value waits on the count card: without that card, the stored value is still there.

@@ -12,47 +12,47 @@ import { isVisible } from '../../platform/database/visible'
 import { seconds } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, page } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { lockMember } from '../ledger'
 import { memberRecord, remaining } from '../profile/record'
 import { levels, users, users_card, users_card_product } from '../schema'
 
-const held = (shop: Shop) =>
+const selectCards = (shop: Shop) =>
   shop.tx
     .select({ card: users_card, type: card_types, level: { id: levels.id, name: levels.name } })
     .from(users_card)
     .innerJoin(card_types, eq(card_types.id, users_card.card_id))
     .leftJoin(levels, eq(levels.id, users_card.level_id))
 
-type Held = Awaited<ReturnType<typeof held>>[number]
+type Held = Awaited<ReturnType<typeof selectCards>>[number]
 
 export async function memberCards(
   shop: Shop,
   { users_id, ...page }: PageQuery & { users_id: Id },
 ): Promise<PagedList<MemberCard> & { user: MemberRecord }> {
   const user = await memberRecord(shop, users_id)
-  const of = and(eq(users_card.users_id, users_id), isNull(users_card.deleted_at))
-  const found = await pageOf(shop, users_card, of, page, { order: [asc(users_card.id)], rows: held(shop) })
+  const ofMember = and(eq(users_card.users_id, users_id), isNull(users_card.deleted_at))
+  const found = await pageOf(shop, users_card, ofMember, page, { order: [asc(users_card.id)], rows: selectCards(shop) })
   return { ...found, list: await withItems(shop, found.list, user), user }
 }
 
 async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberCard & { sets: CardPrice[] } }> {
   const { users_id, card } = await findCard(shop, id)
-  const rows = await held(shop).where(eq(users_card.id, id))
+  const rows = await selectCards(shop).where(eq(users_card.id, id))
   const [info] = await withItems(shop, rows, await memberRecord(shop, users_id))
-  const own = card.product_set ?? []
-  const items = own.length
+  const cardPrices = card.product_set ?? []
+  const items = cardPrices.length
     ? await shop.tx
         .select()
         .from(product)
         .where(
           inArray(
             product.id,
-            own.map(({ product_id }) => product_id),
+            cardPrices.map(({ product_id }) => product_id),
           ),
         )
     : []
-  const sets = own.flatMap(({ product_id, type, price, radio }): CardPrice[] => {
+  const sets = cardPrices.flatMap(({ product_id, type, price, radio }): CardPrice[] => {
     const item = items.find(({ id }) => id === product_id)
     if (!item) return []
     return [
@@ -77,13 +77,13 @@ export async function findCard(shop: Shop, id: Id) {
     .from(users_card)
     .innerJoin(users, eq(users.id, users_card.users_id))
     .where(and(eq(users_card.id, id), isNull(users_card.deleted_at), isVisible(shop, 'users', users.store_id)))
-  return found?.card ?? refuse(unknown)
+  return found?.card ?? refuse(notFound)
 }
 
 /** The same, of one of these kinds, for who changes it: until his call is done, nobody else changes what the member owns. */
 export async function lockCard(shop: Shop, id: Id, kinds?: CardKind[]) {
   const { users_id, card_type } = await findCard(shop, id)
-  if (kinds && !kinds.includes(card_type)) refuse(unknown)
+  if (kinds && !kinds.includes(card_type)) refuse(notFound)
   await lockMember(shop, users_id)
   return findCard(shop, id)
 }
@@ -112,7 +112,12 @@ async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<
     // While its days do not run a card does not end.
     const clock = suspend_time ?? now
     return {
-      ...{ id, card_id, card_type, surplus_number, use_money, price },
+      id,
+      card_id,
+      card_type,
+      surplus_number,
+      use_money,
+      price,
       card: {
         id: card_id,
         name: card.card.name ?? type.name,

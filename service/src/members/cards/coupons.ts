@@ -8,7 +8,7 @@ import { pageOf } from '../../platform/database/lists'
 import { seconds, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { code, flag, id, maybe, optionalId, page } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { couponItems, writeOffCoupon } from '../coupons'
 import { readMember, shownMobile } from '../profile/record'
 import { users, users_coupon } from '../schema'
@@ -21,7 +21,7 @@ async function couponsOf(shop: Shop, sent: Query): Promise<PagedList<MemberCoupo
   const { users_id, coupon_grant_id, status, type, ...page } = sent
   const now = shop.now()
   const over = or(isNotNull(users_coupon.used_at), lte(users_coupon.expire_time, now))
-  const of = and(
+  const condition = and(
     isNull(users_coupon.deleted_at),
     coupon_grant_id
       ? await issued(shop, coupon_grant_id)
@@ -38,7 +38,7 @@ async function couponsOf(shop: Shop, sent: Query): Promise<PagedList<MemberCoupo
     .innerJoin(users, eq(users.id, users_coupon.users_id))
   const ended = sql`least(${users_coupon.used_at}, ${users_coupon.expire_time})`
   const order = [desc(status ? ended : users_coupon.start_time), desc(users_coupon.id)]
-  const found = await pageOf(shop, users_coupon, of, page, { order, rows })
+  const found = await pageOf(shop, users_coupon, condition, page, { order, rows })
 
   const items = await couponItems(tx, [...new Set(found.list.map(({ coupon }) => coupon.id))])
   return {
@@ -52,13 +52,13 @@ async function couponsOf(shop: Shop, sent: Query): Promise<PagedList<MemberCoupo
       admin_use: held.admin_use ? 1 : 0,
       is_expired: !held.used_at && held.expire_time <= now ? 1 : 0,
       updated_at: timeText(held.used_at ?? (held.expire_time <= now ? held.expire_time : held.start_time)),
-      coupon: { ...{ id, name, type, full, reduce, discount, bargain_price, validity }, products: items(id) },
+      coupon: { id, name, type, full, reduce, discount, bargain_price, validity, products: items(id) },
     })),
   }
 }
 
 async function issued({ tx, store }: Shop, id: Id) {
-  if (!(await tx.$count(coupon_grant, and(eq(coupon_grant.id, id), eq(coupon_grant.store_id, store))))) refuse(unknown)
+  if (!(await tx.$count(coupon_grant, and(eq(coupon_grant.id, id), eq(coupon_grant.store_id, store))))) refuse(notFound)
   return and(eq(users_coupon.source, 'grant'), eq(users_coupon.source_id, id))
 }
 

@@ -4,7 +4,7 @@ import { logError } from '../../platform/log'
 import { openShop } from '../../platform/open-shop'
 import type { Job } from '../../platform/schedule'
 import { lockMember, moveMember } from '../ledger'
-import { expired } from '../lots'
+import { expiredEntry } from '../lots'
 import { lots } from '../schema'
 
 /** Takes away the points whose time is over, member by member: nobody waits long for his own. */
@@ -27,7 +27,7 @@ export const expirePoints: Job = {
           users_id,
           field: 'integral',
           value: `-${gone!.value}`,
-          type_name: expired,
+          type_name: expiredEntry,
         })
       }).catch(error => logError(`points of member ${users_id}`, error))
     }

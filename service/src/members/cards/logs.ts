@@ -15,9 +15,9 @@ import { readMember } from '../profile/record'
 import { referralRewards } from '../profile/referrers'
 import { member_log, users, type Field } from '../schema'
 
-async function logOf(shop: Shop, users_id: Id, field: Field, page: PageQuery, which?: SQL) {
+async function logOf(shop: Shop, users_id: Id, field: Field, page: PageQuery, condition?: SQL) {
   await readMember(shop, users_id)
-  const of = and(eq(member_log.users_id, users_id), eq(member_log.field, field), which)
+  const ofMember = and(eq(member_log.users_id, users_id), eq(member_log.field, field), condition)
   const rows = shop.tx
     .select({
       log: member_log,
@@ -27,7 +27,7 @@ async function logOf(shop: Shop, users_id: Id, field: Field, page: PageQuery, wh
     .from(member_log)
     .leftJoin(admin, eq(admin.id, member_log.admin_id))
     .leftJoin(users, eq(users.id, member_log.from_id))
-  return pageOf(shop, member_log, of, page, { rows })
+  return pageOf(shop, member_log, ofMember, page, { rows })
 }
 
 async function pointsLog(shop: Shop, { user_id, ...page }: PageQuery & { user_id: Id }): Promise<PagedList<PointsLogEntry>> {
@@ -59,7 +59,12 @@ async function balanceLog(
   return {
     ...found,
     list: found.list.map(({ log: { id, record_id, type_name, value, after, refund, created_at, remark }, from_user }) => ({
-      ...{ id, type_name, value, after, remark, from_user },
+      id,
+      type_name,
+      value,
+      after,
+      remark,
+      from_user,
       refund: refund ? 1 : 0,
       created_at: timeText(created_at),
       payment_method: methods(record_id).map(({ payment_id }) => ({ payment_method: methodNames[payment_id] })),

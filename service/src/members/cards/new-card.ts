@@ -37,9 +37,9 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
 
 /** Takes back the card of a refunded sale. Cards that gather several sales stay. */
 export async function takeBackCard({ tx, now }: Shop, id: Id) {
-  const own = notInArray(users_card.card_type, [CardKind.count, CardKind.value])
+  const notShared = notInArray(users_card.card_type, [CardKind.count, CardKind.value])
   await tx
     .update(users_card)
     .set({ deleted_at: now() })
-    .where(and(eq(users_card.id, id), own))
+    .where(and(eq(users_card.id, id), notShared))
 }

@@ -11,7 +11,7 @@ import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, onOff, page, text } from '../../platform/input'
 import { Decimal, sum } from '../../platform/money'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { lockMember } from '../ledger'
 import { readMember } from '../profile/record'
 import { deposit, deposit_log } from '../schema'
@@ -56,7 +56,7 @@ export async function bookDeposit(shop: Shop, { user_id, type, products, remark 
         type === 1 ? and(isNull(product.deleted_at), isVisible(shop, 'product', product.store_id)) : undefined,
       ),
     )
-  if (known.length < ids.length) refuse(unknown)
+  if (known.length < ids.length) refuse(notFound)
   const held = await tx
     .select()
     .from(deposit)

@@ -8,7 +8,7 @@ import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { count, id, page, text } from '../../platform/input'
 import { act } from '../../platform/outside/acts'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { shownMobile } from '../profile/record'
 import { suggestion, users } from '../schema'
 
@@ -42,7 +42,7 @@ async function feedbackList(
 /** Whoever answers a member may call him. */
 async function feedback(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberFeedback }> {
   const [found] = await messages(shop).where(and(mine(shop), eq(suggestion.id, id)))
-  return { info: asRecord(found ?? refuse(unknown)) }
+  return { info: asRecord(found ?? refuse(notFound)) }
 }
 
 export async function settleFeedback(shop: Shop, { id, remark = '' }: { id: Id; remark?: string }) {
@@ -51,7 +51,7 @@ export async function settleFeedback(shop: Shop, { id, remark = '' }: { id: Id; 
     .set({ status: settled, remark })
     .where(and(mine(shop), eq(suggestion.id, id)))
     .returning({ id: suggestion.id })
-  if (!done.length) refuse(unknown)
+  if (!done.length) refuse(notFound)
   return null
 }
 
@@ -61,7 +61,7 @@ async function tellStore({ tx, store, now }: Shop, { mobile, content }: { mobile
     .select({ id: users.id })
     .from(users)
     .where(and(eq(users.store_id, store), eq(users.mobile, mobile), isNull(users.deleted_at)))
-  if (!member) refuse(unknown)
+  if (!member) refuse(notFound)
   await tx.insert(suggestion).values({ store_id: store, users_id: member.id, content, created_at: now() })
 }
 

@@ -7,7 +7,7 @@ import { isVisible } from '../../platform/database/visible'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, optionalId, text } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { readMember } from '../profile/record'
 import { users_track } from '../schema'
 
@@ -18,7 +18,7 @@ const asRecord = ({ id, content, images, created_at }: typeof users_track.$infer
   created_at: timeText(created_at),
 })
 
-const own = (shop: Shop, id: Id) => and(eq(users_track.id, id), isVisible(shop, 'users', users_track.store_id))
+const visibleFollowUp = (shop: Shop, id: Id) => and(eq(users_track.id, id), isVisible(shop, 'users', users_track.store_id))
 
 async function followUpsOf(shop: Shop, { users_id }: { users_id: Id }): Promise<{ all: FollowUpRecord[] }> {
   await readMember(shop, users_id)
@@ -27,8 +27,8 @@ async function followUpsOf(shop: Shop, { users_id }: { users_id: Id }): Promise<
 }
 
 async function followUp(shop: Shop, { id }: { id: Id }): Promise<FollowUpRecord> {
-  const [row] = await shop.tx.select().from(users_track).where(own(shop, id))
-  return row ? asRecord(row) : refuse(unknown)
+  const [row] = await shop.tx.select().from(users_track).where(visibleFollowUp(shop, id))
+  return row ? asRecord(row) : refuse(notFound)
 }
 
 export async function saveFollowUp(shop: Shop, sent: { users_id: Id; id?: Id | null; content?: string; images?: string }): Promise<null> {
@@ -44,14 +44,14 @@ export async function saveFollowUp(shop: Shop, sent: { users_id: Id; id?: Id | n
   const saved = await tx
     .update(users_track)
     .set({ content, images })
-    .where(and(own(shop, id), eq(users_track.users_id, users_id)))
+    .where(and(visibleFollowUp(shop, id), eq(users_track.users_id, users_id)))
     .returning()
-  return saved.length ? null : refuse(unknown)
+  return saved.length ? null : refuse(notFound)
 }
 
 async function deleteFollowUp(shop: Shop, { id }: { id: Id }): Promise<null> {
-  const gone = await shop.tx.delete(users_track).where(own(shop, id)).returning({ id: users_track.id })
-  return gone.length ? null : refuse(unknown)
+  const gone = await shop.tx.delete(users_track).where(visibleFollowUp(shop, id)).returning({ id: users_track.id })
+  return gone.length ? null : refuse(notFound)
 }
 
 export default calls<FollowUpCalls>({

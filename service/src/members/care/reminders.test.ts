@@ -56,10 +56,10 @@ test('dates are reminded of in time, once, and anew when they change', async () 
 })
 
 test('after a service comes a question how he is, and a reminder of the next unless he came himself', async () => {
-  const item = (name: string, more: object) =>
+  const item = (name: string, extra: object) =>
     db
       .insert(product)
-      .values({ store_id: shop.store, uuid: name, type: 2, name, ...more })
+      .values({ store_id: shop.store, uuid: name, type: 2, name, ...extra })
       .returning()
   const [facial] = await item('面部护理', { after_service: 3, nursing_cycle: 7 })
   const serve = async (users_id: number, date: string, refund = 0) => {

@@ -11,7 +11,7 @@ import { dateText, readTime, seconds } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { count, flag, id, page, text } from '../../platform/input'
 import { inEveryStore } from '../../platform/schedule'
-import { need, refuse, type Shop } from '../../platform/shop'
+import { needRight, refuse, type Shop } from '../../platform/shop'
 import { record_product, records } from '../../sales/schema'
 import { celebrated } from '../profile/birthdays'
 import { readMember, shownMobile } from '../profile/record'
@@ -21,7 +21,7 @@ import { settleFeedback } from './feedback'
 /** Days ahead: birthdays, the two insurances of a vehicle, its inspection. */
 const ahead = { 3: 3, 8: 30, 9: 30, 10: 90 }
 /** What became due while no service ran is still raised after so many days. */
-const late = 7
+const mostDaysLate = 7
 
 /** Kinds that follow from dates kept of the member: they change with those. */
 const dated: ReminderKind[] = [3, 4, 8, 9, 10]
@@ -58,7 +58,7 @@ async function raiseDated(tx: Tx, now: Date, whose: SQL) {
 async function raiseServices(tx: Tx, store: Id, now: Date) {
   const stores = await visible({ tx, store }, 'users')
   const today = dateText(now)
-  const used = (type: 1 | 2, days: SQL, more: SQL) => sql`
+  const used = (type: 1 | 2, days: SQL, extraCondition: SQL) => sql`
     select distinct on (bill.users_id, line.product_id)
       bill.store_id, bill.users_id, ${type}::int, line.product_id, line.product_id, line.users_card_id,
       (bill.created_at::date + ${days})::timestamptz, ${now.toISOString()}::timestamptz
@@ -66,7 +66,7 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
     join ${record_product} as line on line.product_id = item.id
     join ${records} as bill on bill.id = line.record_id
     join ${users} as member on member.id = bill.users_id and member.deleted_at is null and member.store_id = any(${sql.param(stores)}::bigint[])
-    where ${days} > 0 and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${late}::int and ${today}::date ${more}
+    where ${days} > 0 and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${mostDaysLate}::int and ${today}::date ${extraCondition}
     order by bill.users_id, line.product_id, bill.created_at desc`
   const notSince = sql`and not exists (
     select from ${record_product} as later join ${records} as next on next.id = later.record_id
@@ -79,7 +79,7 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
 }
 
 /** Raises what another area knows to be due. */
-export async function raise(
+export async function addReminders(
   { tx, store, now }: Pick<Shop, 'tx' | 'store' | 'now'>,
   due: { users_id: Id; type: ReminderKind; source_id: Id; warning_time: Date }[],
 ) {
@@ -96,7 +96,7 @@ export async function raiseAll(tx: Tx, store: Id, now: Date) {
 }
 
 /** After a member's dates have changed: what was raised for the old ones goes. */
-export async function remindOf({ tx, now }: Shop, users_id: Id) {
+export async function renewReminders({ tx, now }: Shop, users_id: Id) {
   const open = and(
     eq(users_warning.users_id, users_id),
     inArray(users_warning.type, dated),
@@ -129,7 +129,7 @@ async function listWarnings(
   { status, page, limit }: { status?: 0 | 1; page: number; limit: number },
 ): Promise<PagedList<MemberReminderRow>> {
   const { tx } = shop
-  const of = and(await shown(shop), status ? isNotNull(users_warning.done_at) : isNull(users_warning.done_at))
+  const condition = and(await shown(shop), status ? isNotNull(users_warning.done_at) : isNull(users_warning.done_at))
   const latest = status ? users_warning.done_at : users_warning.warning_time
   const rows = await tx
     .select({
@@ -141,7 +141,7 @@ async function listWarnings(
     })
     .from(users_warning)
     .innerJoin(users, eq(users.id, users_warning.users_id))
-    .where(of)
+    .where(condition)
     .groupBy(users.id, users_warning.type)
     .orderBy(desc(max(latest)), desc(users.id))
     .limit(limit)
@@ -150,7 +150,7 @@ async function listWarnings(
     .select({ total: sql<number>`count(distinct (${users_warning.users_id}, ${users_warning.type}))` })
     .from(users_warning)
     .innerJoin(users, eq(users.id, users_warning.users_id))
-    .where(of)
+    .where(condition)
   return {
     ...all!,
     current_page: page,
@@ -166,7 +166,7 @@ async function listWarnings(
 async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users_id: Id }): Promise<PagedList<MemberReminder>> {
   const member = await readMember(shop, users_id)
   const { tx } = shop
-  const of = and(eq(users_warning.users_id, users_id), isNull(users_warning.done_at), isNull(users_warning.deleted_at))
+  const condition = and(eq(users_warning.users_id, users_id), isNull(users_warning.done_at), isNull(users_warning.deleted_at))
   const rows = tx
     .select({
       warning: users_warning,
@@ -179,7 +179,7 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
     .leftJoin(users_card, eq(users_card.id, users_warning.users_card_id))
     .leftJoin(users_cars, and(eq(users_cars.id, users_warning.source_id), inArray(users_warning.type, [6, 8, 9, 10])))
   const order = [asc(users_warning.warning_time), asc(users_warning.id)]
-  const found = await pageOf(shop, users_warning, of, page, { order, rows })
+  const found = await pageOf(shop, users_warning, condition, page, { order, rows })
   const insured = { license: member.car_number, end: dateText(member.insure_expire) }
   const dates = { birthday: seconds(readTime(member.birthday) ?? null), insure_expire: seconds(member.insure_expire) }
   return {
@@ -226,7 +226,7 @@ const memberFeedback = 5
 /** A member's feedback, or what a reminder is about. */
 function settle(shop: Shop, { type, ...sent }: { id: Id; remark?: string; type?: number }) {
   if (type !== memberFeedback) return handleWarning(shop, sent)
-  need(shop, 'memberFeedback')
+  needRight(shop, 'memberFeedback')
   return settleFeedback(shop, sent)
 }
 

@@ -7,7 +7,7 @@ import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, json, lines, optionalId, text } from '../../platform/input'
 import { readSetting, saveSetting } from '../../platform/settings'
-import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
 import { users_field, users_field_value } from '../schema'
 
 type Kind = CustomField['type']
@@ -31,15 +31,15 @@ async function saveField(shop: Shop, { id, name, type }: { id?: Id | null; name:
       .returning()
     return { id: made!.id, name, type: kindOf(type) }
   }
-  need(shop, 'editMember')
+  needRight(shop, 'editMember')
   const [saved] = await shop.tx.update(users_field).set({ name }).where(ownField(shop, id)).returning()
-  return saved ? { id, name, type: kindOf(saved.type) } : refuse(unknown)
+  return saved ? { id, name, type: kindOf(saved.type) } : refuse(notFound)
 }
 
 /** Takes the field away together with what anybody has in it. */
 async function deleteField(shop: Shop, { id }: { id: Id }): Promise<null> {
   const gone = await shop.tx.delete(users_field).where(ownField(shop, id)).returning({ id: users_field.id })
-  return gone.length ? null : refuse(unknown)
+  return gone.length ? null : refuse(notFound)
 }
 
 const ownField = (shop: Shop, id: Id) => and(eq(users_field.id, id), isVisible(shop, 'users', users_field.store_id))

@@ -47,7 +47,9 @@ test('what a form does not say of a grade stays', async () => {
   await say({ goods_radio: 70, changed_products: jsonText([price(wash, '')]) })
   expect((await say({})).msg).toBe('保存成功')
   expect(await shop.call('/levelSet/info', { id: level_id })).toMatchObject({
-    ...{ name: '银卡', service_radio: 80, goods_radio: 70 },
+    name: '银卡',
+    service_radio: 80,
+    goods_radio: 70,
     products: [{ product_id: cut, radio: 85 }],
   })
   expect((await say({ self_advance: 1 })).msg).toBe('请输入消费金额')

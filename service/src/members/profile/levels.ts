@@ -10,9 +10,9 @@ import { ownRows, saveRow } from '../../platform/database/rows'
 import { visible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
 import { chosenIds, flag, id, json, lines, maybe, money, orNull, page, text } from '../../platform/input'
-import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
 import { level_items, levels, users } from '../schema'
-import { countAnew, findMembers } from './list'
+import { findMembers, recountMembers } from './list'
 import { memberRecords } from './record'
 
 const { id: levelId, name, goods_radio, service_radio, zd_radio, zk_switch, self_advance, money: reached } = levels
@@ -49,7 +49,7 @@ async function overridesOf({ tx }: Shop, level: Id, among?: Id[]): Promise<Level
 }
 
 async function levelInfo(shop: Shop, sent: { id: Id }) {
-  const [level = refuse(unknown)] = await levelsOf(shop, sent.id)
+  const [level = refuse(notFound)] = await levelsOf(shop, sent.id)
   return { ...level, products: await overridesOf(shop, sent.id) }
 }
 
@@ -66,7 +66,7 @@ async function saveLevel(
   const people = chosenIds.parse(users_ids.split(',').filter(Boolean))
   if (people.length) await giveLevel(shop, level, people)
   // Lists of members offer the grades to filter by.
-  countAnew(shop)
+  recountMembers(shop)
   return null
 }
 
@@ -100,7 +100,7 @@ async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverrid
 }
 
 async function giveLevel(shop: Shop, level_id: Id, people: Id[]) {
-  need(shop, 'mydiscount')
+  needRight(shop, 'mydiscount')
   await shop.tx
     .update(users)
     .set({ level_id, level_finishtime: null, grades: [] })
@@ -111,16 +111,16 @@ async function giveLevel(shop: Shop, level_id: Id, people: Id[]) {
 async function deleteLevel(shop: Shop, { id }: { id: Id }): Promise<null> {
   await saveRow(shop, levels, id, { deleted_at: shop.now() }, 'users')
   await shop.tx.update(users).set({ level_id: null, level_finishtime: null, grades: [] }).where(eq(users.level_id, id))
-  countAnew(shop)
+  recountMembers(shop)
   return null
 }
 
 async function itemsOf(shop: Shop, { level_id, ...query }: ProductQuery & { level_id?: Id }) {
   const { list, ...page } = await listProducts(shop, query)
   const ids = list.map(row => row.id)
-  const own = level_id && ids.length ? await overridesOf(shop, level_id, ids) : []
+  const overrides = level_id && ids.length ? await overridesOf(shop, level_id, ids) : []
   const data = list.map(({ id, type: kind, name, attr_name, image, price }): LevelItem => {
-    const { type = null, radio = null, price: ownPrice = null } = own.find(row => row.product_id === id) ?? {}
+    const { type = null, radio = null, price: ownPrice = null } = overrides.find(row => row.product_id === id) ?? {}
     return { id, type: kind, name, attr_name, image, price, level_set: { type, radio, price: ownPrice } }
   })
   return { list: { data, ...page } }

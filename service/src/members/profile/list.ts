@@ -5,7 +5,7 @@ import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, not, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
-import { contains, pieces } from '../../platform/database/search'
+import { contains, searchPieces } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
 import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
 import { readSetting } from '../../platform/settings'
@@ -26,8 +26,8 @@ export async function listMembers(shop: Shop, query: MemberQuery): Promise<Membe
 
 export async function allMembers(shop: Shop, query: MemberQuery): Promise<{ ids: Id[] }> {
   const stores = await visible(shop, 'users')
-  const of = and(...(await conditions(shop, stores, query)), inArray(users.store_id, stores), isNull(users.deleted_at))
-  return { ids: (await shop.tx.select({ id: users.id }).from(users).where(of)).map(({ id }) => id) }
+  const matching = and(...(await conditions(shop, stores, query)), inArray(users.store_id, stores), isNull(users.deleted_at))
+  return { ids: (await shop.tx.select({ id: users.id }).from(users).where(matching)).map(({ id }) => id) }
 }
 
 const holdsCard = sql`exists (select from ${users_card} where ${users_card.users_id} = ${users.id} and ${users_card.deleted_at} is null)`
@@ -36,11 +36,11 @@ const holdsCard = sql`exists (select from ${users_card} where ${users_card.users
 export async function findMembers(shop: Shop, stores: Id[], query: MemberQuery): Promise<{ ids: Id[]; total?: number }> {
   const { page = 1, limit = 30 } = query
   const offset = (page - 1) * limit
-  const of = and(inArray(users.store_id, stores), query.is_delete ? isNotNull(users.deleted_at) : isNull(users.deleted_at))
+  const inStores = and(inArray(users.store_id, stores), query.is_delete ? isNotNull(users.deleted_at) : isNull(users.deleted_at))
   const narrower = (await conditions(shop, stores, query)).filter(condition => condition !== undefined)
   if (!narrower.length && !query.is_delete) {
-    if (query.for_consume) return { ids: await holdersFirst(shop, of, limit, offset) }
-    const rows = await shop.tx.select({ id: users.id }).from(users).where(of).orderBy(desc(users.id)).limit(limit).offset(offset)
+    if (query.for_consume) return { ids: await holdersFirst(shop, inStores, limit, offset) }
+    const rows = await shop.tx.select({ id: users.id }).from(users).where(inStores).orderBy(desc(users.id)).limit(limit).offset(offset)
     return { ids: rows.map(({ id }) => id) }
   }
   // Whoever is found by his card has one.
@@ -48,7 +48,7 @@ export async function findMembers(shop: Shop, stores: Id[], query: MemberQuery):
   const order = query.consume_ten ? sql`consume desc, id` : sql`first desc, id desc`
   // All who fit are found first: looking for them in order would read every member for a name that few have.
   const { rows } = await shop.tx.execute<{ ids: Id[]; total: number }>(sql`
-    with found as materialized (select ${users.id}, ${users.consume}, ${first} as first from ${users} where ${and(of, ...narrower)})
+    with found as materialized (select ${users.id}, ${users.consume}, ${first} as first from ${users} where ${and(inStores, ...narrower)})
     select
       to_json(array(select id from found order by ${order} limit ${limit} offset ${offset})) as ids,
       (select count(*) from found) as total`)
@@ -56,9 +56,9 @@ export async function findMembers(shop: Shop, stores: Id[], query: MemberQuery):
 }
 
 /** Reads no more of them than the page needs: sorting a large store takes too long. */
-async function holdersFirst({ tx }: Shop, of: SQL | undefined, limit: number, offset: number): Promise<Id[]> {
-  const newest = (which: SQL) =>
-    sql`(select ${users.id}, ${holdsCard} as first from ${users} where ${and(of, which)} order by ${users.id} desc limit ${offset + limit})`
+async function holdersFirst({ tx }: Shop, inStores: SQL | undefined, limit: number, offset: number): Promise<Id[]> {
+  const newest = (condition: SQL) =>
+    sql`(select ${users.id}, ${holdsCard} as first from ${users} where ${and(inStores, condition)} order by ${users.id} desc limit ${offset + limit})`
   const { rows } = await tx.execute<{ ids: Id[] }>(sql`
     select to_json(array(
       select id from (${newest(holdsCard)} union all ${newest(not(holdsCard))}) as found
@@ -68,31 +68,31 @@ async function holdersFirst({ tx }: Shop, of: SQL | undefined, limit: number, of
 }
 
 /** Notes what a search finds the member by. Whatever changes his plates calls it too. */
-export async function makeFound({ tx }: Shop, users_id: Id) {
+export async function indexForSearch({ tx }: Shop, users_id: Id) {
   const [known] = await tx
     .select({ words: sql<string>`concat_ws(' ', name, mobile, card_number, ${platesOf})` })
     .from(users)
     .where(eq(users.id, users_id))
-  const found = { words: known!.words, search: pieces(known!.words) }
+  const index = { words: known!.words, search: searchPieces(known!.words) }
   await tx
     .insert(users_search)
-    .values({ users_id, ...found })
-    .onConflictDoUpdate({ target: users_search.users_id, set: found })
+    .values({ users_id, ...index })
+    .onConflictDoUpdate({ target: users_search.users_id, set: index })
 }
 
 /**
  * The ids of those who are known by something that contains this. Whoever may not read phone numbers must not find them out figure by
  * figure either: he needs a whole one, or the last four, which he sees.
  */
-export function knownBy(shop: Shop, wanted: string) {
-  const found = contains(users_search.search, users_search.words, wanted)
+export function membersFoundBy(shop: Shop, wanted: string) {
+  const matches = contains(users_search.search, users_search.words, wanted)
   const ids = shop.tx.select({ id: users_search.users_id }).from(users_search)
-  if (shop.can('mobile')) return ids.where(found)
+  if (shop.can('mobile')) return ids.where(matches)
   const { mobile } = users
   const otherwise = sql`strpos(lower(replace(${users_search.words}, ${mobile}, '')), ${wanted.toLowerCase()}) > 0`
   return ids
     .innerJoin(users, eq(users.id, users_search.users_id))
-    .where(and(found, or(eq(mobile, wanted), sql`right(${mobile}, 4) = ${wanted}`, otherwise)))
+    .where(and(matches, or(eq(mobile, wanted), sql`right(${mobile}, 4) = ${wanted}`, otherwise)))
 }
 
 async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise<(SQL | undefined)[]> {
@@ -119,7 +119,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
   } = query
   const kinds = (card_type ?? '').split(',').map(Number).filter(Boolean) as CardKind[]
   return [
-    name ? inArray(users.id, knownBy(shop, name)) : undefined,
+    name ? inArray(users.id, membersFoundBy(shop, name)) : undefined,
     name && is_plate ? sql`${name.toUpperCase()} = any(string_to_array(${platesOf}, ','))` : undefined,
     is_sleep ? notSince((await readSetting(shop, 'losswarning', { days: 90 })).days) : undefined,
     is_arrears ? gt(users.arrears, '0') : undefined,
@@ -189,7 +189,7 @@ async function columns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> 
     .from(levels)
     .where(and(inArray(levels.store_id, stores), isNull(levels.deleted_at)))
     .orderBy(levels.id)
-  const found: MemberFilterColumn[] = [
+  const result: MemberFilterColumn[] = [
     { key: 'card_type', name: '持有卡项', value: cardKindNames },
     { key: 'birthday', name: '会员生日', value: texts(birthdays) },
     { key: 'money', name: '储值余额', value: texts(balances) },
@@ -198,7 +198,7 @@ async function columns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> 
     // Schools, whose classes are grades, pass over the first five.
     { key: 'user_level', name: '会员等级', value: Object.fromEntries(grades.map(({ id, name }) => [id, name])) },
   ]
-  return found.filter(({ value }) => Object.keys(value).length)
+  return result.filter(({ value }) => Object.keys(value).length)
 }
 
 type Beside = Pick<MemberList, 'all_number' | 'card_number' | 'fit_number' | 'search'>
@@ -208,7 +208,7 @@ const counted = new Map<string, { until: number; beside: Beside }>()
 
 export const forgetCounts = () => counted.clear()
 
-export function countAnew(shop: Shop) {
+export function recountMembers(shop: Shop) {
   shop.after(async () => forgetCounts())
 }
 
@@ -217,9 +217,9 @@ async function besideList(shop: Shop, stores: Id[]): Promise<Beside> {
   const key = String([...stores].sort())
   const known = counted.get(key)
   if (known && known.until > Date.now()) return known.beside
-  const of = and(inArray(users.store_id, stores), isNull(users.deleted_at))
-  const all_number = await shop.tx.$count(users, of)
-  const card_number = await shop.tx.$count(users, and(of, holdsCard))
+  const ofStores = and(inArray(users.store_id, stores), isNull(users.deleted_at))
+  const all_number = await shop.tx.$count(users, ofStores)
+  const card_number = await shop.tx.$count(users, and(ofStores, holdsCard))
   const beside = { all_number, card_number, fit_number: all_number - card_number, search: await columns(shop, stores) }
   counted.set(key, { until: Date.now() + 10_000, beside })
   return beside

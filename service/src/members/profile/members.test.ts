@@ -65,7 +65,14 @@ test('whoever may not see phone numbers cannot find them out piece by piece', as
   const clerk = await shop.operator()
   const found = async (name: string) => (await clerk.call('/users', { name })).list.map(({ name }) => name)
   expect(await Promise.all(['13800005678', '5678', '1380', '05678', '678', 'VIP0', '芳', 'B666'].map(found))).toEqual([
-    ...[['王芳'], ['王芳'], [], [], [], ['王小芳'], ['王小芳', '王芳'], ['李娜']],
+    ['王芳'],
+    ['王芳'],
+    [],
+    [],
+    [],
+    ['王小芳'],
+    ['王小芳', '王芳'],
+    ['李娜'],
   ])
 })
 
@@ -96,7 +103,8 @@ test('the filter that schools use for their classes is none of the first five', 
 test('a save changes what it names and nothing else', async () => {
   const id = await add({ name: '赵敏', mobile: '13600000001', insure_expire: '2026-12-5 ', insure_remind: '' })
   await shop.inside(shop => moveMember(shop, { users_id: id, field: 'money', value: 10, type_name: '测试' }))
-  await shop.call('/users/post', { id, remark: '怕冷', mobile: '136****0001', ...{ money: '9999' } })
+  const shown = { mobile: '136****0001', money: '9999' }
+  await shop.call('/users/post', { ...shown, id, remark: '怕冷' })
   expect(await info(id)).toMatchObject({ name: '赵敏', mobile: '13600000001', remark: '怕冷', money: '10.00', insure_remind: 0 })
   expect(new Date((await info(id)).insure_expire * 1000)).toEqual(new Date('2026-12-05T00:00:00+08:00'))
 
@@ -168,7 +176,7 @@ test('without the right phones are hidden, and each change needs its own', async
 test('whoever sells a newcomer a card completes him, until there is something on his account', async () => {
   const seller = await shop.operator('addCard')
   const { users_id: id } = await seller.call('/users/post', { id: '', name: '新客', mobile: '13900009999' })
-  const complete = async (more: object) => (await seller.reply('/users/post', { id, ...more })).msg
+  const complete = async (extra: object) => (await seller.reply('/users/post', { id, ...extra })).msg
   expect(await complete({ mobile: '13900008888', cars: JSON.stringify([{ license: '浙C12345' }]), parent_id: ids.王芳 })).toBe('')
   expect(await complete({ level_id: gold!.id })).toBe('您无此权限')
   await shop.call('/users/card/post1', { users_id: id, type: 3, money: 5, real_collect: 5 })

@@ -8,7 +8,7 @@ import { prepared } from '../../platform/database/prepared'
 import { isVisible } from '../../platform/database/visible'
 import { dateText, seconds, timeText } from '../../platform/dates'
 import { store } from '../../platform/schema'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { levels, users, users_card, users_cars, users_coupon } from '../schema'
 
 /** A member whom this store may serve. */
@@ -17,7 +17,7 @@ export async function readMember(shop: Shop, id: Id) {
     .select()
     .from(users)
     .where(and(eq(users.id, id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
-  return member ?? refuse(unknown)
+  return member ?? refuse(notFound)
 }
 
 export async function findLevel(shop: Shop, id: Id) {
@@ -25,7 +25,7 @@ export async function findLevel(shop: Shop, id: Id) {
     .select()
     .from(levels)
     .where(and(eq(levels.id, id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
-  return level ?? refuse(unknown)
+  return level ?? refuse(notFound)
 }
 
 /** The number as this account may see it. */
@@ -61,7 +61,7 @@ const {
   created_at,
 } = users
 
-const rowsOf = prepared(tx =>
+const selectMembers = prepared(tx =>
   tx
     .select({
       plain: { id, store_id, name, avatar, card_number, remark, openid, parent_id, car_number, insure_remind, users_card_number },
@@ -100,7 +100,7 @@ const rowsOf = prepared(tx =>
 export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord[]> {
   if (!ids.length) return []
   const now = shop.now()
-  const rows = await rowsOf(shop.tx, { ids, now: now.toISOString() })
+  const rows = await selectMembers(shop.tx, { ids, now: now.toISOString() })
   rows.sort((a, b) => ids.indexOf(a.plain.id) - ids.indexOf(b.plain.id))
   return rows.map(({ plain, figures, user, store, level, parent, plates, coupon_number, holds }) => {
     const lunar = user.birthday_type === 1 && user.birthday

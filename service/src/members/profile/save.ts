@@ -7,7 +7,7 @@ import type { Flag, Id } from '@velmora/contract/wire'
 import { and, eq, isNotNull, isNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../../account/sign-in'
-import { aside, databaseCode } from '../../platform/database/database'
+import { databaseCode, inSavepoint } from '../../platform/database/database'
 import { isVisible } from '../../platform/database/visible'
 import { readTime } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
@@ -15,11 +15,11 @@ import { guarded } from '../../platform/http/limits'
 import { hashPassword, pass, samePassword } from '../../platform/http/session'
 import { day, days, flag, id, json, lines, moment, onOff, optionalId, password, text } from '../../platform/input'
 import { codePicture } from '../../platform/qr'
-import { need, refuse, unknown, type Shop, type Steps } from '../../platform/shop'
-import { remindOf } from '../care/reminders'
+import { needRight, notFound, refuse, type Shop, type Steps } from '../../platform/shop'
+import { renewReminders } from '../care/reminders'
 import { member_log, users } from '../schema'
 import { fieldValues, saveValues, valuesOf } from './fields'
-import { allMembers, countAnew, listMembers, makeFound, memberQuery } from './list'
+import { allMembers, indexForSearch, listMembers, memberQuery, recountMembers } from './list'
 import { findLevel, memberRecord, memberRecords, readMember } from './record'
 import { checkReferrer } from './referrers'
 import { isBare, namedPlates, saveVehicles, vehicle } from './vehicles'
@@ -43,11 +43,11 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
 
   if (form.field) await saveValues(shop, 1, users_id, form.field)
   await saveVehicles(shop, users_id, cars)
-  await makeFound(shop, users_id)
-  await remindOf(shop, users_id)
-  if (!before) countAnew(shop)
+  await indexForSearch(shop, users_id)
+  await renewReminders(shop, users_id)
+  if (!before) recountMembers(shop)
   if (form.parent_id && form.parent_id !== before?.parent_id)
-    for (const hear of shop.together.afterReferral) await aside(shop, `the referrer of ${users_id}`, shop => hear(shop, users_id))
+    for (const hear of shop.hooks.afterReferral) await inSavepoint(shop, `the referrer of ${users_id}`, shop => hear(shop, users_id))
   return { users_id }
 }
 
@@ -60,12 +60,12 @@ export async function noteAtCounter(shop: Shop, id: Id, { mobile = '', signs = f
   const taken = '该会员已存在'
   if (await findByMobile(shop, mobile, id)) refuse(taken)
   await write(shop, id, { mobile }).catch(error => (databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error)))
-  await makeFound(shop, id)
+  await indexForSearch(shop, id)
 }
 
 /** What the form says, checked, of whatever it names. */
 async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Partial<Member>> {
-  const { id: _, field: __, cars: ___, car_numbers: ____, mobile, password, level_finishtime, insure_expire, ...plain } = form
+  const { id: _, field: __, cars: ___, car_numbers: ____, mobile, password, level_finishtime, insure_expire, ...fields } = form
   // At the counter he may begin with no more than his number.
   if (before ? form.name === '' : !form.name && !mobile) refuse('请输入姓名')
   if (form.car_number && form.car_number !== before?.car_number && ![7, 8].includes([...form.car_number].length)) refuse('请输入正确车牌号')
@@ -77,7 +77,7 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (form.level_id) await findLevel(shop, form.level_id)
   if (form.parent_id && form.parent_id !== before?.parent_id) await checkReferrer(shop, form.parent_id, before?.id)
   return {
-    ...plain,
+    ...fields,
     ...(number !== undefined && { mobile: number }),
     ...(password && { password_hash: await hashPassword(password) }),
     // Another grade does not end with the one before.
@@ -98,16 +98,16 @@ const changedIn = (before: Member, changes: Partial<Member>) =>
 async function allow(shop: Shop, { id }: Member, changed: string[], form: Form) {
   const parent_id = form.parent_id ? 'recommendReturn' : null
   const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id }
-  const wanted = new Set(changed.map(key => (key in rights ? rights[key] : 'editMember')))
-  if (form.field) wanted.add('editMember')
+  const neededRights = new Set(changed.map(key => (key in rights ? rights[key] : 'editMember')))
+  if (form.field) neededRights.add('editMember')
   // Whoever scans a plate adds it to whom the car belongs to.
-  if (!form.cars?.every(isBare) || (form.cars.length && !shop.can('scanCarLicense'))) wanted.add('editMember')
+  if (!form.cars?.every(isBare) || (form.cars.length && !shop.can('scanCarLicense'))) neededRights.add('editMember')
   // Whoever sells a newcomer his first card completes him, too.
   if (shop.can('addCard') && !(await shop.tx.$count(member_log, eq(member_log.users_id, id)))) {
-    wanted.delete('editMember')
-    wanted.delete('recommendReturn')
+    neededRights.delete('editMember')
+    neededRights.delete('recommendReturn')
   }
-  for (const right of wanted) if (right) need(shop, right)
+  for (const right of neededRights) if (right) needRight(shop, right)
 }
 
 async function write({ tx, store, now }: Shop, id: Id | undefined, changes: Partial<Member>): Promise<Id> {
@@ -143,8 +143,8 @@ export async function memberWithNumber(shop: Shop, { mobile, name }: { mobile: s
     .returning({ id: users.id })
   // Somebody may have added him at this moment.
   if (!made) return (await findByMobile(shop, mobile)) ?? refuse(taken)
-  await makeFound(shop, made.id)
-  countAnew(shop)
+  await indexForSearch(shop, made.id)
+  recountMembers(shop)
   return made.id
 }
 
@@ -159,7 +159,7 @@ async function deleteMember(steps: Steps, { id, password }: { id: Id; password: 
   return steps.transact(async shop => {
     await readMember(shop, id)
     await shop.tx.update(users).set({ deleted_at: shop.now() }).where(eq(users.id, id))
-    countAnew(shop)
+    recountMembers(shop)
     return null
   })
 }
@@ -193,10 +193,10 @@ async function restoreMember(shop: Shop, { ids: id }: { ids: Id }): Promise<null
     .select()
     .from(users)
     .where(and(eq(users.id, id), isNotNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
-  if (!gone) refuse(unknown)
+  if (!gone) refuse(notFound)
   if (gone.mobile && (await findByMobile(shop, gone.mobile))) refuse(taken)
   await write(shop, id, { deleted_at: null })
-  countAnew(shop)
+  recountMembers(shop)
   return null
 }
 

@@ -5,11 +5,11 @@ import { and, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { calls, type Read } from '../../platform/http/calls'
 import { day, id, json, lines, maybe, text } from '../../platform/input'
-import { need, refuse, unknown, type Shop } from '../../platform/shop'
-import { remindOf } from '../care/reminders'
+import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
+import { renewReminders } from '../care/reminders'
 import { users, users_cars } from '../schema'
 import { fieldsOf, fieldValues, saveValues, valuesOf } from './fields'
-import { makeFound } from './list'
+import { indexForSearch } from './list'
 import { readMember } from './record'
 
 type Vehicle = typeof users_cars.$inferSelect
@@ -25,7 +25,14 @@ async function recordsOf(shop: Shop, cars: Vehicle[]): Promise<VehicleRecord[]> 
   const ids = cars.map(({ id }) => id)
   const values = await valuesOf(shop, 3, ids)
   return cars.map(({ id, users_id, license, model, vin, vin_image, engine_no, jiaoqiangxian, shangyexian, nianjian, images }) => ({
-    ...{ id, user_id: users_id, license, model, vin, vin_image, engine_no, images },
+    id,
+    user_id: users_id,
+    license,
+    model,
+    vin,
+    vin_image,
+    engine_no,
+    images,
     jiaoqiangxian: jiaoqiangxian ?? '',
     shangyexian: shangyexian ?? '',
     nianjian: nianjian ?? '',
@@ -94,7 +101,7 @@ async function ownVehicle(shop: Shop, id: Id): Promise<Vehicle> {
     .select()
     .from(users_cars)
     .where(and(eq(users_cars.id, id), isNull(users_cars.deleted_at)))
-  if (!car) refuse(unknown)
+  if (!car) refuse(notFound)
   await readMember(shop, car.users_id)
   return car
 }
@@ -105,7 +112,7 @@ async function details(shop: Shop, { id }: { id: Id }) {
 }
 
 async function save(shop: Shop, { user_id, ...car }: Read<VehicleCalls['/users/cars/form']['sent']>): Promise<null> {
-  if (car.id || !shop.can('scanCarLicense')) need(shop, 'editMember')
+  if (car.id || !shop.can('scanCarLicense')) needRight(shop, 'editMember')
   const users_id = car.id ? (await ownVehicle(shop, car.id)).users_id : (await readMember(shop, user_id)).id
   if ((await vehiclesIn(shop, users_id)).some(({ id, license }) => license === car.license && id !== car.id)) refuse('该会员已有此车牌')
   // Of the store's own fields it names those that hold something.
@@ -119,8 +126,8 @@ async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
 
 async function change(shop: Shop, users_id: Id, car: VehicleForm) {
   await saveVehicles(shop, users_id, [car])
-  await makeFound(shop, users_id)
-  await remindOf(shop, users_id)
+  await indexForSearch(shop, users_id)
+  await renewReminders(shop, users_id)
   return null
 }
 

@@ -10,8 +10,8 @@ export interface Entry {
   content: AsyncIterable<Buffer>
 }
 
-/** What fits into memory, as the content of an entry. */
-export async function* whole(value: unknown) {
+/** A value as JSON, as the content of an entry. */
+export async function* jsonContent(value: unknown) {
   yield Buffer.from(JSON.stringify(value))
 }
 

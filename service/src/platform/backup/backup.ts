@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import pg from 'pg'
 import { to } from 'pg-copy-streams'
 import type { Step } from '../database/migrations'
-import { whole, writeArchive, type Entry } from './archive'
+import { jsonContent, writeArchive, type Entry } from './archive'
 
 /** The folders of the pictures. */
 export const folders = ['uploads', 'certificates']
@@ -21,7 +21,7 @@ export interface Table {
   columns: string[]
 }
 
-export const copied = ({ name, columns }: Table) => `"${name}" (${columns.map(column => `"${column}"`).join(', ')})`
+export const copyTarget = ({ name, columns }: Table) => `"${name}" (${columns.map(column => `"${column}"`).join(', ')})`
 
 /** Without the folder of the data it holds no pictures. */
 export async function writeBackup(url: string, file: string, dataDir?: string) {
@@ -44,13 +44,13 @@ async function* entriesOf(client: pg.Client, dataDir?: string): AsyncGenerator<E
     from information_schema.columns join information_schema.tables using (table_schema, table_name)
     where table_schema = 'public' and table_type = 'BASE TABLE' and table_name <> 'migration' and is_generated = 'NEVER'
     group by table_name order by table_name`)
-  yield { name: 'contents', content: whole({ steps, tables } satisfies Contents) }
-  for (const table of tables) yield { name: `table ${table.name}`, content: client.query(to(`copy ${copied(table)} to stdout`)) }
+  yield { name: 'contents', content: jsonContent({ steps, tables } satisfies Contents) }
+  for (const table of tables) yield { name: `table ${table.name}`, content: client.query(to(`copy ${copyTarget(table)} to stdout`)) }
   // After the rows, so that no number that they hold is given out again.
   const { rows: sequences } = await client.query(
     `select sequencename as name, last_value::text as value from pg_sequences where schemaname = 'public' and last_value is not null`,
   )
-  yield { name: 'sequences', content: whole(sequences) }
+  yield { name: 'sequences', content: jsonContent(sequences) }
   if (!dataDir) return
   for (const folder of folders) {
     for (const name of await readdir(join(dataDir, folder)).catch(() => [])) {

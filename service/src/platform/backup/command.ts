@@ -6,20 +6,20 @@ import { database, makeDatabase, ownServer, startPostgres, Taken, type OwnServer
 import { writeBackup } from './backup'
 import { restoreBackup } from './restore'
 
-const about = 'backup'
+const lockedBy = 'backup'
 
 /** The running service goes on; where none runs, its database is started for this alone. */
 async function withServer(config: Config, use: (url: string) => Promise<unknown>) {
-  let own: OwnServer | undefined
+  let server: OwnServer | undefined
   try {
-    own = await ownServer(config.dataDir, about, () => {})
+    server = await ownServer(config.dataDir, lockedBy, () => {})
   } catch (error) {
     if (!(error instanceof Taken)) throw error
   }
   try {
-    await use((own ?? (await startPostgres(config.dataDir))).url(database))
+    await use((server ?? (await startPostgres(config.dataDir))).url(database))
   } finally {
-    await own?.stop()
+    await server?.stop()
   }
 }
 
@@ -39,7 +39,7 @@ export async function restoreFrom(config: Config, name: string) {
   const fill = async (url: string) => void (pictures = await restoreBackup(url, config.dataDir, file))
   if (config.databaseUrl) await fill(config.databaseUrl)
   else {
-    const server = await ownServer(config.dataDir, about, () => {})
+    const server = await ownServer(config.dataDir, lockedBy, () => {})
     try {
       if (!(await makeDatabase(server, fill))) throw new Error(`the database in ${config.dataDir} is not empty: name another DATA_DIR`)
     } finally {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Job } from '../schedule'
 import { writeBackup } from './backup'
 
-const kept = 14
+const keptBackups = 14
 const named = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)\.backup/
 
 function folderOf(dataDir: string): string {
@@ -24,11 +24,11 @@ export const backUp: Job = {
     const folder = folderOf(dataDir)
     const begun = now().toISOString().slice(0, 19).replaceAll(':', '-')
     await writeBackup(db.$client.options.connectionString!, join(folder, `${begun}.backup`))
-    for (const name of (await backupsIn(folder)).slice(0, -kept)) await rm(join(folder, name), { force: true })
+    for (const name of (await backupsIn(folder)).slice(0, -keptBackups)) await rm(join(folder, name), { force: true })
   },
 }
 
-/** What was deleted before this is shown by no backup any more. */
+/** No backup refers any more to what was deleted before this. */
 export async function forgottenBefore(dataDir: string): Promise<Date> {
   const [oldest] = await backupsIn(folderOf(dataDir))
   if (!oldest) return new Date('9999-01-01')

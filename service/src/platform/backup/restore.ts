@@ -9,7 +9,7 @@ import { from } from 'pg-copy-streams'
 import { makeTables, migrateDatabase } from '../database/migrations'
 import { folderKey } from '../http/uploads'
 import { readArchive, textOf, type Entry } from './archive'
-import { copied, folders, type Contents, type Table } from './backup'
+import { copyTarget, folders, type Contents, type Table } from './backup'
 
 /** Answers whether the pictures are there, too. */
 export async function restoreBackup(url: string, dataDir: string, file: string): Promise<boolean> {
@@ -54,7 +54,7 @@ async function fill(client: pg.Client, url: string, dataDir: string, file: strin
       for (const { name } of tables) await client.query(`truncate "${name}"`)
     },
     table: (content, name) =>
-      pipeline(Readable.from(content), client.query(from(`copy ${copied(tables.find(table => table.name === name)!)} from stdin`))),
+      pipeline(Readable.from(content), client.query(from(`copy ${copyTarget(tables.find(table => table.name === name)!)} from stdin`))),
     async sequences(content) {
       const sequences = JSON.parse(await textOf(content)) as { name: string; value: string }[]
       for (const { name, value } of sequences) await client.query('select setval($1::regclass, $2)', [`"${name}"`, value])
@@ -63,9 +63,9 @@ async function fill(client: pg.Client, url: string, dataDir: string, file: strin
     },
     async picture(content, name) {
       pictures = true
-      const [folder, own] = name.split('/')
-      if (!folders.includes(folder!) || !/^\w+\.\w+$/.test(own!)) return
-      await pipeline(Readable.from(content), createWriteStream(join(dataDir, folder!, own!), { mode: 0o600 }))
+      const [folder, picture] = name.split('/')
+      if (!folders.includes(folder!) || !/^\w+\.\w+$/.test(picture!)) return
+      await pipeline(Readable.from(content), createWriteStream(join(dataDir, folder!, picture!), { mode: 0o600 }))
     },
   }
   for await (const { name, content } of readArchive(file)) {

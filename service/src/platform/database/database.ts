@@ -13,21 +13,21 @@ export type Database = NodePgDatabase & {
   reading: NodePgDatabase & { $client: pg.Pool }
   close(): Promise<void>
 }
-/** What a transaction is asked; it has none within. */
+/** The queries of one transaction, which cannot begin another. */
 export type Tx = Omit<Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0], 'transaction'>
 
 /** Opens so many connections that write, and as many that only read, once they are needed: eight services share one server. */
 export function connect(url: string, size = 6): Database {
-  const open = (max: number, more = '') => {
+  const open = (max: number, extraOptions = '') => {
     const pool = new pg.Pool({
       connectionString: url,
       max,
       connectionTimeoutMillis: 10_000,
-      // A new one costs more than a question.
+      // A new connection takes longer than a query.
       idleTimeoutMillis: 600_000,
-      // Questions asked together travel together.
+      // Queries that are asked together are sent together.
       pipeline: true,
-      options: `-c timezone=${process.env.TZ ?? 'Asia/Shanghai'}${more}`,
+      options: `-c timezone=${process.env.TZ ?? 'Asia/Shanghai'}${extraOptions}`,
     })
     // A connection that breaks is replaced by the next query; the queries that it carried fail by themselves.
     pool.on('error', () => {})
@@ -45,7 +45,7 @@ export function connect(url: string, size = 6): Database {
   })
 }
 
-const again = new Set(['40001', '40P01'])
+const retryCodes = new Set(['40001', '40P01'])
 
 /** One transaction, run again after a deadlock. */
 export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Promise<T> {
@@ -53,14 +53,14 @@ export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Pr
     const client = await db.$client.connect()
     try {
       start(client, 'begin')
-      const result = await run(on(client))
+      const result = await run(txOn(client))
       const { command } = await client.query('commit')
       // A question failed, and whoever asked it went on.
       if (command === 'ROLLBACK') throw new Error('the transaction had failed before its end')
       return result
     } catch (error) {
       await client.query('rollback').catch(() => {})
-      if (tries === 5 || !again.has(databaseCode(error))) throw error
+      if (tries === 5 || !retryCodes.has(databaseCode(error))) throw error
     } finally {
       client.release()
     }
@@ -73,63 +73,63 @@ type Then = (db: Database) => Promise<unknown>
 /** One transaction, and then what it asked for meanwhile. */
 export async function transactThen<T>(
   db: Database,
-  about: string,
+  task: string,
   run: (tx: Tx, after: (then: Then) => void) => Promise<T>,
   open: typeof transact = transact,
 ): Promise<T> {
-  let asked: Then[] = []
+  let afterwards: Then[] = []
   const result = await open(db, tx => {
-    asked = []
-    return run(tx, then => void asked.push(then))
+    afterwards = []
+    return run(tx, then => void afterwards.push(then))
   })
-  for (const then of asked) then(db).catch(error => logError(`after ${about}`, error))
+  for (const then of afterwards) then(db).catch(error => logError(`after ${task}`, error))
   return result
 }
 
 /**
- * Does what may fail by itself within a transaction: then it alone is undone, with what it asked for afterwards, and the log says why.
- * Only a deadlock repeats all.
+ * Runs a part of a transaction that may fail: then only its own changes are undone, the log says why, and the transaction goes on.
+ * Only a deadlock makes all of it run again.
  */
-export async function aside<Shop extends { tx: Tx; after(then: Then): void }>(
+export async function inSavepoint<Shop extends { tx: Tx; after(then: Then): void }>(
   shop: Shop,
-  about: string,
+  task: string,
   run: (shop: Shop) => Promise<unknown>,
 ) {
-  const asked: Then[] = []
+  const afterwards: Then[] = []
   await shop.tx.execute(sql`savepoint aside`)
   try {
-    await run({ ...shop, after: then => void asked.push(then) })
+    await run({ ...shop, after: then => void afterwards.push(then) })
     await shop.tx.execute(sql`release savepoint aside`)
   } catch (error) {
-    if (again.has(databaseCode(error))) throw error
-    // One within another has the same name: it must be gone before the outer one can be undone.
+    if (retryCodes.has(databaseCode(error))) throw error
+    // Nested savepoints have the same name: this one must go before the outer one can be undone.
     await shop.tx.execute(sql`rollback to savepoint aside`)
     await shop.tx.execute(sql`release savepoint aside`)
-    logError(about, error)
+    logError(task, error)
     return
   }
-  asked.forEach(then => shop.after(then))
+  afterwards.forEach(then => shop.after(then))
 }
 
 /** Runs on a connection that cannot write. */
 export async function read<T>(db: Database, run: (tx: Tx) => Promise<T>): Promise<T> {
   const client = await db.reading.$client.connect()
   try {
-    return await run(on(client))
+    return await run(txOn(client))
   } finally {
     client.release()
   }
 }
 
 /** For a single question that only reads. */
-export const alone = (db: Database) => db.reading as unknown as Tx
+export const singleRead = (db: Database) => db.reading as unknown as Tx
 
-/** It travels with the first question: nobody waits for it. Where it fails the connection has, and the questions after it do too. */
+/** Sent with the first query, without waiting. If it fails, the connection is broken, and the queries after it fail too. */
 const start = (client: pg.PoolClient, text: string) => void client.query(text).catch(() => {})
 
 const desks = new WeakMap<pg.PoolClient, Tx>()
 
-function on(client: pg.PoolClient): Tx {
+function txOn(client: pg.PoolClient): Tx {
   const desk = desks.get(client) ?? (drizzle(client) as unknown as Tx)
   desks.set(client, desk)
   return desk

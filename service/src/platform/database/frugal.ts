@@ -1,8 +1,8 @@
 import type pg from 'pg'
 
-/** Texts that a connection knows by name; each takes some of the server's memory. */
-const most = 500
-/** A text that comes this often on one connection gets a name: it is read, and as a rule planned, no more. */
+/** How many prepared queries a connection keeps; each takes some of the server's memory. */
+const mostNames = 500
+/** A query that comes this often on one connection is prepared: it is not parsed again, and as a rule not planned either. */
 const often = 4
 
 /** It may hold a day or a year, and each needs a plan of its own: one for both could take minutes. */
@@ -10,19 +10,19 @@ const range = /([<>]=?|between) \(?\$/
 
 const names = new Map<string, string>()
 
-/** A connection that sends the questions of one turn at once, and does not spell out those that it asks again and again. */
+/** A connection that sends the queries of one turn at once, and prepares those that it sends again and again. */
 export function frugal(client: pg.PoolClient) {
   const { stream } = (client as unknown as { connection: { stream: import('node:net').Socket } }).connection
-  const asked = new Map<string, number>()
+  const timesAsked = new Map<string, number>()
   const query = client.query.bind(client) as (question: unknown, ...rest: unknown[]) => unknown
 
   function named(question: unknown, values: unknown) {
     const { text, name } = question as pg.QueryConfig
     // Without values it may be several statements.
     if (!text || name || !Array.isArray(values) || !values.length || range.test(text)) return question
-    const times = (asked.get(text) ?? 0) + 1
-    if (times === 1 && asked.size === most) return question
-    asked.set(text, times)
+    const times = (timesAsked.get(text) ?? 0) + 1
+    if (times === 1 && timesAsked.size === mostNames) return question
+    timesAsked.set(text, times)
     if (times < often) return question
     if (!names.has(text)) names.set(text, `often_${names.size}`)
     return { ...(question as object), name: names.get(text) }

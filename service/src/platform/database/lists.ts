@@ -25,15 +25,15 @@ interface Options<Query> {
 export async function pageOf<Table extends PgTable & { id: PgColumn }, Query extends Unconditional = never>(
   { tx }: Pick<Shop, 'tx'>,
   table: Table,
-  which: SQL | undefined,
+  condition: SQL | undefined,
   { page = 1, limit = 30 }: { page?: number; limit?: number },
   { order = [desc(table.id)], rows }: Options<Query> = {},
 ): Promise<PagedList<[Query] extends [never] ? Table['$inferSelect'] : Awaited<Query>[number]>> {
   const query = (rows ?? tx.select().from(table as PgTable)).$dynamic() as PgSelect
   const list = await query
-    .where(which)
+    .where(condition)
     .orderBy(...order)
     .limit(limit)
     .offset((page - 1) * limit)
-  return { list: list as never, total: await tx.$count(table, which), current_page: page }
+  return { list: list as never, total: await tx.$count(table, condition), current_page: page }
 }

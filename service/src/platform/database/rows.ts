@@ -2,7 +2,7 @@
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { refuse, unknown, type Shop } from '../shop'
+import { notFound, refuse, type Shop } from '../shop'
 import { isVisible } from './visible'
 
 /** Deleted rows stay, marked, since others refer to them. */
@@ -17,14 +17,14 @@ export function ownRows(shop: Pick<Shop, 'tx' | 'store'>, table: KeptTable, shar
 
 /** Refuses an id that is not this store's to name; none is fine. */
 export async function checkRow(shop: Pick<Shop, 'tx' | 'store'>, table: KeptTable, id: Id | null | undefined, shared?: Shared) {
-  if (id && !(await shop.tx.$count(table, and(eq(table.id, id), ownRows(shop, table, shared))))) refuse(unknown)
+  if (id && !(await shop.tx.$count(table, and(eq(table.id, id), ownRows(shop, table, shared))))) refuse(notFound)
 }
 
 /** The same for several. */
 export async function checkRows(shop: Pick<Shop, 'tx' | 'store'>, table: KeptTable, ids: Id[], shared?: Shared) {
   if (!ids.length) return
-  const own = await shop.tx.$count(table, and(inArray(table.id, ids), ownRows(shop, table, shared)))
-  if (own < new Set(ids).size) refuse(unknown)
+  const allowed = await shop.tx.$count(table, and(inArray(table.id, ids), ownRows(shop, table, shared)))
+  if (allowed < new Set(ids).size) refuse(notFound)
 }
 
 /** Adds a row when there is no id, else changes the given fields of that row. */
@@ -46,7 +46,7 @@ export async function saveRow<T extends KeptTable>(
         .insert(table as KeptTable)
         .values({ ...fields, store_id: shop.store })
         .returning({ id: table.id })
-  return (saved?.id as Id | undefined) ?? refuse(unknown)
+  return (saved?.id as Id | undefined) ?? refuse(notFound)
 }
 
 export async function deleteRow(shop: Shop, table: KeptTable, id: Id, shared?: Shared): Promise<null> {

@@ -10,14 +10,14 @@ export const searchable = () =>
     .default(sql`'{}'`)
 
 /** The characters of a text, and each with the one after it. */
-export function pieces(words: string): string[] {
+export function searchPieces(words: string): string[] {
   const letters = [...words.toLowerCase()]
   return [...new Set([...letters, ...letters.slice(1).map((letter, i) => letters[i]! + letter)])]
 }
 
 /** Whether the words contain what is wanted, where `index` holds their pieces. */
 export function contains(index: PgColumn, words: PgColumn, wanted: string): SQL {
-  const found = pieces(wanted)
-  const longest = [...wanted].length > 1 ? found.filter(piece => [...piece].length > 1) : found
+  const wantedPieces = searchPieces(wanted)
+  const longest = [...wanted].length > 1 ? wantedPieces.filter(piece => [...piece].length > 1) : wantedPieces
   return sql`(${index} @> ${sql.param(longest)}::text[] and strpos(lower(${words}), ${wanted.toLowerCase()}) > 0)`
 }

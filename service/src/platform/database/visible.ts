@@ -17,28 +17,28 @@ interface Caller {
   store: Id | Placeholder
 }
 
-const own = alias(store, 'own')
-const first = alias(store, 'first')
+const ownStore = alias(store, 'own')
+const headStore = alias(store, 'first')
 
 function stores(shop: Caller, what: keyof typeof switches) {
   const shares = switches[what]
-  const head = sql`coalesce(${own.parent_id}, ${own.id})`
+  const head = sql`coalesce(${ownStore.parent_id}, ${ownStore.id})`
   // What a closed branch shared stays: its customers go on to the others.
-  const sharing = and(eq(own[shares], 1), eq(store[shares], 1), or(eq(store.id, head), eq(store.parent_id, head)))
+  const sharing = and(eq(ownStore[shares], 1), eq(store[shares], 1), or(eq(store.id, head), eq(store.parent_id, head)))
   return shop.tx
     .select({ id: store.id })
-    .from(own)
-    .innerJoin(store, or(eq(store.id, own.id), sharing))
-    .where(eq(own.id, shop.store))
+    .from(ownStore)
+    .innerJoin(store, or(eq(store.id, ownStore.id), sharing))
+    .where(eq(ownStore.id, shop.store))
 }
 
 const planned = (what: keyof typeof switches) =>
   prepared(tx => stores({ tx, store: sql.placeholder('store') }, what).prepare(`visible_${what}`))
-const found = { users: planned('users'), product: planned('product'), card: planned('card'), commission: planned('commission') }
+const queries = { users: planned('users'), product: planned('product'), card: planned('card'), commission: planned('commission') }
 
 /** The stores whose rows this store may use: itself and, while it shares, the stores of its chain that share too. */
 export async function visible(shop: { tx: Tx; store: Id }, what: keyof typeof switches): Promise<Id[]> {
-  return (await found[what](shop.tx, { store: shop.store })).map(row => row.id)
+  return (await queries[what](shop.tx, { store: shop.store })).map(row => row.id)
 }
 
 /** The same as a condition: the row belongs to such a store, or is built in for all. */
@@ -46,11 +46,13 @@ export const isVisible = (shop: Caller, what: keyof typeof switches, store_id: P
   sql`(${store_id} = 0 or ${eq(store_id, shop.store)} or ${store_id} in ${stores(shop, what)})`
 
 /** Whose settings hold in this store: those of its chain's head store while both share. */
-export const leading = (shop: Caller, what: keyof typeof switches) =>
+export const settingsStore = (shop: Caller, what: keyof typeof switches) =>
   shop.tx
     .select({
-      id: sql`case when ${own[switches[what]]} = 1 and ${first[switches[what]]} = 1 then ${first.id} else ${own.id} end`.mapWith(own.id),
+      id: sql`case when ${ownStore[switches[what]]} = 1 and ${headStore[switches[what]]} = 1 then ${headStore.id} else ${ownStore.id} end`.mapWith(
+        ownStore.id,
+      ),
     })
-    .from(own)
-    .innerJoin(first, eq(first.id, sql`coalesce(${own.parent_id}, ${own.id})`))
-    .where(eq(own.id, shop.store))
+    .from(ownStore)
+    .innerJoin(headStore, eq(headStore.id, sql`coalesce(${ownStore.parent_id}, ${ownStore.id})`))
+    .where(eq(ownStore.id, shop.store))

@@ -2,7 +2,7 @@
 import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
 import type { FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
-import { alone, databaseCode, read, transact, transactThen, type Tx } from '../database/database'
+import { databaseCode, read, singleRead, transact, transactThen, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
 import { openShop } from '../open-shop'
 import { noRight, Refusal, refuse, type Desk, type SignedIn, type Steps } from '../shop'
@@ -34,15 +34,16 @@ export async function admit(service: Service, request: FastifyRequest, handler: 
     if (handler.tries) await limit(stepsOf(service, request, handler), `${pathOf(request)} ${lineOf(request.ip)}`, handler.tries, 10)
     return
   }
-  const at = header(request, 'storeid')
-  if (!/^\d{0,15}$/.test(at)) refuse('参数有误：StoreId')
-  const signIn = await findSession(alone(service.db), header(request, 'apitoken'), Number(at) || null, service.now())
+  const storeHeader = header(request, 'storeid')
+  if (!/^\d{0,15}$/.test(storeHeader)) refuse('参数有误：StoreId')
+  const signIn = await findSession(singleRead(service.db), header(request, 'apitoken'), Number(storeHeader) || null, service.now())
   if (!signIn) refuse('登录已过期', { code: ApiResultCode.signInExpired })
   const { store, admin, rights } = signIn
   // The account may have been moved to another store: signing in again leads there.
   if (!store) refuse(noRight, { code: ApiResultCode.signInAgain })
-  const wanted = [handler.right ?? []].flat()
-  if (admin.is_admin !== 1 && (handler.admin || (wanted.length > 0 && !wanted.some(right => rights.has(right))))) refuse(noRight)
+  const neededRights = [handler.right ?? []].flat()
+  if (admin.is_admin !== 1 && (handler.admin || (neededRights.length > 0 && !neededRights.some(right => rights.has(right)))))
+    refuse(noRight)
   request.signIn = { ...signIn, store }
 }
 
@@ -64,7 +65,7 @@ export async function answer(
           path: pathOf(request),
           key,
           sent,
-          wasted: handler.wasted && (tx => handler.wasted!(tx, sent as never, signIn.admin.id)),
+          whenRefused: handler.whenRefused && (tx => handler.whenRefused!(tx, sent as never, signIn.admin.id)),
         }
       : undefined
 
@@ -145,6 +146,6 @@ export function explain(error: unknown): ApiResponse {
   const { statusCode = 500 } = error as { statusCode?: number }
   if (statusCode === 413) return refused('提交的内容过大')
   if (statusCode < 500) return refused('数据格式有误')
-  const wrong = unfit[databaseCode(error)]
-  return wrong ? refused(wrong) : { code: ApiResultCode.broken, msg: '系统繁忙，请稍后再试', data: null }
+  const reason = unfit[databaseCode(error)]
+  return reason ? refused(reason) : { code: ApiResultCode.broken, msg: '系统繁忙，请稍后再试', data: null }
 }

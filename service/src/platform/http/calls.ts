@@ -5,7 +5,7 @@ import type { ZodType } from 'zod'
 import type { Tx } from '../database/database'
 import type { Act } from '../outside/acts'
 import type { Job } from '../schedule'
-import type { Desk, SignedIn, Steps, Together } from '../shop'
+import type { AreaHooks, Desk, SignedIn, Steps } from '../shop'
 import type { Service } from './http'
 
 /** What was sent, with its JSON texts read. */
@@ -23,7 +23,7 @@ interface Terms {
   /** The call changes something: it may write, and a repeated post with the same key gets the first reply. */
   writes?: true
   /** What is written when a post with a used key is refused: it may have collected money in vain. */
-  wasted?(tx: Tx, sent: never, admin: Id): Promise<unknown>
+  whenRefused?(tx: Tx, sent: never, admin: Id): Promise<unknown>
   /** How often one address may call it within ten minutes, for those who have not signed in. */
   tries?: number
 }
@@ -31,9 +31,9 @@ interface Terms {
 type Answer<Data> = Promise<Data> | Data
 
 /** The reply's `msg`, where a screen shows it. */
-type Told<Data> = string | ((data: Data) => string)
+type DoneText<Data> = string | ((data: Data) => string)
 
-type Handler<Sent, Data> = Terms & { done?: Told<Data> } & ([Sent] extends [undefined]
+type Handler<Sent, Data> = Terms & { done?: DoneText<Data> } & ([Sent] extends [undefined]
     ? { input?: undefined }
     : { input: ZodType<Read<Sent>> }) &
   (
@@ -48,7 +48,7 @@ type Handler<Sent, Data> = Terms & { done?: Told<Data> } & ([Sent] extends [unde
 type HandlerOf<C> = C extends Call<infer Sent, infer Data> ? Handler<Sent, Data> : never
 
 export interface AnyHandler extends Terms {
-  done?: Told<never>
+  done?: DoneText<never>
   input?: ZodType
   open?: true
   run?(shop: never, sent: unknown): unknown
@@ -73,13 +73,13 @@ export interface Area<C> {
   /** What is no JSON call: files that come and go. */
   routes?(http: FastifyInstance, service: Service): void
   /** What it does about the bills of others, once one has been settled or taken back. */
-  afterSale?: Together['afterSale']
-  beforeRefund?: Together['beforeRefund']
-  afterRefund?: Together['afterRefund']
+  afterSale?: AreaHooks['afterSale']
+  beforeRefund?: AreaHooks['beforeRefund']
+  afterRefund?: AreaHooks['afterRefund']
   /** What it does once a member has a referrer. */
-  afterReferral?: Together['afterReferral']
+  afterReferral?: AreaHooks['afterReferral']
   /** What it keeps when a store is emptied. */
-  keeps?: Together['keeps']
+  keptOnClearing?: AreaHooks['keptOnClearing']
   /** What its members own. */
-  purses?: Together['purses']
+  memberOwned?: AreaHooks['memberOwned']
 }

@@ -22,10 +22,10 @@ async function canWrite(db: Database): Promise<boolean> {
 }
 
 export function healthRoute(http: FastifyInstance, db: Database) {
-  let asked = { at: -Infinity, ok: Promise.resolve(true) }
+  let lastCheck = { at: -Infinity, ok: Promise.resolve(true) }
   http.get('/api/health', async (_, reply) => {
-    if (performance.now() > asked.at + holds) asked = { at: performance.now(), ok: canWrite(db) }
-    const ok = await asked.ok
+    if (performance.now() > lastCheck.at + holds) lastCheck = { at: performance.now(), ok: canWrite(db) }
+    const ok = await lastCheck.ok
     return reply.code(ok ? 200 : 503).send({ ok })
   })
 }

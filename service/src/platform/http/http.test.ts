@@ -97,9 +97,9 @@ test('a refusal undoes what the call did; a reading call cannot write, and the l
   expect(await post('/probe', { n: 13 })).toMatchObject({ code: -1, msg: '不行' })
   const log = vi.spyOn(console, 'error').mockReturnValue()
   expect((await post('/probe/read', {})).code).toBe(-2)
-  const said = String(log.mock.calls)
-  expect(said).toContain('POST /api/probe/read: cannot execute DELETE in a read-only transaction')
-  expect(said).not.toContain('secret')
+  const logged = String(log.mock.calls)
+  expect(logged).toContain('POST /api/probe/read: cannot execute DELETE in a read-only transaction')
+  expect(logged).not.toContain('secret')
   expect(await total()).toBeUndefined()
 })
 

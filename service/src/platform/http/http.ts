@@ -11,7 +11,7 @@ import { logError } from '../log'
 import type { Outside } from '../outside'
 import type { Act } from '../outside/acts'
 import { deskRoutes } from '../outside/desk-routes'
-import { refuse, type Together } from '../shop'
+import { refuse, type AreaHooks } from '../shop'
 import { admit, answer, explain, phoneOrigins, success } from './answer'
 import type { AnyHandler } from './calls'
 import { eventStreams } from './events'
@@ -24,7 +24,7 @@ export interface Service {
   db: Database
   outside: Outside
   dataDir: string
-  /** Whose word on where a request comes from counts; without it, that of this machine. */
+  /** Proxies that are believed when they say where a request comes from; without it, those on this machine. */
   proxies?: string
   /** The built app, where this service serves it. */
   appDir?: string
@@ -32,7 +32,7 @@ export interface Service {
   deskKey?: string
   now(): Date
   /** What the areas do about each other's work. */
-  together: Together
+  hooks: AreaHooks
 }
 
 /** The largest bodies: a signature beside a long list. Before sign-in there is nothing long to say. */
@@ -61,9 +61,9 @@ export function openHttp(
   })
   http.register(multipart, { limits: { fileSize: 10 * 2 ** 20, files: 1 } })
   http.decorateRequest('signIn', null)
-  const plain = http.getDefaultJsonParser('error', 'error')
+  const parseJson = http.getDefaultJsonParser('error', 'error')
   http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) =>
-    plain(request, String(body), (error, parsed) => done(error, error ? undefined : cleanJson(String(body), parsed))),
+    parseJson(request, String(body), (error, parsed) => done(error, error ? undefined : cleanJson(String(body), parsed))),
   )
 
   http.addHook('onSend', shrink)

@@ -35,7 +35,7 @@ interface Guard {
 
 const from = (address: string, what: string) => `${address} ${what}`
 
-/** Whom the limits take for one: a line has 2^64 addresses of the newer kind. */
+/** What counts as one address: an IPv6 line has 2^64 of them. */
 export function lineOf(address: string): string {
   if (address.includes('.')) return address.replace(/.*:/, '')
   const [head = [], tail = []] = address.split('::').map(part => part.split(':').filter(Boolean))
@@ -57,7 +57,7 @@ export async function guarded<T>(
   return result
 }
 
-/** Counts what fails, whatever it concerns, among all that an address tries. */
+/** Counts the failed tries of an address, whatever they were about. */
 export async function amongFailures<T>(
   steps: Steps<Desk>,
   what: string,

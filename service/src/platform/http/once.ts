@@ -1,4 +1,4 @@
-// What a form posts may come again, because its reply was lost, and changed by then: one post is carried out, the first that arrives.
+// A form may post again because a reply was lost, and hold something else by then: only the first post that arrives is carried out.
 import type { ApiResponse, Earlier, Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { transact, type Database, type Tx } from '../database/database'
@@ -18,8 +18,8 @@ interface Form {
 export interface Post extends Form {
   path: string
   sent: unknown
-  /** What becomes of what it brought, should it be refused. */
-  wasted?: (tx: Tx) => Promise<unknown>
+  /** What is written if the post is refused: money that came with it goes back. */
+  whenRefused?: (tx: Tx) => Promise<unknown>
 }
 
 const value = (name: string) => sql.placeholder(name)
@@ -56,36 +56,40 @@ const earlierOf = ({ reply, money, created_at }: typeof request_keys.$inferSelec
 export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined> {
   // It begins with the store in which the screen was opened.
   const store = Number.parseInt(post.key)
-  const about = { keep: post.wasted }
-  if (store && store !== post.store) refuse('门店已切换，请重新操作', about)
-  const own = rowOf(post)
-  // Only digests are kept, and that of the body takes the key to make: from the rows nobody guesses what was posted.
+  const details = { keep: post.whenRefused }
+  if (store && store !== post.store) refuse('门店已切换，请重新操作', details)
+  const keyRow = rowOf(post)
+  // Only digests are kept, the body's together with the key: nobody can guess from the rows what was posted.
   const body = digest(`${post.key} ${post.path} ${digest(JSON.stringify(post.sent ?? null))}`)
   const { due, money } = (post.sent ?? {}) as { due?: Money; money?: Money }
-  if ((await take(tx, { ...own, body, money: Number(due ?? money) || null })).length) return
+  if ((await take(tx, { ...keyRow, body, money: Number(due ?? money) || null })).length) return
 
-  const [found] = await find(tx, own)
-  if (!found!.body) refuse('本次操作已取消，请重新提交', { ...about, reason: 'ended' })
+  const [found] = await find(tx, keyRow)
+  if (!found!.body) refuse('本次操作已取消，请重新提交', { ...details, reason: 'ended' })
   // Without a reply it was cut off, and runs again.
   if (found!.body === body) return (found!.reply as ApiResponse | null) ?? undefined
-  if (!found!.reply) refuse('上次提交没有完成，请原样再提交一次', about)
+  if (!found!.reply) refuse('上次提交没有完成，请原样再提交一次', details)
   const earlier = earlierOf(found!)
   const amount = earlier.money ? `（￥${earlier.money}）` : ''
-  refuse(`${earlier.time} 提交的内容已经保存成功${amount}，本次改动没有保存，请核对记录`, { ...about, reason: 'booked', data: { earlier } })
+  refuse(`${earlier.time} 提交的内容已经保存成功${amount}，本次改动没有保存，请核对记录`, {
+    ...details,
+    reason: 'booked',
+    data: { earlier },
+  })
 }
 
 export const keepReply = (tx: Tx, post: Post, reply: ApiResponse) => keep(tx, { ...rowOf(post), reply: JSON.stringify(reply) })
 
-/** Gives up a form: nothing is booked under its key any more, unless something has been. Then that is the answer. */
+/** Gives up a form: nothing can be booked under its key any more. If something has been already, that is the answer. */
 export async function giveBack(tx: Tx, form: Form): Promise<Earlier | undefined> {
-  const own = rowOf(form)
-  if ((await take(tx, { ...own, body: null, money: null })).length) return
-  const [found] = await find(tx, own)
+  const keyRow = rowOf(form)
+  if ((await take(tx, { ...keyRow, body: null, money: null })).length) return
+  const [found] = await find(tx, keyRow)
   if (!found!.body) return
   return found!.reply ? earlierOf(found!) : refuse('上次提交还没有完成，请稍后再试')
 }
 
-/** Carries out a post that takes several transactions, once: its key is under way from the first on, and a refusal frees it. */
+/** Carries out a post that takes several transactions, once: its key is taken before the first of them, and a refusal frees it. */
 export async function onceInSteps(db: Database, locks: Locks, post: Post, run: () => Promise<ApiResponse>): Promise<ApiResponse> {
   const leave = await locks.take(`post ${post.admin} ${post.key}`)
   try {

@@ -101,7 +101,7 @@ export async function pass(tx: Tx, key: string, users_id: Id) {
     .where(eq(session.token_hash, key))
 }
 
-/** Takes that back; answers whether it was there. Of several bills at once, one finds it. */
+/** Uses that up; answers whether it was there. Of several bills at the same time, only one gets it. */
 export async function usePass(tx: Tx, key: string, users_id: Id): Promise<boolean> {
   const used = await tx
     .update(session)

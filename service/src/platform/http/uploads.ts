@@ -102,14 +102,14 @@ export const removeUploads: Job = {
   name: 'uploads',
   every: 'minute',
   async run({ db, dataDir }) {
-    const left = await db
+    const deleted = await db
       .select({ name: upload.name })
       .from(upload)
       .where(lt(upload.deleted_at, await forgottenBefore(dataDir)))
       .limit(10_000)
-    if (!left.length) return
+    if (!deleted.length) return
     const shown = await shownUploads(db)
-    const [kept, gone] = [true, false].map(stays => left.flatMap(({ name }) => (shown.has(name) === stays ? name : [])))
+    const [kept, gone] = [true, false].map(stays => deleted.flatMap(({ name }) => (shown.has(name) === stays ? name : [])))
     await db.update(upload).set({ deleted_at: null }).where(inArray(upload.name, kept!))
     for (const name of gone!) await rm(join(uploadDir(dataDir), name), { force: true })
     await db.delete(upload).where(inArray(upload.name, gone!))
@@ -121,7 +121,7 @@ async function shownUploads(db: Database): Promise<Set<string>> {
   const { rows: tables } = await db.execute<{ name: string }>(sql`
     select table_name as name from information_schema.columns
     where table_schema = 'public' and column_name = 'store_id' and table_name not in ('upload', 'request_keys')`)
-  const rowsOf = (table: string, store: string) => sql`
+  const rowsWithPictures = (table: string, store: string) => sql`
     select row::text as row from ${sql.identifier(table)} row
     where ${sql.identifier(store)} in (select id from living) and strpos(row::text, '/uploads/') > 0 and to_jsonb(row) ->> 'deleted_at' is null`
   const { rows } = await db.execute<{ name: string }>(sql`
@@ -130,7 +130,7 @@ async function shownUploads(db: Database): Promise<Set<string>> {
       where other.deleted_at is null and own.id in (select store_id from upload where deleted_at is not null)
     )
     select distinct found[1] as name
-    from (${sql.join([rowsOf('store', 'id'), ...tables.map(({ name }) => rowsOf(name, 'store_id'))], sql` union all `)}) as rows,
+    from (${sql.join([rowsWithPictures('store', 'id'), ...tables.map(({ name }) => rowsWithPictures(name, 'store_id'))], sql` union all `)}) as rows,
       regexp_matches(row, '/uploads/(\\w+\\.\\w+)', 'g') as found`)
   return new Set(rows.map(({ name }) => name))
 }

@@ -12,5 +12,5 @@ export interface Act {
 }
 
 export const act = <Sent>(
-  about: Omit<Act, 'input' | 'run'> & { input: ZodType<Sent>; run(shop: Shop, sent: Sent): Promise<unknown> },
-): Act => about as Act
+  definition: Omit<Act, 'input' | 'run'> & { input: ZodType<Sent>; run(shop: Shop, sent: Sent): Promise<unknown> },
+): Act => definition as Act

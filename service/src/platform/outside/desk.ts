@@ -27,9 +27,9 @@ export const desk = (db: Database): Pick<Outside, 'review' | 'merchants'> => ({
 export const undecided = inArray(sandbox_review.status, ['waiting', 'unsigned'])
 
 /** Decides on something, unless the number of a provider stands beside it: then it is for him to say. */
-export async function judge(service: Service, which: SQL, verdict: Partial<typeof sandbox_review.$inferInsert>) {
-  const ours = and(which, undecided, eq(sandbox_review.granted, ''))
-  const [changed] = await service.db.update(sandbox_review).set(verdict).where(ours).returning()
+export async function judge(service: Service, condition: SQL, verdict: Partial<typeof sandbox_review.$inferInsert>) {
+  const decidable = and(condition, undecided, eq(sandbox_review.granted, ''))
+  const [changed] = await service.db.update(sandbox_review).set(verdict).where(decidable).returning()
   if (changed) await noticeReview(service, changed.id)
   return changed
 }

@@ -36,7 +36,7 @@ export function inAppPayment(kind: string, deliver: Deliver) {
       const [paid] = await tx
         .select()
         .from(in_app_payment)
-        .where(and(of(kind, source_id), eq(in_app_payment.status, 'paid')))
+        .where(and(paymentsFor(kind, source_id), eq(in_app_payment.status, 'paid')))
       if (paid) refuse('该订单已支付')
       const row = { store_id: store, admin_id: admin.id, key: steps.key || null, kind, source_id, provider, money, created_at: now() }
       const [made] = await tx.insert(in_app_payment).values(row).onConflictDoNothing().returning()
@@ -60,7 +60,7 @@ export function customerPayment(kind: string, deliver: Deliver) {
   }
 }
 
-const of = (kind: string, source_id: Id) => and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id))
+const paymentsFor = (kind: string, source_id: Id) => and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id))
 
 /** A provider says that something has happened: what, it is asked. */
 export async function noticePayment(service: Service, reference: string) {
@@ -81,7 +81,10 @@ async function learn(service: Service, id: Id) {
       await tx.update(in_app_payment).set(payment).where(eq(in_app_payment.id, id))
       if (payment.status !== 'paid') return
       const { store_id, kind, source_id, payee } = row
-      const twice = await tx.$count(in_app_payment, and(of(kind, source_id), ne(in_app_payment.id, id), eq(in_app_payment.status, 'paid')))
+      const twice = await tx.$count(
+        in_app_payment,
+        and(paymentsFor(kind, source_id), ne(in_app_payment.id, id), eq(in_app_payment.status, 'paid')),
+      )
       if (twice) refuse('该订单已支付')
       // Of a closed account nobody could use it.
       if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at))))) refuse('门店已注销')
@@ -100,7 +103,7 @@ export async function returnPayment({ tx }: Pick<Books, 'tx'>, kind: string, sou
   await tx
     .update(in_app_payment)
     .set({ status: 'returned', done_at: null })
-    .where(and(of(kind, source_id), eq(in_app_payment.status, 'paid')))
+    .where(and(paymentsFor(kind, source_id), eq(in_app_payment.status, 'paid')))
 }
 
 /** Asks for what no notice told, for three days, and gives back what cannot be delivered. */
@@ -114,8 +117,8 @@ export const followPayments: Job = {
       const end = { done_at: service.now() }
       const over = created_at.getTime() < service.now().getTime() - 3 * day
       // The provider may not know yet of what has just been ordered, and would say no.
-      const known = created_at.getTime() < service.now().getTime() - 30_000
-      if (status !== 'returned' && known) await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
+      const reachedProvider = created_at.getTime() < service.now().getTime() - 30_000
+      if (status !== 'returned' && reachedProvider) await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
       if (status === 'returned' || over) {
         const answer = await service.outside.payment
           .giveBack(payment.payee, referenceOf(id))

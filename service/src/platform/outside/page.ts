@@ -151,12 +151,12 @@ export const keyPage = `${head(deskParts.title)}
 </html>`
 
 /** A text within a page or a picture. */
-export const plain = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
+export const escapeHtml = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
 
 /** A contract, as whoever signs it sees it on his phone. */
 export const contractPage = ({ text, status }: { text: string; status: string }) => `${head('商户协议')}
 <style>body { font: 16px/1.6 system-ui, sans-serif; margin: 24px; color: #222 } button { min-height: 48px; width: 100%; font: inherit }</style>
 <h1>商户收款服务协议</h1>
-<p>${plain(text)}</p>
+<p>${escapeHtml(text)}</p>
 ${status === 'unsigned' ? '<form method="post" enctype="multipart/form-data"><button name="sign" value="1">同意并签署</button></form>' : '<p>已签署，请回到应用刷新。</p>'}
 </html>`

@@ -1,6 +1,6 @@
 // What a receipt printer makes of the bytes that it receives, as a picture.
 import { encode } from 'uqr'
-import { plain } from './page'
+import { escapeHtml } from './page'
 
 /** Dots of a line: a printer has eight to the millimetre, and margins. */
 export const dotsOf = (width: number) => (width === 58 ? 384 : (width - 8) * 8)
@@ -26,7 +26,7 @@ export function drawPaper(bytes: Uint8Array, width: number): string {
 
   function feed() {
     const at = line.map(({ x }) => x / scale.x).join(' ')
-    const text = plain(line.map(({ text }) => text).join(''))
+    const text = escapeHtml(line.map(({ text }) => text).join(''))
     if (line.length) {
       drawn.push(`<text transform="translate(${start(used)} ${y}) scale(${scale.x} ${scale.y})" x="${at}" y="22">${text}</text>`)
     }

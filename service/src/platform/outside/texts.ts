@@ -24,13 +24,13 @@ export interface Template {
   values: Record<string, string>
 }
 
-export interface Written {
+export interface FilledText {
   text: string
   template: Template
 }
 
 /** One of our texts with its gaps filled, as a message takes it. */
-export function written<Name extends keyof Texts>(name: Name, values: Record<Gaps<Texts[Name]>, string>): Written {
+export function filledText<Name extends keyof Texts>(name: Name, values: Record<Gaps<Texts[Name]>, string>): FilledText {
   const text = texts[name].replace(/{(\w+)}/g, (_, gap: string) => (values as Record<string, string>)[gap]!)
   return { text, template: { name, values } }
 }

@@ -138,7 +138,7 @@ test('a card is sold without the coupon that the store has given up since', asyn
 test('a refunded top-up leaves neither its end nor its coupons to the member, even one that he spent meanwhile', async () => {
   const users_id = await member('X')
   const [voucher] = await db.insert(coupon).values({ store_id, type: 1, name: '券', full: '50', reduce: '5', validity: 5 }).returning()
-  const topUp = (more: object) => shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, ...more })
+  const topUp = (extra: object) => shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, ...extra })
   await topUp({ valid_date: '2039-01-01 00:00:00' })
   const { id } = await topUp({ valid_date: '2040-01-01 00:00:00', coupons: list({ id: voucher!.id, number: 2 }) })
   expect((await figures(users_id)).valid_date!.getFullYear()).toBe(2040)

@@ -9,7 +9,7 @@ import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
 import { product } from '../../items/schema'
 import { cardFor } from '../../members/cards/new-card'
 import { giveCoupons } from '../../members/coupons'
-import { checkBalance, checkConsent, given, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
+import { checkBalance, checkConsent, giftEntry, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
 import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, type BalanceEnd } from '../../members/standing'
@@ -18,7 +18,7 @@ import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { code, count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
-import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
 import type { Staff } from '../../staff/earnings'
 import { commissionSettings } from '../../staff/settings'
 import { cardSales } from '../../staff/work'
@@ -26,7 +26,7 @@ import { moveStock } from '../../stock/ledger'
 import { records } from '../schema'
 import { currentGrade, giveGrade, givePoints } from '../settle/benefits'
 import { bookCommissions, commissionsOf } from '../settle/commissions'
-import { checkTime, entries, writeRecord, type RecordRow } from '../settle/write-record'
+import { checkTime, moveForBill, writeRecord, type RecordRow } from '../settle/write-record'
 import type { CardSale, Counted, Pay } from '../types'
 import { paidBill, payOf, sentCounts, sentInfo, sentPayment, sentStaff, staffOf, timeOf, type Sent } from './input'
 
@@ -48,7 +48,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const sold = sell.card_id ? await cardToSell(shop, sell.card_id) : await topUp(shop, sell)
   const agreed = sell.real_collect
 
-  if (!new Decimal(agreed).eq(sold.price)) need(shop, 'preferential')
+  if (!new Decimal(agreed).eq(sold.price)) needRight(shop, 'preferential')
   if (!sale.online && !staffs.length && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const grade = await gradeBefore(shop, users_id, sold)
   if (use_balance && !payableFromBalance.includes(sold.type)) refuse('此卡项不支持余额支付')
@@ -61,7 +61,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const gifts = await itemsOf(shop, sell.gifts)
   const record = await bookCard(shop, { ...sale, open_type, sold, member, grade, gifts })
   await bookCommissions(shop, record, served)
-  await follow(shop, shop.together.afterSale, record)
+  await follow(shop, shop.hooks.afterSale, record)
   await handOver(shop, record, sold, gifts)
   return { id: record.id }
 }
@@ -72,8 +72,8 @@ export async function giveCard(shop: Shop, users_id: Id, card_id: Id, remark: st
   const sold = await cardToSell(shop, card_id)
   const grade = await gradeBefore(shop, users_id, sold)
   const sell = { card_id, real_collect: '0.00', items: [], gifts: [], coupons: [] }
-  const free = { pay: [], use_balance: false, created_at: shop.now(), info: { remark }, staffs: [] }
-  const record = await bookCard(shop, { ...free, users_id, sell, open_type: CardSaleKind.card, sold, member, grade, gifts: [] })
+  const unpaid = { pay: [], use_balance: false, created_at: shop.now(), info: { remark }, staffs: [] }
+  const record = await bookCard(shop, { ...unpaid, users_id, sell, open_type: CardSaleKind.card, sold, member, grade, gifts: [] })
   await handOver(shop, record, sold, [])
   return { id: record.id }
 }
@@ -114,7 +114,7 @@ async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
     send_money: sold.type === CardKind.equity ? '0' : asMoney(Decimal.max(0, new Decimal(sold.usable).minus(sold.price))),
   })
 
-  if (use_balance) await entries(shop, record)({ field: 'money', value: `-${agreed}` })
+  if (use_balance) await moveForBill(shop, record)({ field: 'money', value: `-${agreed}` })
   await fillCard(shop, record, card, sold, agreed)
   await giveServices(shop, record, gifts)
   await giveCoupons(shop, users_id, [...sold.coupons, ...sell.coupons], 'record', record.id, record.created_at)
@@ -162,7 +162,7 @@ async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_i
         .from(levels)
         .where(and(eq(levels.id, level_id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
     : []
-  if (level_id && !level) refuse(unknown)
+  if (level_id && !level) refuse(notFound)
   return {
     ...blank,
     id: valueCard,
@@ -190,12 +190,12 @@ async function itemsOf(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
         isVisible(shop, 'product', product.store_id),
       ),
     )
-  return chosen.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(unknown)), number, number_type: 1 }))
+  return chosen.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(notFound)), number, number_type: 1 }))
 }
 
 /** Credits what was sold, each part with its share of what was agreed on. */
 async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard, agreed: Money) {
-  const move = entries(shop, record)
+  const move = moveForBill(shop, record)
   if (sold.type === CardKind.discount) await move({ field: 'use_money', card, value: sold.usable, paid: agreed })
   if (sold.type === CardKind.value || sold.type === CardKind.equity) await move({ field: 'money', value: sold.usable, paid: agreed })
   if (sold.type === CardKind.choice) {
@@ -206,9 +206,9 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
   // By list prices. Counts without limit cost nothing each, but take their share as one.
   const endless = ({ number_type }: SoldItem) => number_type === 2
   const weight = (item: SoldItem) => new Decimal(item.price).times(endless(item) ? 1 : item.number)
-  const whole = sum(sold.items.map(weight))
+  const totalWeight = sum(sold.items.map(weight))
   for (const item of sold.items) {
-    const share = whole.isZero() ? new Decimal(1).div(sold.items.length) : weight(item).div(whole)
+    const share = totalWeight.isZero() ? new Decimal(1).div(sold.items.length) : weight(item).div(totalWeight)
     const value = endless(item) ? unlimited : item.number
     await move({ field: 'number', card, item: item.id, value, paid: endless(item) ? '0' : asMoney(share.times(agreed)) })
   }
@@ -218,7 +218,8 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
 async function giveServices(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
   const services = gifts.filter(({ type }) => type === ProductKind.service)
   const card = services.length ? await sharedCard(shop, record.users_id!, countCard) : undefined
-  for (const { id, number } of services) await entries(shop, record)({ type_name: given, field: 'number', card, item: id, value: number })
+  for (const { id, number } of services)
+    await moveForBill(shop, record)({ type_name: giftEntry, field: 'number', card, item: id, value: number })
 }
 
 /** One of each of a box set's goods, and those that come on top. Last, since all bills for the same goods wait for each other from here on. */
@@ -228,7 +229,7 @@ async function handOver(shop: Shop, { id: source_id, type_name, created_at }: Re
       .filter(({ type }) => type === ProductKind.goods)
       .map(({ id, number }) => ({ product_id: id, num: `-${number}`, type_name, source: 'record', source_id }))
   const ofSet = sold.type === CardKind.boxSet ? sold.items.map(item => ({ ...item, number: 1 })) : []
-  const goods = [...moved(ofSet, type_name), ...moved(gifts, given)]
+  const goods = [...moved(ofSet, type_name), ...moved(gifts, giftEntry)]
   if (!goods.length) return
   const costs = await shop.tx
     .select({ id: product.id, cost: product.cost })
@@ -260,14 +261,14 @@ async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
       items: [],
       real_collect: sent.real_collect,
       valid_date: sent.valid_date ? timeOf(shop, sent.valid_date) : undefined,
-      gifts: (sent.additional?.product ?? []).filter(some),
-      coupons: (sent.coupons ?? []).filter(some),
+      gifts: (sent.additional?.product ?? []).filter(isPositive),
+      coupons: (sent.coupons ?? []).filter(isPositive),
       ...what,
     },
   })
 }
 
-const some = ({ number }: { number: number }) => number > 0
+const isPositive = ({ number }: { number: number }) => number > 0
 
 function newCard(shop: Shop, sent: Sent<'/users/card/post'>) {
   return sell(shop, sent, { card_id: sent.card_id, level_type: sent.level_type === 2 ? 2 : 1 })
@@ -276,12 +277,12 @@ function newCard(shop: Shop, sent: Sent<'/users/card/post'>) {
 async function topUpBill(shop: Shop, sent: Sent<'/users/card/post1'>) {
   const { type, money, send_money, level_id } = sent
   if (type === CardSaleKind.storedValue) {
-    need(shop, 'addMoney')
+    needRight(shop, 'addMoney')
     if (!(Number(money) + Number(send_money) > 0)) refuse('请输入充值金额')
     return sell(shop, sent, { money, send_money, level_id: level_id ?? undefined })
   }
-  need(shop, 'addCount')
-  const items = (sent.product ?? []).filter(some)
+  needRight(shop, 'addCount')
+  const items = (sent.product ?? []).filter(isPositive)
   if (!items.length) refuse('请选择充次项目')
   if (!(Number(money) > 0)) refuse('请输入充值金额')
   return sell(shop, sent, { money, items })

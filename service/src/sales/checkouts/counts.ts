@@ -6,15 +6,15 @@ import { and, desc, eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { lockCard } from '../../members/cards/cards'
-import { emptyCard, serveMember, usedUp } from '../../members/ledger'
+import { emptyCard, serveMember, usedUpEntry } from '../../members/ledger'
 import { users_card, users_card_product } from '../../members/schema'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, maybe, money, text, units } from '../../platform/input'
-import { Refusal, refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, Refusal, refuse, type Shop } from '../../platform/shop'
 import { records } from '../schema'
 import { settle } from '../settle/settle'
 import type { Line } from '../types'
-import { payOf, plain, sentInfo, sentStaff, withStaff, type Sent } from './input'
+import { nothingChosen, payOf, sentInfo, sentStaff, withStaff, type Sent } from './input'
 
 const countedLine = (product_id: Id, number: number): Line => ({ product_id, number: String(number), addons: [], staffs: [] })
 
@@ -30,14 +30,21 @@ async function deductCounts(shop: Shop, sent: Sent<'/users/record/consume'>) {
   const lines = users_product
     .filter(({ number }) => number > 0)
     .map(({ id, number, price }) => {
-      const { product_id, card_type, list } = items.find(item => item.id === id) ?? refuse(unknown)
+      const { product_id, card_type, list } = items.find(item => item.id === id) ?? refuse(notFound)
       if (card_type !== CardKind.choice) return countedLine(product_id, number)
       // Whoever served is rewarded by it.
       if (Number(price ?? 0) > Number(list) && !shop.can('mCommission')) refuse('本次售价不能高于原价')
       return { ...countedLine(product_id, number), price }
     })
   if (!lines.length) refuse('请选择扣次的项目')
-  return settle(shop, { ...plain, ...payOf(shop, sent), from: 'count', users_id, card: users_card_id, lines: withStaff(lines, staff_arr) })
+  return settle(shop, {
+    ...nothingChosen,
+    ...payOf(shop, sent),
+    from: 'count',
+    users_id,
+    card: users_card_id,
+    lines: withStaff(lines, staff_arr),
+  })
 }
 
 /** The same for several members, all or none. */
@@ -51,7 +58,7 @@ async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) 
   const short: string[] = []
   for (const { id, name } of members) {
     await settle(shop, {
-      ...plain,
+      ...nothingChosen,
       ...payOf(shop, sent),
       from: 'batch',
       users_id: id,
@@ -83,7 +90,7 @@ async function closeCard(shop: Shop, { id }: { id: Id }) {
     )
     .orderBy(desc(records.id))
     .limit(1)
-  await emptyCard(shop, id, { type_name: usedUp, record_id: last?.id })
+  await emptyCard(shop, id, { type_name: usedUpEntry, record_id: last?.id })
   return null
 }
 

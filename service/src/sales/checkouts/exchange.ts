@@ -10,11 +10,11 @@ import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { sum } from '../../platform/money'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { pointRules } from '../../settings/points'
 import { moveStock } from '../../stock/ledger'
 import { record_product } from '../schema'
-import { entries, writeRecord } from '../settle/write-record'
+import { moveForBill, writeRecord } from '../settle/write-record'
 import type { Counted } from '../types'
 import { sentCounts } from './input'
 
@@ -37,7 +37,7 @@ export async function exchange(shop: Shop, { users_id, products }: { users_id: I
         isVisible(shop, 'product', product.store_id),
       ),
     )
-  const items = wanted.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(unknown)), number }))
+  const items = wanted.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(notFound)), number }))
 
   const points = sum(items.map(({ integral, number }) => integral * number))
   const { exchange_min } = await pointRules(shop)
@@ -49,14 +49,19 @@ export async function exchange(shop: Shop, { users_id, products }: { users_id: I
   const { id: record_id, store_id, created_at, type_name } = record
   await shop.tx.insert(record_product).values(
     items.map(({ id, type, name, attr_name, number, price, cost }) => ({
-      ...{ record_id, store_id, created_at, product_id: id, name, attr_name },
+      record_id,
+      store_id,
+      created_at,
+      product_id: id,
+      name,
+      attr_name,
       // A service is a cost when it is served.
       cost: type === ProductKind.goods ? cost : '0',
       use_number: String(number),
       old_product_price: price,
     })),
   )
-  const move = entries(shop, record)
+  const move = moveForBill(shop, record)
   await move({ field: 'integral', value: points.neg() })
   for (const { id, type, number } of items) {
     if (type === ProductKind.service)

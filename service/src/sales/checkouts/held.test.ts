@@ -10,12 +10,16 @@ test('a held bill keeps its lines with their labels and staff, and is priced ane
     { product_id: H, number: 2, addons: [label], staffs },
     { product_id: T, number: 1, addons: [], staffs: [] },
   ]
-  const about = { order_no: '7', car_number: '浙A12345', remark: '等人', order_remark: '少冰' }
-  const { id } = await shop.call('/stash/create', { type: 1, user_id: X, products: JSON.stringify(products), ...about })
+  const texts = { order_no: '7', car_number: '浙A12345', remark: '等人', order_remark: '少冰' }
+  const { id } = await shop.call('/stash/create', { type: 1, user_id: X, products: JSON.stringify(products), ...texts })
   const { list } = await shop.call('/stash/list', page)
   expect(list).toMatchObject([
     {
-      ...{ id, type: 1, user_id: X, user: { name: 'X' }, ...about },
+      id,
+      type: 1,
+      user_id: X,
+      user: { name: 'X' },
+      ...texts,
       order_products: [
         {
           number: 2,

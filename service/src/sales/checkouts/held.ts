@@ -11,7 +11,7 @@ import { isVisible } from '../../platform/database/visible'
 import { timeText } from '../../platform/dates'
 import { calls, type Read } from '../../platform/http/calls'
 import { flag, id, json, lines, money, optionalId, page, text } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { staff } from '../../staff/schema'
 import { stash } from '../schema'
 import { isSettled } from '../settle/write-record'
@@ -40,29 +40,29 @@ export default calls<HeldBillCalls>({
   '/stash/delete': { writes: true, right: ['consume', 'cash'], input: z.object({ id }), run: throwAway },
 })
 
-const held = (shop: Shop) => and(eq(stash.store_id, shop.store), isNull(stash.deleted_at))!
+const ownHeld = (shop: Shop) => and(eq(stash.store_id, shop.store), isNull(stash.deleted_at))!
 
-async function hold(shop: Shop, { id, user_id, products = [], ...about }: Read<HeldForm>) {
+async function hold(shop: Shop, { id, user_id, products = [], ...fields }: Read<HeldForm>) {
   const { tx, store, now } = shop
-  if (!products.length && !(Number(about.money) > 0)) refuse('请先添加商品')
+  if (!products.length && !(Number(fields.money) > 0)) refuse('请先添加商品')
   if (user_id) {
     const [member] = await tx
       .select({ id: users.id })
       .from(users)
       .where(and(eq(users.id, user_id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
-    if (!member) refuse(unknown)
+    if (!member) refuse(notFound)
   }
-  const values = { ...about, products, type: about.type ?? 1, users_id: user_id }
-  const again = id
+  const values = { ...fields, products, type: fields.type ?? 1, users_id: user_id }
+  const updated = id
     ? await tx
         .update(stash)
         .set(values)
-        .where(and(eq(stash.id, id), held(shop)))
+        .where(and(eq(stash.id, id), ownHeld(shop)))
         .returning({ id: stash.id })
     : []
-  if (again[0]) return again[0]
-  const ours = id && (await tx.$count(stash, and(eq(stash.id, id), eq(stash.store_id, store))))
-  if (ours && (await isSettled(tx, 'stash', id))) refuse('该订单已结账')
+  if (updated[0]) return updated[0]
+  const existing = id && (await tx.$count(stash, and(eq(stash.id, id), eq(stash.store_id, store))))
+  if (existing && (await isSettled(tx, 'stash', id))) refuse('该订单已结账')
   const [made] = await tx
     .insert(stash)
     .values({ ...values, store_id: store, created_at: now() })
@@ -74,7 +74,7 @@ async function throwAway(shop: Shop, { id }: { id: Id }) {
   await shop.tx
     .update(stash)
     .set({ deleted_at: shop.now() })
-    .where(and(eq(stash.id, id), held(shop)))
+    .where(and(eq(stash.id, id), ownHeld(shop)))
   return null
 }
 
@@ -90,7 +90,7 @@ export async function takeHeld({ tx, store, now }: Shop, id: Id): Promise<Id | u
 
 async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): Promise<PagedList<HeldOrder>> {
   const { tx } = shop
-  const { list: rows, ...paging } = await pageOf(shop, stash, held(shop), sent)
+  const { list: rows, ...paging } = await pageOf(shop, stash, ownHeld(shop), sent)
   const members = await memberRecords(
     shop,
     rows.flatMap(row => row.users_id ?? []),

@@ -10,7 +10,7 @@ import type { Read } from '../../platform/http/calls'
 import { code, flag, id, json, lines, maybe, moment, money, text, units, wrongNumber } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
 import type { Staff } from '../../staff/earnings'
-import { sentChoice, want } from '../price/choice'
+import { readChoice, sentChoice } from '../price/choice'
 import { returnNamed } from '../settle/charge'
 import type { Bill, Line, Pay } from '../types'
 
@@ -103,11 +103,11 @@ export const sentInfo = {
   created_at: moment,
 }
 
-/** Nothing is now. */
+/** Without a text it is now. */
 export const timeOf = ({ now }: Shop, text: string | null | undefined): Date => readTime(text) ?? now()
 
 /** A bill for which the customer chose nothing. */
-export const plain = {
+export const nothingChosen = {
   card: 'none',
   gift: 'none',
   special: 'none',
@@ -127,7 +127,7 @@ export const payOf = (shop: Shop, sent: Read<BillInfo & BillPayment>): Pay => ({
 })
 
 /** A call that takes `payment_method` begins with this: what a customer paid by scan for a bill that had been booked before goes back. */
-export const paidBill = { writes: true, wasted: returnNamed } as const
+export const paidBill = { writes: true, whenRefused: returnNamed } as const
 /** How a bill is paid, and the amount that the screen shows. */
 export const sentPayment = { payment_method: sentPay, due: money.optional() }
 /** What a customer chose of coupons and offers. */
@@ -139,9 +139,9 @@ export const sentChoices = {
 }
 export const sentCounts = json(lines(z.object({ id, number: units })), [])
 
-export const chosen = (sent: OfferChoice): Pick<Bill, 'coupon' | 'full_minus' | 'reward'> => ({
-  coupon: want([sent.coupon_discount_id, sent.coupon_full_minus_id], 'none'),
-  full_minus: want([sent.full_minus_id], 'none'),
+export const chosenOffers = (sent: OfferChoice): Pick<Bill, 'coupon' | 'full_minus' | 'reward'> => ({
+  coupon: readChoice([sent.coupon_discount_id, sent.coupon_full_minus_id], 'none'),
+  full_minus: readChoice([sent.full_minus_id], 'none'),
   reward: sent.money_reward_switch === 1,
 })
 
@@ -151,7 +151,7 @@ interface Servers {
 }
 
 /** The lines with their staff, or the typed amount with those who served the whole bill. */
-export function linesOf(products: SoldLine[] = [], amount: Money = '0', { staff_arr = [], staff_arr_all = [] }: Servers): Line[] {
+export function billLines(products: SoldLine[] = [], amount: Money = '0', { staff_arr = [], staff_arr_all = [] }: Servers): Line[] {
   const sold = products.filter(({ number }) => Number(number) > 0)
   const lines = sold.map(line => postedLine(line))
   const named = sold.map(({ staff = [] }) => staff)

@@ -12,11 +12,11 @@ import { isVisible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
 import { code, id, json, maybe, money, optionalId } from '../../platform/input'
 import { asMoney } from '../../platform/money'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { reckonCommissions, type Work } from '../../staff/commission'
 import { job, staff } from '../../staff/schema'
 import { cardSales } from '../../staff/work'
-import { listed } from '../price/lines'
+import { atListPrice } from '../price/lines'
 import { catalogueOf } from '../price/quote'
 import { sentLine, sentPeople } from './input'
 
@@ -91,7 +91,7 @@ async function wholeBill(shop: Shop, sent: Sent): Promise<Work> {
     .select({ id: card_types.id, list: card_types.price })
     .from(card_types)
     .where(and(eq(card_types.id, sent.card_id ?? sent.card?.card_id ?? 0), isVisible(shop, 'card', card_types.store_id)))
-  return { kind, ...amount, ...(card ?? refuse(unknown)) }
+  return { kind, ...amount, ...(card ?? refuse(notFound)) }
 }
 
 const payers: Record<CardThatPays, CardKind[]> = {
@@ -112,8 +112,8 @@ async function served(shop: Shop, sent: Sent): Promise<Work[]> {
       : () => undefined
   const paid = sent.type === 'check' && sent.order_id ? await pricesPaid(shop, sent.order_id) : undefined
   return lines.map((line, index) => {
-    const { list, item } = listed({ ...line, price: undefined, number: String(line.number), staffs: [] }, index, catalogue)
-    const price = paid ? (paid.get(line.product_id) ?? refuse(unknown)) : (line.charged ?? line.price ?? asMoney(list))
+    const { list, item } = atListPrice({ ...line, price: undefined, number: String(line.number), staffs: [] }, index, catalogue)
+    const price = paid ? (paid.get(line.product_id) ?? refuse(notFound)) : (line.charged ?? line.price ?? asMoney(list))
     return {
       kind: box ? 'boxSetService' : item!.type === ProductKind.goods ? 'goods' : 'service',
       id: line.product_id,

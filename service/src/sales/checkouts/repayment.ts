@@ -7,7 +7,7 @@ import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id, money, text, wrongNumber } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
-import { entries, writeRecord } from '../settle/write-record'
+import { moveForBill, writeRecord } from '../settle/write-record'
 import type { Pay } from '../types'
 import { paidBill, sentPay } from './input'
 
@@ -20,8 +20,8 @@ export async function repay(
   if (!(Number(money) > 0) || pay.some(({ id }) => id === PaymentMethodId.arrears)) refuse(wrongNumber)
   const bill = { users_id, pay, use_balance: false, created_at: shop.now(), sources: [], info: { remark } }
   const record = await writeRecord(shop, bill, money, { type: ConsumptionRecordType.repayment, type_name: '会员还款', money })
-  await entries(shop, record)({ field: 'arrears', value: `-${money}`, remark })
-  await follow(shop, shop.together.afterSale, record)
+  await moveForBill(shop, record)({ field: 'arrears', value: `-${money}`, remark })
+  await follow(shop, shop.hooks.afterSale, record)
   return { id: record.id }
 }
 

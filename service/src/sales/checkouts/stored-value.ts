@@ -4,17 +4,29 @@ import { calls } from '../../platform/http/calls'
 import { flag, id, json, lines, money, optionalId } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
 import { settle } from '../settle/settle'
-import { chosen, linesOf, paidBill, payOf, plain, sentChoices, sentInfo, sentPayment, sentStaff, soldLine, type Sent } from './input'
+import {
+  billLines,
+  chosenOffers,
+  nothingChosen,
+  paidBill,
+  payOf,
+  sentChoices,
+  sentInfo,
+  sentPayment,
+  sentStaff,
+  soldLine,
+  type Sent,
+} from './input'
 
 /** A member pays from his balance, or from a card with its own discount. */
 async function payFromStoredValue(shop: Shop, sent: Sent<'/users/record/consume/money'>) {
   return settle(shop, {
-    ...plain,
+    ...nothingChosen,
     ...payOf(shop, sent),
-    ...chosen(sent),
+    ...chosenOffers(sent),
     from: 'stored',
     users_id: sent.users_id,
-    lines: linesOf(sent.products, sent.consumption_amount, sent),
+    lines: billLines(sent.products, sent.consumption_amount, sent),
     card: sent.users_card_id ?? 'balance',
     discount: sent.insufficient_discount ?? '0',
     use_balance: sent.use_balance === 1,

@@ -9,7 +9,8 @@ import type { Bill } from '../types'
 /** The labels of a line, or their ids: a list, its JSON text, or nothing. */
 export const sentAddons = json(lines(z.union([z.object({ id }), id.transform(id => ({ id }))])), []).optional()
 
-export const withTurns = (staffs: SettledStaff[], before: Staff[]): Staff[] =>
+/** Staff as a phone sends them. Where it does not say whether the customer asked for somebody, `before` says it. */
+export const withAskedFor = (staffs: SettledStaff[], before: Staff[]): Staff[] =>
   staffs.map(({ staff_id, money, is_zd = before.find(one => one.staff_id === staff_id)?.is_zd ?? 0 }) => ({
     staff_id,
     is_zd,
@@ -29,9 +30,9 @@ export const quotedUnit = z.object({
   staffs: lines(quotedStaff).optional(),
 })
 /** A first quote has neither typed prices nor typed amounts. */
-export const anew = <Unit extends QuotedUnit>(said: Unit[]): Unit[] =>
-  said.map(one => ({ ...one, typed: one.typed ?? 0, staffs: one.staffs && unearned(one.staffs) }))
-export const unearned = (staffs: QuotedStaff[]): QuotedStaff[] => staffs.map(who => ({ ...who, money: undefined }))
+export const forFirstQuote = <Unit extends QuotedUnit>(units: Unit[]): Unit[] =>
+  units.map(one => ({ ...one, typed: one.typed ?? 0, staffs: one.staffs && withoutEarnings(one.staffs) }))
+export const withoutEarnings = (staffs: QuotedStaff[]): QuotedStaff[] => staffs.map(who => ({ ...who, money: undefined }))
 
 export const settledStaff = z
   .object({ staff_id: id, is_zd: maybe(flag), money: maybe(money), typed: flag.optional() })
@@ -57,8 +58,8 @@ export interface PaidUnit extends QuotedUnit {
 
 /** Each unit is paid by whichever of the cards has it that the phone showed. */
 export const payingCards = (cards: (Id | '' | undefined)[]): Pick<Bill, 'card' | 'shown'> => {
-  const shown = cards.flatMap(card => card || [])
-  return { card: shown.length ? 'auto' : 'none', shown }
+  const shownCards = cards.flatMap(card => card || [])
+  return { card: shownCards.length ? 'auto' : 'none', shown: shownCards }
 }
 
 export const paidUnit = ({ users_product, use_card_id, use_coupon_id, staff_arr, ...unit }: SettledUnit): PaidUnit => ({

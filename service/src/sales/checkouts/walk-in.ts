@@ -3,10 +3,22 @@ import { z } from 'zod'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, money, optionalId } from '../../platform/input'
 import type { Shop } from '../../platform/shop'
-import { sentChoice, want } from '../price/choice'
+import { readChoice, sentChoice } from '../price/choice'
 import { settle } from '../settle/settle'
 import { takeHeld } from './held'
-import { chosen, linesOf, paidBill, payOf, plain, sentChoices, sentInfo, sentPayment, sentStaff, soldLine, type Sent } from './input'
+import {
+  billLines,
+  chosenOffers,
+  nothingChosen,
+  paidBill,
+  payOf,
+  sentChoices,
+  sentInfo,
+  sentPayment,
+  sentStaff,
+  soldLine,
+  type Sent,
+} from './input'
 
 type WalkIn = Sent<'/users/record/consume/fast'> & Partial<Sent<'/users/record/consume/all'>>
 
@@ -14,16 +26,16 @@ type WalkIn = Sent<'/users/record/consume/fast'> & Partial<Sent<'/users/record/c
 async function sellForMoney(shop: Shop, sent: WalkIn) {
   const held = sent.stash_id && (await takeHeld(shop, sent.stash_id))
   return settle(shop, {
-    ...plain,
+    ...nothingChosen,
     ...payOf(shop, sent),
-    ...chosen(sent),
+    ...chosenOffers(sent),
     from: 'walkin',
     users_id: sent.users_id,
     // The calculator knows no lines, and prices for nobody in particular.
     guest: !sent.products,
-    lines: linesOf(sent.products, sent.money, sent),
-    gift: want([sent.coupon_gift_ids], 'none'),
-    special: want([sent.coupon_bargain_price_ids], 'none'),
+    lines: billLines(sent.products, sent.money, sent),
+    gift: readChoice([sent.coupon_gift_ids], 'none'),
+    special: readChoice([sent.coupon_bargain_price_ids], 'none'),
     discount: sent.discount ?? '0',
     sources: held ? [{ source: 'stash', id: held }] : [],
   })

@@ -8,8 +8,8 @@ export const sentChoice = z.union([z.string(), z.number(), lines(z.union([z.stri
 
 const refuses = (part: string | number) => part === 'xxxx' || Number(part) === 9_999_999_999
 
-/** `otherwise`: what nothing means. A quote then takes the best, a settlement none. */
-export function want(sent: (Choice | undefined)[], otherwise: 'best' | 'none'): Want {
+/** `otherwise`: what an empty choice means: the best in a quote, none in a settlement. */
+export function readChoice(sent: (Choice | undefined)[], otherwise: 'best' | 'none'): Want {
   const parts = sent.flatMap(choice => (Array.isArray(choice) ? choice : String(choice ?? '').split(',')))
   const ids = parts
     .filter(part => !refuses(part))

@@ -2,7 +2,7 @@
 import { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { cents, Decimal, sum } from '../../platform/money'
-import { rulesOf } from '../checkouts/rules'
+import { rulesOf } from '../rules'
 import type { Bill, Item, Label, Line, MemberCoupon, Payer } from '../types'
 import type { Facts, Card, Grade, Member, OwnPrice } from './facts'
 
@@ -38,7 +38,7 @@ export const zero = new Decimal(0)
 export const amount = (row: Row) => row.price.times(row.number).minus(sum(row.coupons.map(coupon => coupon.off)))
 
 /** A line at its list price. */
-export function listed(line: Line, index: number, facts: Pick<Facts, 'items' | 'labels'>): Row {
+export function atListPrice(line: Line, index: number, facts: Pick<Facts, 'items' | 'labels'>): Row {
   const item = line.product_id === undefined ? undefined : facts.items.get(line.product_id)
   const labels = line.addons.flatMap(id => facts.labels.get(id) ?? [])
   const extra = sum(labels.map(label => label.price))
@@ -67,19 +67,19 @@ export function unitPrice(
   member: Member | undefined,
   payer: Card | undefined,
 ): Pick<Row, 'price' | 'typed' | 'graded'> {
-  const ours = payer?.card_type === CardKind.discount ? { price: cardPrice(row, payer), graded: zero } : memberPrice(row, bill, member)
-  if (row.line.price === undefined) return { ...ours, typed: false }
+  const automatic = payer?.card_type === CardKind.discount ? { price: cardPrice(row, payer), graded: zero } : memberPrice(row, bill, member)
+  if (row.line.price === undefined) return { ...automatic, typed: false }
   const posted = new Decimal(row.line.price)
   const typed =
-    row.line.typed ?? (row.item !== undefined && ![ours.price, ...otherPrices(row, bill, member)].some(price => price.eq(posted)))
-  return typed ? { price: posted, graded: zero, typed } : { ...ours, typed }
+    row.line.typed ?? (row.item !== undefined && ![automatic.price, ...otherPrices(row, bill, member)].some(price => price.eq(posted)))
+  return typed ? { price: posted, graded: zero, typed } : { ...automatic, typed }
 }
 
 function memberPrice(row: Row, bill: Bill, member: Member | undefined) {
   const grade = rulesOf(bill).withoutCard && member?.grade?.zk_switch ? undefined : member?.grade
-  const own = grade && ownPrice(row, grade.items)
-  if (!own && member && row.item?.vip_price) return { price: cents(row.extra.plus(row.item.vip_price)), graded: zero }
-  const price = own ?? (grade ? rated(row, generalRate(row, grade)) : row.list)
+  const gradePrice = grade && ownPrice(row, grade.items)
+  if (!gradePrice && member && row.item?.vip_price) return { price: cents(row.extra.plus(row.item.vip_price)), graded: zero }
+  const price = gradePrice ?? (grade ? rated(row, generalRate(row, grade)) : row.list)
   return { price, graded: row.list.minus(price) }
 }
 
@@ -93,19 +93,19 @@ export const cardPrice = (row: Row, card: Card) =>
 const rated = (row: Row, radio: number) => cents(row.list.times(radio).div(100))
 
 function ownPrice(row: Row, prices: Map<Id, OwnPrice>): Decimal | undefined {
-  const own = row.item && prices.get(row.item.id)
-  return own && (own.type === 1 ? cents(row.extra.plus(own.price!)) : rated(row, own.radio!))
+  const override = row.item && prices.get(row.item.id)
+  return override && (override.type === 1 ? cents(row.extra.plus(override.price!)) : rated(row, override.radio!))
 }
 
 /** Prices that an earlier quote may have given a line: sent back, they were not typed. */
 function otherPrices(row: Row, bill: Bill, member: Member | undefined): Decimal[] {
   const cards = (member?.cards ?? []).filter(card => card.card_type === CardKind.discount)
-  const coupons = (member?.coupons ?? []).filter(coupon => onLine(coupon) && isFor(coupon, row))
+  const coupons = (member?.coupons ?? []).filter(coupon => lowersOneUnit(coupon) && isFor(coupon, row))
   return [row.list, memberPrice(row, bill, member).price, ...cards.map(card => cardPrice(row, card)), ...coupons.map(couponPrice)]
 }
 
 /** Gift and special-price coupons lower one unit of a line, the others what is left of the bill. */
-export const onLine = (coupon: MemberCoupon) => coupon.type === CouponType.gift || coupon.type === CouponType.specialPrice
+export const lowersOneUnit = (coupon: MemberCoupon) => coupon.type === CouponType.gift || coupon.type === CouponType.specialPrice
 export const isFor = (coupon: MemberCoupon, row: Row) => coupon.products.some(product => product.id === row.item?.id)
 /** What a line's coupon leaves to pay for a unit. */
 export const couponPrice = (coupon: MemberCoupon) => new Decimal(coupon.type === CouponType.gift ? 0 : coupon.bargain_price)

@@ -2,7 +2,7 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { asMoney, Decimal } from '../../platform/money'
-import { rulesOf } from '../checkouts/rules'
+import { rulesOf } from '../rules'
 import type { Bill, Payer, Quote } from '../types'
 import type { Card } from './facts'
 import { amount, cardPrice, zero, type Row } from './lines'
@@ -15,8 +15,9 @@ export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
   const counts = [...cards].sort((a, b) => place(a) - place(b) || Number(a.end_time) - Number(b.end_time) || a.id - b.id).flatMap(countsOn)
   const mayPay = ({ line, item }: Row, { card, product_id }: Count) => {
     if (line.box) return card.id === line.box
-    const asked = bill.card === 'auto' ? byThemselves.includes(card.card_type) : rulesOf(bill).cards === 'counts' && card.id === bill.card
-    return asked && product_id === item?.id
+    const kindPays =
+      bill.card === 'auto' ? byThemselves.includes(card.card_type) : rulesOf(bill).cards === 'counts' && card.id === bill.card
+    return kindPays && product_id === item?.id
   }
 
   return rows.flatMap(row => {
@@ -56,15 +57,15 @@ function countsOn(card: Card): Count[] {
 
 /** Stored value pays whole units: the card whose own price is lowest first, the balance last. */
 export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']] {
-  const purses = (kind: CardKind) =>
+  const cardsOfKind = (kind: CardKind) =>
     cards.filter(card => card.card_type === kind).map(card => ({ card, left: new Decimal(card.use_money) }))
-  const own = purses(CardKind.discount)
-  const balance = purses(CardKind.value)
+  const discountCards = cardsOfKind(CardKind.discount)
+  const balance = cardsOfKind(CardKind.value)
 
   const paid = rows.flatMap(row => {
     if (row.settled || amount(row).isZero()) return row
     // Add-on services, which are no item, have no price on a card.
-    const priced = row.typed && !row.item ? [] : own.map(purse => ({ purse, row: onCard(row, purse.card) }))
+    const priced = row.typed && !row.item ? [] : discountCards.map(purse => ({ purse, row: onCard(row, purse.card) }))
     priced.sort((a, b) => amount(a.row).cmp(amount(b.row)) || a.purse.card.id - b.purse.card.id)
     const ways = [...priced, ...balance.map(purse => ({ purse, row }))]
 
@@ -81,7 +82,7 @@ export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']]
     }
     return rest.gt(0) ? [...parts, { ...row, number: rest }] : parts
   })
-  return [paid, [...own, ...balance].filter(({ card, left }) => left.lt(card.use_money)).map(taken)]
+  return [paid, [...discountCards, ...balance].filter(({ card, left }) => left.lt(card.use_money)).map(taken)]
 }
 
 const taken = ({ card, left }: { card: Card; left: Decimal }) => ({

@@ -215,6 +215,6 @@ test.each([
   ['300.00',            'Y, car, 50% card 200',                             '150.00 card 1',                                  '0.00'],
 ])('%s for %s: %s', (bought, given, units, due) => {
   const quoted = quote(bought, given)
-  const told = quoted.lines.map(line => [line.number === '1' ? '' : line.number, line.item?.name, line.price, line.use_card && `card ${line.use_card.id}`].filter(Boolean).join(' '))
-  expect([told.join(', '), quoted.due]).toEqual([units, due])
+  const summary = quoted.lines.map(line => [line.number === '1' ? '' : line.number, line.item?.name, line.price, line.use_card && `card ${line.use_card.id}`].filter(Boolean).join(' '))
+  expect([summary.join(', '), quoted.due]).toEqual([units, due])
 })

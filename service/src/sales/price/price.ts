@@ -2,10 +2,10 @@
 // every unit price and every step's result is rounded half up to cents.
 import { CardKind, CouponType } from '@velmora/contract/codes'
 import { asMoney, Decimal, sum } from '../../platform/money'
-import { rulesOf } from '../checkouts/rules'
+import { rulesOf } from '../rules'
 import type { Bill, Payer, Quote, QuoteLine } from '../types'
 import type { Facts } from './facts'
-import { amount, listed, onLine, unitPrice, type Row } from './lines'
+import { amount, atListPrice, lowersOneUnit, unitPrice, type Row } from './lines'
 import { payByCounts, payByUnits, payer, payTogether } from './paying-cards'
 import { choose, lowerLines, reduction, total } from './reductions'
 
@@ -20,11 +20,12 @@ function reckon(bill: Bill, facts: Facts): Quote {
   const cards = member?.cards ?? []
   const balance = cards.find(card => card.card_type === CardKind.value)
   // Stored value pays a bill as a whole, with one card; elsewhere cards pay line by line.
-  const whole = rulesOf(bill).cards !== 'whole' ? undefined : bill.card === 'balance' ? balance : cards.find(card => card.id === bill.card)
-  const coupons = (member?.coupons ?? []).filter(coupon => rulesOf(bill).cards !== 'whole' || !onLine(coupon))
+  const billCard =
+    rulesOf(bill).cards !== 'whole' ? undefined : bill.card === 'balance' ? balance : cards.find(card => card.id === bill.card)
+  const coupons = (member?.coupons ?? []).filter(coupon => rulesOf(bill).cards !== 'whole' || !lowersOneUnit(coupon))
 
   const counted = payByCounts(
-    bill.lines.map((line, index) => listed(line, index, facts)),
+    bill.lines.map((line, index) => atListPrice(line, index, facts)),
     bill,
     cards,
   )
@@ -32,7 +33,7 @@ function reckon(bill: Bill, facts: Facts): Quote {
     counted.filter(row => !row.line.paid),
     row => row.list.times(row.number),
   )
-  let rows = counted.map(row => (row.settled ? row : { ...row, ...unitPrice(row, bill, member, whole) }))
+  let rows = counted.map(row => (row.settled ? row : { ...row, ...unitPrice(row, bill, member, billCard) }))
   rows = lowerLines(
     rows,
     coupons.filter(coupon => coupon.type === CouponType.gift),
@@ -50,13 +51,13 @@ function reckon(bill: Bill, facts: Facts): Quote {
   if (bill.card === 'auto' && rulesOf(bill).cards !== 'counts') [rows, stored] = payByUnits(rows, cards)
   const open = rows.filter(row => !row.settled)
   const unpaid = open.filter(row => !row.use_card)
-  if (whole) stored = payTogether(whole, total(unpaid, amount))
+  if (billCard) stored = payTogether(billCard, total(unpaid, amount))
   const used = sum(stored.map(card => card.money))
-  const rest = total(unpaid, amount).minus(whole ? used : 0)
+  const rest = total(unpaid, amount).minus(billCard ? used : 0)
 
   const lowering = coupons.map(coupon => ({ ...coupon, off: reduction(coupon, rest, unpaid, open) }))
   const coupon = choose(
-    lowering.filter(coupon => !onLine(coupon)),
+    lowering.filter(coupon => !lowersOneUnit(coupon)),
     bill.coupon,
     bill,
   )
@@ -72,7 +73,7 @@ function reckon(bill: Bill, facts: Facts): Quote {
 
   const reward = Decimal.min(bill.reward && member ? member.money_reward : 0, afterOffer)
   const before = afterOffer.minus(reward)
-  const paysAll = whole && used.gt(0) ? payer(whole) : undefined
+  const paysAll = billCard && used.gt(0) ? payer(billCard) : undefined
   return {
     lines: rows.map((row, place) => quoteLine(row, bill, paysAll, rows[place - 1]?.index === row.index)),
     list: asMoney(list),

@@ -17,15 +17,15 @@ const { shop, db, S, T, G, H, label, level, item, member, offer } = await exampl
 const store_id = shop.store
 const from = (days: number) => new Date(Date.now() + days * day)
 
-const line = (product_id: Id, more: Partial<Line> = {}): Line => ({
+const line = (product_id: Id, overrides: Partial<Line> = {}): Line => ({
   product_id,
   number: '1',
   addons: [],
   typed: false,
   staffs: [],
-  ...more,
+  ...overrides,
 })
-const ask = (lines: Line[], more: Partial<Bill> = {}) =>
+const ask = (lines: Line[], overrides: Partial<Bill> = {}) =>
   shop.inside(shop =>
     quote(shop, {
       from: 'walkin',
@@ -37,7 +37,7 @@ const ask = (lines: Line[], more: Partial<Bill> = {}) =>
       full_minus: 'best',
       reward: true,
       discount: '0',
-      ...more,
+      ...overrides,
     }),
   )
 
@@ -86,7 +86,7 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
   const [type] = await db.insert(card_types).values({ store_id, type: 4, name: '八折卡', discount: 80 }).returning()
   await db.insert(card_prices).values({ card_id: type!.id, product_id: T, type: 1, price: '30' })
   const card = await shop.inside(shop => cardToSell(shop, type!.id))
-  const [own] = await db.insert(users_card).values({ store_id, users_id: X, card_id: type!.id, card_type: 4, card }).returning()
+  const [discountCard] = await db.insert(users_card).values({ store_id, users_id: X, card_id: type!.id, card_type: 4, card }).returning()
   const times = { store_id, users_id: X, card_id: type!.id, card_type: CardKind.duration, surplus_number: 9 }
   const [ended, paused] = await db
     .insert(users_card)
@@ -98,10 +98,10 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
   for (const { id } of [ended!, paused!])
     await db.insert(users_card_product).values({ store_id, users_card_id: id, product_id: S, number: 9 })
   await shop.inside(async shop => {
-    const about = { users_id: X, type_name: '办卡' }
-    await moveMember(shop, { ...about, field: 'use_money', card: own!.id, value: 110 })
-    await moveMember(shop, { ...about, field: 'money', value: 100 })
-    await moveMember(shop, { ...about, field: 'number', card: await sharedCard(shop, X, countCard), item: S, value: 1 })
+    const movement = { users_id: X, type_name: '办卡' }
+    await moveMember(shop, { ...movement, field: 'use_money', card: discountCard!.id, value: 110 })
+    await moveMember(shop, { ...movement, field: 'money', value: 100 })
+    await moveMember(shop, { ...movement, field: 'number', card: await sharedCard(shop, X, countCard), item: S, value: 1 })
   })
 
   const room = await ask([line(S), line(S), line(T), line(S)], { from: 'room', card: 'auto', users_id: X })

@@ -1,8 +1,8 @@
 // Prices a bill by what the shop has on record.
 import { CardKind, CouponType } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { refuse, unknown, type Shop } from '../../platform/shop'
-import { rulesOf } from '../checkouts/rules'
+import { notFound, refuse, type Shop } from '../../platform/shop'
+import { rulesOf } from '../rules'
 import { couponScope } from '../settings'
 import type { Bill, Line, MemberCoupon, Quote } from '../types'
 import type { Facts, Card, Member, OwnPrice } from './facts'
@@ -16,7 +16,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
   const id = bill.guest ? undefined : bill.users_id
   const now = shop.now()
   // What was valid when the bill was opened still counts.
-  const about = {
+  const params = {
     store,
     id,
     ids: itemsOn(bill.lines),
@@ -28,10 +28,10 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
   // No question waits for the answer of another.
   const [catalogue, member, cards, coupons, offers, coupon_scope] = await Promise.all([
     catalogueOf(shop, bill.lines, countsOnly ? id : undefined, rulesOf(bill).online),
-    id ? findBuyer(tx, about) : [],
-    id && (about.kinds.length || about.chosen.length) ? findCards(tx, about) : [],
-    id && !countsOnly ? findCoupons(tx, about) : [],
-    countsOnly ? [] : findOffers(tx, about),
+    id ? findBuyer(tx, params) : [],
+    id && (params.kinds.length || params.chosen.length) ? findCards(tx, params) : [],
+    id && !countsOnly ? findCoupons(tx, params) : [],
+    countsOnly ? [] : findOffers(tx, params),
     bill.card === 'none' || countsOnly || couponScope(shop),
   ])
   const quote = priceBill(bill, {
@@ -65,7 +65,7 @@ export async function catalogueOf(
     ids.length ? findItems(tx, { store, ids, holder, ordered }) : [],
     addons.length ? findLabels(tx, { store, ids: addons }) : [],
   ])
-  if (items.length < new Set(ids).size || labels.length < new Set(addons).size) refuse(unknown)
+  if (items.length < new Set(ids).size || labels.length < new Set(addons).size) refuse(notFound)
   return { items: new Map(items.map(item => [item.id, item])), labels: new Map(labels.map(label => [label.id, label])) }
 }
 
@@ -79,7 +79,7 @@ function memberOf(
   coupons: Rows<typeof findCoupons>,
 ): Member {
   const [member] = rows
-  if (!member) refuse(unknown)
+  if (!member) refuse(notFound)
   const { money, valid_date, money_reward, grade } = member
   const expired = valid_date !== null && valid_date <= now
   if (expired && bill.card === 'balance') refuse('卡项已过期')
@@ -91,7 +91,7 @@ function memberOf(
   }
 }
 
-const pricesOf = (own: (OwnPrice & { product_id: Id })[]) => new Map(own.map(one => [one.product_id, one]))
+const pricesOf = (prices: (OwnPrice & { product_id: Id })[]) => new Map(prices.map(one => [one.product_id, one]))
 
 function cardsOf(bill: Bill, now: Date, rows: Rows<typeof findCards>, balance: Money): Card[] {
   const chosen = chosenCards(bill)
@@ -103,7 +103,7 @@ function cardsOf(bill: Bill, now: Date, rows: Rows<typeof findCards>, balance: M
       if (ended) refuse('该会员会员卡已到期')
       if (card.suspend_time) refuse('该会员会员卡已暂停计时')
       if (rules.cards === 'counts' && !card.surplus_number) refuse('卡项项目已用尽')
-      if (rules.cards === 'whole' && card.card_type !== CardKind.value && card.card_type !== CardKind.discount) refuse(unknown)
+      if (rules.cards === 'whole' && card.card_type !== CardKind.value && card.card_type !== CardKind.discount) refuse(notFound)
     } else if (ended || card.suspend_time || bill.shown?.includes(card.id) === false) continue
     const { discount = 100, product_set = [], apply_product } = card.card
     const only = apply_product === 2 ? card.card.items?.map(({ id }) => id) : undefined
@@ -111,7 +111,7 @@ function cardsOf(bill: Bill, now: Date, rows: Rows<typeof findCards>, balance: M
     if (!cards.has(card.id)) cards.set(card.id, { ...card, use_money, discount, prices: pricesOf(product_set), only, items: [] })
     if (item) cards.get(card.id)!.items.push(item)
   }
-  if (chosen.some(id => !cards.has(id))) refuse(unknown)
+  if (chosen.some(id => !cards.has(id))) refuse(notFound)
   return [...cards.values()]
 }
 

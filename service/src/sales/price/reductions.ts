@@ -1,9 +1,9 @@
 // What coupons and offers take off a bill.
 import { CouponType } from '@velmora/contract/codes'
 import { cents, Decimal, sum } from '../../platform/money'
-import { rulesOf, type Rules } from '../checkouts/rules'
+import { rulesOf, type Rules } from '../rules'
 import type { Bill, MemberCoupon, Want } from '../types'
-import { amount, couponPrice, isFor, onLine, type Reduction, type Row } from './lines'
+import { amount, couponPrice, isFor, lowersOneUnit, type Reduction, type Row } from './lines'
 
 export const total = (rows: Row[], of: (row: Row) => Decimal) => cents(sum(rows.map(of)))
 
@@ -17,7 +17,8 @@ export function choose<T extends Reduction>(all: T[], want: Want, { instead }: B
 
 /** What a coupon would take off if it were the only one. `open`: the lines that money pays; `unpaid`: those that no card pays, of which `rest` is due. */
 export function reduction(coupon: MemberCoupon, rest: Decimal, unpaid: Row[], open: Row[]): Decimal {
-  if (onLine(coupon)) return Decimal.max(0, ...open.filter(row => isFor(coupon, row)).map(row => row.price.minus(couponPrice(coupon))))
+  if (lowersOneUnit(coupon))
+    return Decimal.max(0, ...open.filter(row => isFor(coupon, row)).map(row => row.price.minus(couponPrice(coupon))))
   if (coupon.type === CouponType.fullMinus) return rest.gte(coupon.full) ? Decimal.min(coupon.reduce, rest) : new Decimal(0)
   const base = coupon.products.length
     ? Decimal.min(

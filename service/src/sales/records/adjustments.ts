@@ -19,7 +19,7 @@ export async function adjustments(
     .select({ id: users.id })
     .from(users)
     .where(and(eq(users.id, users_id), isVisible(shop, 'users', users.store_id)))
-  const which = and(
+  const condition = and(
     inArray(member_log.users_id, member),
     inArray(member_log.field, ['money', 'use_money', 'number', 'days']),
     isNull(member_log.record_id),
@@ -39,7 +39,7 @@ export async function adjustments(
     .leftJoin(card_types, eq(card_types.id, users_card.card_id))
     .leftJoin(users_card_product, eq(users_card_product.id, member_log.users_card_product_id))
     .leftJoin(product, eq(product.id, users_card_product.product_id))
-  const { list, ...paging } = await pageOf(shop, member_log, which, page, { rows })
+  const { list, ...paging } = await pageOf(shop, member_log, condition, page, { rows })
   const entries = list.map(({ log, card, name, item, admin }): CardAdjustLogEntry => ({
     id: log.id,
     ...(card && { card: { card: { name: card.card.name ?? name ?? '' } } }),

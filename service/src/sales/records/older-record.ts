@@ -23,7 +23,7 @@ export async function olderFields({ tx }: Shop, id: Id): Promise<Older> {
     .innerJoin(staff, eq(staff.id, commission.staff_id))
     .where(eq(commission.record_id, id))
     .orderBy(commission.id)
-  const whole = earned.filter(({ product_id }) => !product_id)
+  const forWholeBill = earned.filter(({ product_id }) => !product_id)
   const lines = await tx
     .select({ line: record_product, images: product.images, type: product.type, card: users_card, item: users_card_product })
     .from(record_product)
@@ -40,8 +40,8 @@ export async function olderFields({ tx }: Shop, id: Id): Promise<Older> {
     coupon_bargain_list: used(CouponType.specialPrice),
     coupon_discount: used(CouponType.discount)[0] ?? null,
     coupon_full_minus: used(CouponType.fullMinus)[0] ?? null,
-    is_zd: whole.length ? 1 : 0,
-    staff_log: whole.map(({ id, name, money }) => ({ id, staff_info: { name }, money })),
+    is_zd: forWholeBill.length ? 1 : 0,
+    staff_log: forWholeBill.map(({ id, name, money }) => ({ id, staff_info: { name }, money })),
     uproduct: lines.map(({ line, images, type, card, item }, place): RecordItem => {
       // An item that stands on several lines names its staff once.
       const first = lines.findIndex(other => other.line.product_id === line.product_id) === place

@@ -9,7 +9,7 @@ import { card_types } from '../../cards/schema'
 import { car_order } from '../../cars/schema'
 import { product } from '../../items/schema'
 import { coupon } from '../../marketing/schema'
-import { given, usedUp } from '../../members/ledger'
+import { giftEntry, usedUpEntry } from '../../members/ledger'
 import { valuesOf } from '../../members/profile/fields'
 import { shownMobile } from '../../members/profile/record'
 import { levels, member_log, users, users_card, users_card_product, users_coupon } from '../../members/schema'
@@ -27,7 +27,7 @@ export const latestFirst = [desc(records.created_at), desc(records.id)]
 
 const carried = { id: car_order.id, mileage: car_order.mileage }
 
-const found = ({ tx }: Shop, which: SQL) =>
+const findRecords = ({ tx }: Shop, condition: SQL) =>
   tx
     .select({ record: records, user: users, grade: levels, admin, card: users_card, card_type: card_types, car: carried })
     .from(records)
@@ -37,12 +37,12 @@ const found = ({ tx }: Shop, which: SQL) =>
     .leftJoin(users_card, eq(users_card.id, records.users_card_id))
     .leftJoin(card_types, eq(card_types.id, users_card.card_id))
     .leftJoin(car_order, eq(car_order.id, records.car_order_id))
-    .where(which)
+    .where(condition)
     .orderBy(...latestFirst)
 
 /** The latest first. */
-export async function recordsOf(shop: Shop, which: SQL): Promise<ConsumptionRecord[]> {
-  const rows = await found(shop, which)
+export async function recordsOf(shop: Shop, condition: SQL): Promise<ConsumptionRecord[]> {
+  const rows = await findRecords(shop, condition)
   if (!rows.length) return []
   const partsOf = await parts(
     shop,
@@ -66,13 +66,13 @@ async function parts({ tx }: Shop, ids: Id[]) {
       .innerJoin(records, and(eq(records.id, member_log.record_id), eq(records.users_id, member_log.users_id)))
       .leftJoin(users_card_product, eq(users_card_product.id, member_log.users_card_product_id))
       .leftJoin(product, eq(product.id, users_card_product.product_id))
-      .where(and(inArray(member_log.record_id, ids), ne(member_log.type_name, usedUp)))
+      .where(and(inArray(member_log.record_id, ids), ne(member_log.type_name, usedUpEntry)))
       .orderBy(member_log.id),
     tx
       .select({ record_id: stock_movement.source_id, num: stock_movement.num, item })
       .from(stock_movement)
       .innerJoin(product, eq(product.id, stock_movement.product_id))
-      .where(and(eq(stock_movement.source, 'record'), inArray(stock_movement.source_id, ids), eq(stock_movement.type_name, given)))
+      .where(and(eq(stock_movement.source, 'record'), inArray(stock_movement.source_id, ids), eq(stock_movement.type_name, giftEntry)))
       .orderBy(stock_movement.id),
     tx
       .select({ record_id: users_coupon.source_id, name: coupon.name })
@@ -109,7 +109,7 @@ async function parts({ tx }: Shop, ids: Id[]) {
   })
 }
 
-type Found = Awaited<ReturnType<typeof found>>[number]
+type Found = Awaited<ReturnType<typeof findRecords>>[number]
 type Parts = ReturnType<Awaited<ReturnType<typeof parts>>>
 
 function asRecord(
@@ -118,22 +118,22 @@ function asRecord(
   parts: Parts,
   fields: CustomField[] = [],
 ): ConsumptionRecord {
-  const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, custom, ...own } = record
+  const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, custom, ...columns } = record
   const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
   const points = gained('integral')
   const rebate = gained('money_reward')
   const used = (kind: CouponType) => spent.find(coupon => coupon.type === kind)?.id ?? 0
-  const shown = type === ConsumptionRecordType.paid || !card ? null : cardOf(record, card, card_type?.name ?? '')
+  const shownCard = type === ConsumptionRecordType.paid || !card ? null : cardOf(record, card, card_type?.name ?? '')
   return {
-    ...own,
+    ...columns,
     id,
     type,
     users_id: users_id ?? 0,
-    refund: flag(own.refund),
-    use_balance: flag(own.use_balance),
-    is_wx_order: flag(own.is_wx_order),
-    created_at: timeText(own.created_at),
-    car_order_id: own.car_order_id ?? 0,
+    refund: flag(columns.refund),
+    use_balance: flag(columns.use_balance),
+    is_wx_order: flag(columns.is_wx_order),
+    created_at: timeText(columns.created_at),
+    car_order_id: columns.car_order_id ?? 0,
     car_order: car && {
       mileage: car.mileage,
       custom: jsonText(custom),
@@ -150,8 +150,8 @@ function asRecord(
         }
       : { id: 0, name: '未记录会员', mobile: '', avatar: '', level: null, integral: 0 },
     admin: { is_admin: admin?.is_admin === 1 ? '1' : '0', name: admin?.name ?? '' },
-    total: own.money,
-    real_give: own.use_money,
+    total: columns.money,
+    real_give: columns.use_money,
     coupon: spent.map(({ name, discount }) => ({ users_coupon_name: name, discount })),
     coupon_discount_id: used(CouponType.discount),
     coupon_full_minus_id: used(CouponType.fullMinus),
@@ -160,8 +160,8 @@ function asRecord(
       payment_method: methodNames[payment_id],
       money,
     })),
-    card: shown,
-    card_type: shown?.card_type ?? (type === ConsumptionRecordType.storedValue ? CardKind.value : 0),
+    card: shownCard,
+    card_type: shownCard?.card_type ?? (type === ConsumptionRecordType.storedValue ? CardKind.value : 0),
     log: type === ConsumptionRecordType.storedValue ? { after: balanceAfter(parts) } : countsOf(record, parts),
     send: giftsOf(parts),
     send_coupons: parts.coupons.map(({ name }) => ({ coupon: { name } })),
@@ -177,7 +177,7 @@ const balanceAfter = ({ moved }: Parts) => moved.find(({ log }) => log.field ===
 /** Given on top of a card: services as counts, goods at once. */
 const giftsOf = ({ moved, goods }: Parts): RecordCounts[] => [
   ...moved
-    .filter(({ log }) => log.field === 'number' && log.type_name === given)
+    .filter(({ log }) => log.field === 'number' && log.type_name === giftEntry)
     .map(({ log, item }) => entry(item, log.value, Number(log.after))),
   ...goods.map(({ num, item }) => entry(item, new Decimal(num).neg().toFixed(2), 0)),
 ]
@@ -222,7 +222,7 @@ function countsOf({ type, card }: RecordRow, { moved, lines }: Parts): RecordCou
   if (sale && card?.type === CardKind.choice) return card.items.map(item => entry(item, `${card.number}.00`, card.number))
   const billed = (place: number) => (sale || !lines[place] ? null : { name: lines[place].name, price: lines[place].old_product_price })
   return moved
-    .filter(({ log }) => log.field === 'number' && log.type_name !== given && (sale ? Number(log.value) > 0 : Number(log.value) < 0))
+    .filter(({ log }) => log.field === 'number' && log.type_name !== giftEntry && (sale ? Number(log.value) > 0 : Number(log.value) < 0))
     .map(({ log, item }, place) => entry(item ?? billed(place), log.value, Number(log.after)))
 }
 

@@ -31,7 +31,10 @@ test('older screens read what a card has left, who earned, and the coupons by ki
   const [type] = await db.insert(coupon).values({ store_id: shop.store, type: 3, name: '8折券', discount: 80, validity: 9 }).returning()
   const [spent] = await shop.inside(shop => giveCoupons(shop, users_id, [{ id: type!.id, number: 1 }], 'issue', 1))
   const bill = await shop.call('/users/record/consume/all', {
-    ...{ users_id, products: list({ id: S, number: 1 }), coupon_discount_id: spent, payment_method: pays([4, 80]) },
+    users_id,
+    products: list({ id: S, number: 1 }),
+    coupon_discount_id: spent,
+    payment_method: pays([4, 80]),
   })
   expect(await shop.call('/log/info', { id: bill.id })).toMatchObject({
     coupon_discount: { coupon: { name: '8折券' } },
@@ -41,7 +44,9 @@ test('older screens read what a card has left, who earned, and the coupons by ki
   })
 
   const typed = await shop.call('/users/record/consume/fast', {
-    ...{ money: 50, staff_arr_all: list({ staff_id: A }), payment_method: pays([4, 50]) },
+    money: 50,
+    staff_arr_all: list({ staff_id: A }),
+    payment_method: pays([4, 50]),
   })
   expect(await shop.call('/log/info', { id: typed.id })).toMatchObject({
     is_zd: 1,
@@ -63,7 +68,10 @@ test('a bill that was written down later stands in the history where it belongs'
   const users_id = await member('X')
   const sell = (number: number, created_at?: string) =>
     shop.call('/users/record/consume/all', {
-      ...{ users_id, created_at, products: list({ id: S, number }), payment_method: pays([4, number * 100]) },
+      users_id,
+      created_at,
+      products: list({ id: S, number }),
+      payment_method: pays([4, number * 100]),
     })
   await sell(1)
   await sell(2, '2026-01-05 10:00:00')

@@ -7,7 +7,7 @@ import { z } from 'zod'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { records } from '../schema'
 import { adjustments } from './adjustments'
 import { olderFields } from './older-record'
@@ -33,7 +33,7 @@ async function listRecords(
   sent: { users_id: Id; type?: number; third_store_id?: Id | null; page?: number; limit?: number },
 ): Promise<PagedList<ConsumptionRecord>> {
   const { users_id, type = 0, third_store_id, page = 1, limit = 30 } = sent
-  const which = and(
+  const condition = and(
     eq(records.users_id, users_id),
     eq(records.store_id, third_store_id ?? shop.store),
     isVisible(shop, 'users', records.store_id),
@@ -43,18 +43,18 @@ async function listRecords(
   const rows = shop.tx
     .select({ id: records.id })
     .from(records)
-    .where(which)
+    .where(condition)
     .orderBy(...latestFirst)
     .limit(limit)
     .offset((page - 1) * limit)
   // A signature weighs more than all the rest, and no list shows it.
   const list = (await recordsOf(shop, inArray(records.id, rows))).map(record => ({ ...record, autograph: '' }))
-  return { list, total: await shop.tx.$count(records, which), current_page: page }
+  return { list, total: await shop.tx.$count(records, condition), current_page: page }
 }
 
 async function findRecord(shop: Shop, { id }: { id: Id }): Promise<ConsumptionRecord> {
   const [found] = await recordsOf(shop, and(eq(records.id, id), isVisible(shop, 'users', records.store_id))!)
-  return found ?? refuse(unknown)
+  return found ?? refuse(notFound)
 }
 
 async function removeRecord(shop: Shop, { id }: { id: Id }) {
@@ -63,5 +63,5 @@ async function removeRecord(shop: Shop, { id }: { id: Id }) {
     .set({ deleted_at: shop.now() })
     .where(and(eq(records.id, id), eq(records.refund, 1), isVisible(shop, 'users', records.store_id)))
     .returning({ id: records.id })
-  return removed.length ? null : refuse(unknown)
+  return removed.length ? null : refuse(notFound)
 }

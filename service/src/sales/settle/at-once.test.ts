@@ -3,10 +3,10 @@ import { card_items, card_types } from '../../cards/schema'
 import { saveProduct } from '../../items/save'
 import type { Shop } from '../../platform/shop'
 import { sellCard } from '../checkouts/card-sale'
-import { plain } from '../checkouts/input'
+import { nothingChosen } from '../checkouts/input'
 import { exampleShop } from '../testing'
 import { audit } from './audit'
-import { takeBack } from './refund'
+import { undoBill } from './refund'
 import { settle } from './settle'
 
 const { shop, db, G, H, member } = await exampleShop()
@@ -19,7 +19,11 @@ const pay = { pay: [], use_balance: false, sources: [], info: {} }
 const bill = (users_id: number, ...goods: number[]) =>
   once(shop =>
     settle(shop, {
-      ...{ ...plain, ...pay, from: 'walkin', users_id, created_at: new Date() },
+      ...nothingChosen,
+      ...pay,
+      from: 'walkin',
+      users_id,
+      created_at: new Date(),
       lines: goods.map(product_id => ({ product_id, number: '1', addons: [], staffs: [] })),
     }),
   )
@@ -32,7 +36,10 @@ async function boxSet(...goods: number[]) {
 const sell = (users_id: number, card_id: number, gift: number) =>
   once(shop =>
     sellCard(shop, {
-      ...{ ...pay, users_id, created_at: new Date(), staffs: [] },
+      ...pay,
+      users_id,
+      created_at: new Date(),
+      staffs: [],
       sell: { card_id, real_collect: '0.00', items: [], gifts: [{ id: gift, number: 1 }], coupons: [] },
     }),
   )
@@ -47,7 +54,7 @@ test('bills, refunds and corrections of the same goods, in whatever order they n
       bill(id, H, G),
       sell(id, ofG, H),
       sell(id, ofH, G),
-      once(shop => takeBack(shop, first[i]!.id)),
+      once(shop => undoBill(shop, first[i]!.id)),
       once(shop => saveProduct(shop, { id: i % 2 ? G : H, stock: '11', old_stock: '10' })),
     ]),
   )

@@ -10,7 +10,7 @@ import { isVisible } from '../../platform/database/visible'
 import { Decimal, sum } from '../../platform/money'
 import type { Shop } from '../../platform/shop'
 import { pointRules } from '../../settings/points'
-import { entries, type RecordRow } from './write-record'
+import { moveForBill, type RecordRow } from './write-record'
 
 /** `spent`: yuan by what they were spent on. */
 export async function givePoints(
@@ -28,7 +28,7 @@ export async function givePoints(
   ])
   const days = Math.min(Number(rules.expire_days), 36_500)
   const expire_time = days > 0 ? new Date(record.created_at.getTime() + days * day) : undefined
-  await entries(shop, record)({ field: 'integral', value, expire_time })
+  await moveForBill(shop, record)({ field: 'integral', value, expire_time })
 }
 
 /** The grade that counts for a member now. */

@@ -30,19 +30,27 @@ export type Served = Work & { paidBy: PaidBy; product_id?: Id }
 
 /** Reckons what the staff earn, before the cards pay. An amount that was typed holds for those who may change it. */
 export async function commissionsOf(shop: Shop, work: Served[], created_at = shop.now()): Promise<Served[]> {
-  const free = shop.can('mCommission')
+  const mayType = shop.can('mCommission')
   const reckoned = await reckonCommissions(shop, work, created_at)
   return work.map((one, place) => {
-    const typed = new Map(one.staffs.map(({ staff_id, money }) => [staff_id, free && money]))
-    return { ...one, staffs: reckoned[place]!.map(ours => ({ ...ours, money: typed.get(ours.staff_id) || ours.money })) }
+    const typed = new Map(one.staffs.map(({ staff_id, money }) => [staff_id, mayType && money]))
+    return { ...one, staffs: reckoned[place]!.map(person => ({ ...person, money: typed.get(person.staff_id) || person.money })) }
   })
 }
 
 export async function bookCommissions({ tx }: Shop, { id: record_id, store_id, created_at }: RecordRow, work: Served[]) {
   const rows = work.flatMap(({ kind, paidBy, staffs, product_id, number }) =>
     staffs.map(({ staff_id, is_zd, self, money, achievement }) => ({
-      ...{ record_id, store_id, created_at },
-      ...{ staff_id, is_zd, self, money, achievement, product_id, number },
+      record_id,
+      store_id,
+      created_at,
+      staff_id,
+      is_zd,
+      self,
+      money,
+      achievement,
+      product_id,
+      number,
       scene: workKinds[kind].scene[paidBy],
       achievement_type: paidBy === 'money' ? AchievementType.money : AchievementType.card,
     })),

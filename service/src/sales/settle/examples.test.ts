@@ -273,8 +273,15 @@ test('5. reward money, coupons and an offer lower one bill, one after the other'
     money_reward: '15.00',
   })
   const record = await settle('/users/record/consume/all', {
-    ...{ users_id, products, full_minus_id, money_reward_switch: 1, discount: '5.50' },
-    ...{ coupon_gift_ids: String(gift), coupon_bargain_price_ids: `${special}`, coupon_discount_id: ninety, coupon_full_minus_id: '' },
+    users_id,
+    products,
+    full_minus_id,
+    money_reward_switch: 1,
+    discount: '5.50',
+    coupon_gift_ids: String(gift),
+    coupon_bargain_price_ids: `${special}`,
+    coupon_discount_id: ninety,
+    coupon_full_minus_id: '',
     payment_method: pays([4, 150], [5, 30]),
   })
   expect(record).toMatchObject({ real_collect: '150.00', money_reward: '15.00' })
@@ -335,7 +342,12 @@ test('10 and 11. 1200 for 1000 of which 300 stay owed; then a service and 5 T fr
   const users_id = await X()
   await shop.inside(shop => saveCommissionSettings(shop, { royalty_method_cck: 1 }))
   const sale = await settle('/users/card/post1', {
-    ...{ users_id, type: 3, money: '1000', send_money: '200', real_collect: '1000', staff_arr: served(undefined, A) },
+    users_id,
+    type: 3,
+    money: '1000',
+    send_money: '200',
+    real_collect: '1000',
+    staff_arr: served(undefined, A),
     payment_method: pays([4, 700], [5, 300]),
   })
   expect(sale).toMatchObject({
@@ -472,8 +484,17 @@ test('21. a top-up that covered an overdraft can be refunded once the overdrawn 
 
 /** Checkouts of other areas settle the orders that they keep; here the bill is made by hand. */
 const bill: Omit<Bill & Pay, 'from' | 'lines' | 'created_at'> = {
-  ...{ card: 'auto', gift: 'none', special: 'none', coupon: 'none', full_minus: 'none', reward: false, discount: '0' },
-  ...{ pay: [], use_balance: false, sources: [], info: {} },
+  card: 'auto',
+  gift: 'none',
+  special: 'none',
+  coupon: 'none',
+  full_minus: 'none',
+  reward: false,
+  discount: '0',
+  pay: [],
+  use_balance: false,
+  sources: [],
+  info: {},
 }
 const line = (product_id: Id, number = '1', staff: Id[] = []) => ({
   product_id,

@@ -2,62 +2,69 @@ import { eq } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { moveMember } from '../../members/ledger'
 import { users } from '../../members/schema'
-import { aside } from '../../platform/database/database'
+import { inSavepoint } from '../../platform/database/database'
 import { follower } from '../../platform/followers'
 import { inStore } from '../../platform/open-shop'
 import { refuse, type Shop } from '../../platform/shop'
 import { sellCard } from '../checkouts/card-sale'
-import { plain } from '../checkouts/input'
+import { nothingChosen } from '../checkouts/input'
 import { exampleShop } from '../testing'
 import type { Bill, Pay } from '../types'
 import { audit } from './audit'
-import { refund, takeBack } from './refund'
+import { refund, undoBill } from './refund'
 import { settle } from './settle'
 import { settledBy } from './write-record'
 
 const { shop, db, T, X, member } = await exampleShop()
-const { together } = shop.service
+const { hooks } = shop.service
 
-const bill = (users_id: number, more: Partial<Bill & Pay> = {}): Bill & Pay => ({
-  ...{ ...plain, from: 'walkin', users_id, pay: [], use_balance: false, sources: [], info: {}, created_at: new Date() },
+const bill = (users_id: number, overrides: Partial<Bill & Pay> = {}): Bill & Pay => ({
+  ...nothingChosen,
+  from: 'walkin',
+  users_id,
+  pay: [],
+  use_balance: false,
+  sources: [],
+  info: {},
+  created_at: new Date(),
   lines: [{ product_id: T, number: '1', addons: [], staffs: [] }],
-  ...more,
+  ...overrides,
 })
 const rewardOf = async (id: number) => (await db.select({ money: users.money_reward }).from(users).where(eq(users.id, id)))[0]!.money
 
 /** Gives the member 5.00 after each bill, and tells somebody; then it may think better of it. */
-const present = (told: () => Promise<unknown>, then = () => {}) =>
+const present = (notify: () => Promise<unknown>, then = () => {}) =>
   follower({
     name: 'a present',
     find: async (_, { users_id }) => users_id ?? undefined,
     async run(shop, { id }, users_id) {
-      shop.after(told)
+      shop.after(notify)
       await moveMember(shop, { users_id, field: 'money_reward', value: 5, type_name: '赠送', record_id: id })
       then()
     },
   })
 
 test('a present that is refused is undone alone: the sale, the card sale and the refund stand', async () => {
-  const told = vi.fn(async () => {})
+  const notify = vi.fn(async () => {})
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const id = await member('P')
-  together.afterSale = together.afterRefund = [present(told, () => refuse('活动已结束'))]
+  hooks.afterSale = hooks.afterRefund = [present(notify, () => refuse('活动已结束'))]
   const sale = await shop.inside(shop => settle(shop, bill(id)))
   const topUp = { real_collect: '100.00', money: '100.00', items: [], gifts: [], coupons: [] }
   const { lines: _, ...paid } = bill(id)
   await shop.inside(shop => sellCard(shop, { ...paid, users_id: id, staffs: [], sell: topUp }))
   await shop.inside(shop => refund(shop, sale.id))
   expect(await rewardOf(id)).toBe('0.00')
-  expect([told, log].map(spy => spy.mock.calls.length)).toEqual([0, 2])
+  expect([notify, log].map(spy => spy.mock.calls.length)).toEqual([0, 2])
   log.mockRestore()
 
-  together.afterSale = [present(told)]
-  together.afterRefund = []
+  hooks.afterSale = [present(notify)]
+  hooks.afterRefund = []
   const next = await shop.inside(shop => settle(shop, bill(id)))
-  expect([await rewardOf(id), told.mock.calls.length]).toEqual(['5.00', 1])
+  expect([await rewardOf(id), notify.mock.calls.length]).toEqual(['5.00', 1])
   await shop.inside(shop => refund(shop, next.id))
   expect(await rewardOf(id)).toBe('0.00')
-  together.afterSale = []
+  hooks.afterSale = []
 })
 
 test('what fails within a present is undone alone, and with it once the whole is refused', async () => {
@@ -71,7 +78,7 @@ test('what fails within a present is undone alone, and with it once the whole is
       find: async () => id,
       async run(shop, bill) {
         await give(shop, bill.id)
-        await aside(shop, 'one of them', async shop => (await give(shop, bill.id), refuse('已送完')))
+        await inSavepoint(shop, 'one of them', async shop => (await give(shop, bill.id), refuse('已送完')))
         if (refused) refuse('活动已结束')
       },
     })
@@ -79,11 +86,11 @@ test('what fails within a present is undone alone, and with it once the whole is
     [true, '0.00'],
     [false, '5.00'],
   ] as const) {
-    together.afterSale = [inParts(refused)]
+    hooks.afterSale = [inParts(refused)]
     await shop.inside(shop => settle(shop, bill(id)))
     expect(await rewardOf(id)).toBe(reward)
   }
-  together.afterSale = []
+  hooks.afterSale = []
   log.mockRestore()
 })
 
@@ -94,14 +101,14 @@ test('a customer buys and gives back where nobody has signed in', async () => {
   const { id } = await here(shop => settle(shop, bill(X, { ...order, from: 'mall', freight: '8.00', pay: [{ id: 1, money: '58.00' }] })))
   expect(await shop.call('/log/infoPc', { id })).toMatchObject({ real_collect: '58.00' })
   expect((await shop.reply('/log/refund', { id })).msg).toContain('此订单为商城订单')
-  await here(shop => takeBack(shop, id))
+  await here(shop => undoBill(shop, id))
   expect(await db.transaction(audit)).toEqual([])
 })
 
 test('an order is paid once, and again after a refund, of which its area hears', async () => {
   const sources = [{ source: 'order', id: 7 }]
   const opened: number[] = []
-  together.afterRefund = [
+  hooks.afterRefund = [
     follower({
       name: 'orders',
       find: ({ tx }, { id }) => settledBy(tx, id, 'order'),

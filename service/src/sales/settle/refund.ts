@@ -17,7 +17,7 @@ import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { Decimal } from '../../platform/money'
-import { need, refuse, unknown, type Shop, type SignedIn } from '../../platform/shop'
+import { needRight, notFound, refuse, type Shop, type SignedIn } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
@@ -44,16 +44,16 @@ export async function refund(shop: SignedIn, id: Id): Promise<null> {
     .select()
     .from(records)
     .where(and(eq(records.id, id), isVisible(shop, 'users', records.store_id), offered))
-  if (!found) refuse(unknown)
+  if (!found) refuse(notFound)
   if (found.is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
-  need(shop, ...rightsFor(found))
-  return takeBack(shop, id)
+  needRight(shop, ...rightsFor(found))
+  return undoBill(shop, id)
 }
 
 /** Undoes a bill. */
-export async function takeBack(here: Shop, id: Id): Promise<null> {
+export async function undoBill(here: Shop, id: Id): Promise<null> {
   const { tx } = here
-  const [{ users_id } = refuse(unknown)] = await tx.select({ users_id: records.users_id }).from(records).where(eq(records.id, id))
+  const [{ users_id } = refuse(notFound)] = await tx.select({ users_id: records.users_id }).from(records).where(eq(records.id, id))
   // Members are locked before anything else, as by every bill.
   if (users_id) await lockMember(here, users_id)
   const [found] = await tx.select().from(records).where(eq(records.id, id)).for('update')
@@ -64,7 +64,7 @@ export async function takeBack(here: Shop, id: Id): Promise<null> {
   const shop = { ...here, store: record.store_id }
 
   if (record.type === cardSale && (await isUsed(tx, id))) refuse('该卡已有扣卡记录，请先退扣卡单')
-  await follow(shop, shop.together.beforeRefund, record)
+  await follow(shop, shop.hooks.beforeRefund, record)
   const moved = await tx
     .select()
     .from(member_log)
@@ -82,7 +82,7 @@ export async function takeBack(here: Shop, id: Id): Promise<null> {
   for (const charge of charges) await returnCharge(tx, charge.id!)
 
   if (users_id) await forget(shop, record)
-  await follow(shop, shop.together.afterRefund, record)
+  await follow(shop, shop.hooks.afterRefund, record)
   await restock(shop, id)
   return null
 }
@@ -92,10 +92,10 @@ async function restock(shop: Shop, record_id: Id) {
     .select()
     .from(stock_movement)
     .where(and(eq(stock_movement.source, 'record'), eq(stock_movement.source_id, record_id)))
-  const about = { type_name: '退单', source: 'refund', source_id: record_id }
+  const movement = { type_name: '退单', source: 'refund', source_id: record_id }
   await moveStock(
     shop,
-    taken.map(({ product_id, num }) => ({ ...about, product_id, num: new Decimal(num).neg().toString() })),
+    taken.map(({ product_id, num }) => ({ ...movement, product_id, num: new Decimal(num).neg().toString() })),
   )
 }
 

@@ -17,8 +17,8 @@ const pays = (...parts: [method: number, money: number][]) => JSON.stringify(par
 const walkIn = '/users/record/consume/fast'
 const aT = list({ id: T, number: 1 })
 
-const withMoney = async (value: number, more = {}) => {
-  const users_id = await member('X', more)
+const withMoney = async (value: number, extra = {}) => {
+  const users_id = await member('X', extra)
   await shop.inside(shop => moveMember(shop, { users_id, field: 'money', value, type_name: '充值' }))
   return users_id
 }
@@ -126,7 +126,7 @@ test("of another store's bills an operator takes back a member's only, the admin
     expect(await who.reply('/log/refund', { id })).toMatchObject({ code: 0 })
 })
 
-const byBalance = (users_id: Id, more = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...more })
+const byBalance = (users_id: Id, extra = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...extra })
 
 test("a member's cards ask for his password, which opens them for one bill in one sign-in", async () => {
   const locked = await withMoney(500)
@@ -166,8 +166,8 @@ test("a member's cards pay only while they are good", async () => {
   await refused(() => byBalance(expired), '卡项已过期')
   const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 4, name: '八折卡', price: '5', usable: '5' }).returning()
   await shop.call('/users/card/post', { users_id: expired, card_id: type!.id, real_collect: 5 })
-  const [own] = (await shop.call('/users/card', { users_id: expired })).list.filter(({ card_type }) => card_type === 4)
-  await refused(() => byBalance(expired, { users_card_id: own!.id, use_balance: 1 }), '卡项已过期')
+  const [discountCard] = (await shop.call('/users/card', { users_id: expired })).list.filter(({ card_type }) => card_type === 4)
+  await refused(() => byBalance(expired, { users_card_id: discountCard!.id, use_balance: 1 }), '卡项已过期')
   const rich = await withMoney(500)
   const shown = { products: list({ id: T, number: 1, price: '70.00', typed: 0 }), due: '0.00' }
   await refused(() => byBalance(rich, shown), '账单已变动，请重新结算')
@@ -246,8 +246,8 @@ test('who has paid by phone for an amount that changed gets his money back; a re
   const { id } = await shop.call(walkIn, { products: aT, payment_method: pays([10, 80]), due: '80.00' })
   expect(await db.select().from(record_pay).where(eq(record_pay.record_id, id))).toMatchObject([{ scan_payments_id: charge }])
   expect(await provider(charge)).toBe('paid')
-  const told = { event: 'scanPay', data: { id, record_type: 5, type: 'amount', amount: '80.00' } }
-  await expect.poll(() => db.select().from(sandbox_message)).toMatchObject([{ to: 'office', text: '收款到账 80.00 元', extras: told }])
+  const message = { event: 'scanPay', data: { id, record_type: 5, type: 'amount', amount: '80.00' } }
+  await expect.poll(() => db.select().from(sandbox_message)).toMatchObject([{ to: 'office', text: '收款到账 80.00 元', extras: message }])
   await shop.call('/log/refund', { id })
   expect(await provider(charge)).toBe('returned')
 })

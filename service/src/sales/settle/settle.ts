@@ -2,24 +2,24 @@
 import { CardKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { useCoupons } from '../../members/coupons'
-import { checkBalance, checkConsent, emptyCard, serveMember, usedUp } from '../../members/ledger'
+import { checkBalance, checkConsent, emptyCard, serveMember, usedUpEntry } from '../../members/ledger'
 import { paidForCounts } from '../../members/lots'
 import { addRows } from '../../platform/database/prepared'
 import { follow } from '../../platform/followers'
 import { asMoney, Decimal } from '../../platform/money'
-import { need, refuse, unknown, type Shop } from '../../platform/shop'
+import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
 import type { Staff } from '../../staff/earnings'
 import { commissionSettings } from '../../staff/settings'
 import { moveStock } from '../../stock/ledger'
-import { rulesOf } from '../checkouts/rules'
 import { quote } from '../price/quote'
+import { rulesOf } from '../rules'
 import { record_product } from '../schema'
 import type { Bill, Pay, Quote, QuoteLine } from '../types'
 import { givePoints, raiseGrade } from './benefits'
 import { paidByCounts, cardsUsed, type CardsUsed } from './cards-used'
 import { refuseOutdated } from './charge'
 import { bookCommissions, commissionsOf, workOf, type Served } from './commissions'
-import { checkTime, claimSources, entries, writeRecord, type RecordRow } from './write-record'
+import { checkTime, claimSources, moveForBill, writeRecord, type RecordRow } from './write-record'
 
 export interface Settled {
   record: RecordRow
@@ -41,13 +41,13 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   checkTime(shop, bill.created_at, rules.freelyDated)
   await claimSources(shop.tx, bill.sources)
   const member = bill.users_id ? await serveMember(shop, bill.users_id) : undefined
-  if (bill.use_balance) checkBalance(shop, member ?? refuse(unknown))
+  if (bill.use_balance) checkBalance(shop, member ?? refuse(notFound))
   const quoted = await quote(shop, bill)
   const lines = quoted.lines.filter(line => !line.paid)
   if (lines.some(line => wasRepriced(line, bill))) refuseOutdated(shop, bill.pay)
 
   const cut = new Decimal(quoted.before).minus(quoted.due)
-  if (cut.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) need(shop, 'preferential')
+  if (cut.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) needRight(shop, 'preferential')
   if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const byCard = bill.use_balance || lines.some(line => line.use_card)
   if (member && rules.password) await checkConsent(shop, member, byCard)
@@ -78,7 +78,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   await useCoupons(shop, quoted.coupons, record.id)
   await chargeCards(shop, record, lines, quoted, bill.use_balance ? due : undefined)
   if (member) await reward(shop, record, quoted, lines, bill.use_balance)
-  await follow(shop, shop.together.afterSale, record)
+  await follow(shop, shop.hooks.afterSale, record)
   const used = await cardsUsed(shop, lines, quoted)
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
   return { record, quoted, earned: served.map(({ staffs }) => staffs), used }
@@ -94,10 +94,10 @@ function wasRepriced(line: QuoteLine, { lines }: Bill): boolean {
 
 /** Last, since all bills for the same goods wait for each other from here on. */
 async function takeGoods(shop: Shop, { id: source_id, type_name, created_at }: RecordRow, goods: QuoteLine[]) {
-  const about = { type_name, source: 'record', source_id }
+  const movement = { type_name, source: 'record', source_id }
   await moveStock(
     shop,
-    goods.map(({ item, number }) => ({ ...about, product_id: item!.id, num: `-${number}` })),
+    goods.map(({ item, number }) => ({ ...movement, product_id: item!.id, num: `-${number}` })),
     { sale: true, created_at },
   )
 }
@@ -122,11 +122,11 @@ const work = (line: QuoteLine): Served => ({
 })
 
 async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }: RecordRow, lines: QuoteLine[]) {
-  const own = { record_id, store_id, created_at }
+  const sharedColumns = { record_id, store_id, created_at }
   const rows = lines
     .filter(line => line.item || line.box)
     .map(({ item, labels, use_card, coupon, number, old_price, price }) => ({
-      ...own,
+      ...sharedColumns,
       product_id: item?.id,
       users_card_id: use_card?.id,
       users_coupon_id: coupon,
@@ -143,11 +143,11 @@ async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }:
 
 /** `due`: what the member's balance pays of all that was not paid by his cards. */
 async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], quoted: Quote, due?: Money) {
-  const move = entries(shop, record)
+  const move = moveForBill(shop, record)
   for (const line of lines.filter(paidByCounts)) {
     const { id: card, item } = line.use_card!
     await move({ field: 'number', card, item, value: `-${line.number}` })
-    if (line.close) await emptyCard(shop, card, { type_name: usedUp, record_id: record.id, created_at: record.created_at })
+    if (line.close) await emptyCard(shop, card, { type_name: usedUpEntry, record_id: record.id, created_at: record.created_at })
   }
   let balance = new Decimal(due ?? 0)
   for (const { card, money } of quoted.stored) {
@@ -163,7 +163,7 @@ async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], qu
 async function reward(shop: Shop, record: RecordRow, { due, used }: Quote, lines: QuoteLine[], use_balance: boolean) {
   const stored = new Decimal(used).plus(use_balance ? due : 0).plus(lines.some(paidByCounts) ? await paidForCounts(shop.tx, record.id) : 0)
   const sell = use_balance ? '0' : due
-  await entries(shop, record)({ field: 'consume', value: stored.plus(sell) })
+  await moveForBill(shop, record)({ field: 'consume', value: stored.plus(sell) })
   await givePoints(shop, record, { use_card: stored, sell })
   await raiseGrade(shop, record.users_id!)
 }

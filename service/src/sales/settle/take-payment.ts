@@ -9,7 +9,7 @@ import { findCharge, returnUnspent, spendCharge } from './charge'
 
 const { arrears, scanned } = PaymentMethodId
 
-const wrong = '当前支付金额错误请重新核对'
+const wrongAmount = '当前支付金额错误请重新核对'
 
 export interface Payment {
   lines: { payment_id: PaymentMethodId; money: Money; scan_payments_id?: Id }[]
@@ -20,18 +20,19 @@ export interface Payment {
 /** Checks how a bill is paid. Where the member's balance pays it all, there are no lines. */
 export async function takePayment(
   shop: Shop,
-  { pay, use_balance, due: shown, prices = [] }: Pick<Pay, 'pay' | 'use_balance' | 'due' | 'prices'>,
+  { pay, use_balance, due: shownDue, prices = [] }: Pick<Pay, 'pay' | 'use_balance' | 'due' | 'prices'>,
   due: Money,
 ): Promise<Payment> {
   const lines = use_balance ? [] : pay.filter(line => Number(line.money) > 0)
   const charge = lines.find(({ id }) => id === scanned)
   const charged = charge ? await findCharge(shop, charge) : undefined
   /** What was collected for another amount goes back to the customer. */
-  const refuseAmount = (text: string, about?: { reason: Reason; data: object }): never => {
-    throw new Refusal(text, { ...about, keep: charged ? tx => returnUnspent(tx, charged) : undefined })
+  const refuseAmount = (text: string, details?: { reason: Reason; data: object }): never => {
+    throw new Refusal(text, { ...details, keep: charged ? tx => returnUnspent(tx, charged) : undefined })
   }
-  if (shown !== undefined && !new Decimal(shown).eq(due)) refuseAmount('账单已变动，请重新结算', { reason: 'changed', data: { prices } })
-  if (new Set(lines.map(({ id }) => id)).size < lines.length) refuse(wrong)
+  if (shownDue !== undefined && !new Decimal(shownDue).eq(due))
+    refuseAmount('账单已变动，请重新结算', { reason: 'changed', data: { prices } })
+  if (new Set(lines.map(({ id }) => id)).size < lines.length) refuse(wrongAmount)
 
   const owed = (paid: { id: Id; money: Money }[]) => sum(paid.filter(({ id }) => id === arrears).map(line => line.money))
   if (owed(lines).gt(due)) refuse('请重新输入小于等于欠款金额')
@@ -45,7 +46,7 @@ export async function takePayment(
   const last = lines.findLast(({ id }) => id !== scanned)
   const most = last ? '0.01' : '0'
   if (rest.gt(most)) refuseAmount('当前支付金额小于应收金额')
-  if (rest.lt(`-${most}`)) refuseAmount(wrong)
+  if (rest.lt(`-${most}`)) refuseAmount(wrongAmount)
 
   if (charged) await spendCharge(shop, charged)
   const paid = lines.map(line => (line === last ? { ...line, money: asMoney(rest.plus(line.money)) } : line))

@@ -5,7 +5,7 @@ import { and, eq, gt, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { lockCard } from '../../members/cards/cards'
 import { emptyCard, moveMember } from '../../members/ledger'
-import { thrownAway } from '../../members/lots'
+import { voidedEntry } from '../../members/lots'
 import { readMember } from '../../members/profile/record'
 import { lots, member_log, users_card } from '../../members/schema'
 import { calls } from '../../platform/http/calls'
@@ -22,9 +22,9 @@ async function voidCard(shop: Shop, { id }: { id: Id }): Promise<null> {
   if (card_type === CardKind.value && Number((await readMember(shop, users_id)).money) !== 0) refuse('储值卡还有余额，不能作废')
 
   if (!end_time || end_time > now) await voidSales(shop, id, card_type === CardKind.equity)
-  await emptyCard(shop, id, { type_name: thrownAway })
+  await emptyCard(shop, id, { type_name: voidedEntry })
   // Nothing may have been left on it.
-  await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name: thrownAway })
+  await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name: voidedEntry })
   await tx.update(users_card).set({ deleted_at: now }).where(eq(users_card.id, id))
   // The grade that it gave goes with it.
   await takeBackGrade(shop, users_id, grade => grade.card === id)

@@ -19,9 +19,9 @@ export type RecordRow = typeof records.$inferSelect
 /** A bill may be under way at midnight. */
 const underWay = 30 * minute
 
-/** Another day than today takes the right to say so. */
-export function checkTime(shop: Shop, created_at: Date, free = false) {
-  if (free || shop.can('Ctime') || dateText(created_at) === dateText(shop.now())) return
+/** To date a bill on another day than today takes a right. */
+export function checkTime(shop: Shop, created_at: Date, anyTime = false) {
+  if (anyTime || shop.can('Ctime') || dateText(created_at) === dateText(shop.now())) return
   if (Math.abs(shop.now().getTime() - created_at.getTime()) > underWay) refuse('暂无权限')
 }
 
@@ -50,18 +50,18 @@ export async function writeRecord(
   shop: Shop,
   bill: Omit<Pay, 'sell'> & { users_id?: Id },
   due: Money,
-  about: Partial<typeof records.$inferInsert> & { type: ConsumptionRecordType; type_name: string },
+  billColumns: Partial<typeof records.$inferInsert> & { type: ConsumptionRecordType; type_name: string },
 ): Promise<RecordRow> {
   const { tx, store, admin } = shop
   const { users_id, use_balance, created_at, info, sources } = bill
   const { lines, arrears } = await takePayment(shop, bill, due)
   const real_collect = asMoney(new Decimal(due).minus(arrears))
-  const own = { store_id: store, created_at }
+  const storeAndDate = { store_id: store, created_at }
   const [record] = await addRows(tx, records, [
     {
-      ...own,
+      ...storeAndDate,
       ...info,
-      ...about,
+      ...billColumns,
       users_id,
       admin_id: admin.id,
       use_balance: use_balance ? 1 : 0,
@@ -74,7 +74,7 @@ export async function writeRecord(
   await addRows(
     tx,
     record_pay,
-    lines.map(line => ({ ...own, ...line, record_id })),
+    lines.map(line => ({ ...storeAndDate, ...line, record_id })),
   )
   await addRows(
     tx,
@@ -86,16 +86,16 @@ export async function writeRecord(
     const { money: amount } = scanned
     await push(
       shop,
-      { event: 'scanPay', data: { id: record_id, record_type: about.type, type: 'amount', amount } },
+      { event: 'scanPay', data: { id: record_id, record_type: billColumns.type, type: 'amount', amount } },
       `收款到账 ${amount} 元`,
     )
   }
-  if (arrears.gt(0)) await entries(shop, record!)({ field: 'arrears', value: arrears })
+  if (arrears.gt(0)) await moveForBill(shop, record!)({ field: 'arrears', value: arrears })
   return record!
 }
 
-/** Changes the figures of a bill's member, in the bill's name. Without a member nothing is kept. */
-export const entries =
+/** Answers what changes the figures of a bill's member, with the bill in his log. Without a member it does nothing. */
+export const moveForBill =
   (shop: Shop, { id: record_id, users_id, type_name, created_at }: RecordRow) =>
   async (change: Omit<Movement, 'users_id' | 'type_name'> & { type_name?: string }) => {
     // That a member came counts, even if he consumed nothing of value.

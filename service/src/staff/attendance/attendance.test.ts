@@ -21,7 +21,7 @@ const rules = {
   sign_longitude: '120.155',
   sign_latitude: '30.274',
 }
-const save = (more: object) => shop.call('/setting/post', { ...rules, ...more })
+const save = (extra: object) => shop.call('/setting/post', { ...rules, ...extra })
 
 /** The minute's work of the scheduler. */
 async function at(time: string) {
@@ -36,9 +36,9 @@ const outside = <Sent>(act: { run(outsider: never, sent: never): Promise<unknown
       error => error.message as string,
     ),
   )
-const clocks = async (time: string, way: typeof clockIn, more: object = {}) => {
+const clocks = async (time: string, way: typeof clockIn, extra: object = {}) => {
   await at(time)
-  return outside(way, { openid: 'wx1', photo: '', ...here, ...more })
+  return outside(way, { openid: 'wx1', photo: '', ...here, ...extra })
 }
 
 await shop.call('/job/post', { name: '美容师' })
@@ -165,10 +165,26 @@ test('each of the two screens saves what is its own', async () => {
 })
 
 const day: AttendanceSetting = {
-  ...{ shift: 0, clock_in: 0, enable: 2, morning_over_day: 0, middle_over_day: 0, evening_over_day: 0 },
-  ...{ morning_start: '09:00', morning_end: '18:00', middle_start: '', middle_end: '', evening_start: '', evening_end: '' },
-  ...{ sign_address: '', sign_longitude: '', sign_latitude: '', late_time: '', leave_time: '' },
-  ...{ late_penalty: '', leave_penalty: '', neglect_penalty: '' },
+  shift: 0,
+  clock_in: 0,
+  enable: 2,
+  morning_over_day: 0,
+  middle_over_day: 0,
+  evening_over_day: 0,
+  morning_start: '09:00',
+  morning_end: '18:00',
+  middle_start: '',
+  middle_end: '',
+  evening_start: '',
+  evening_end: '',
+  sign_address: '',
+  sign_longitude: '',
+  sign_latitude: '',
+  late_time: '',
+  leave_time: '',
+  late_penalty: '',
+  leave_penalty: '',
+  neglect_penalty: '',
 }
 // oxfmt-ignore
 test.each([

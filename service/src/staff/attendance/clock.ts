@@ -53,7 +53,7 @@ interface Clocked {
   photo: string
 }
 
-async function clock({ tx, store, now }: Shop, side: 'start' | 'end', { openid, photo, ...here }: Clocked) {
+async function clock({ tx, store, now }: Shop, side: 'start' | 'end', { openid, photo, ...position }: Clocked) {
   const [person] = await tx
     .select({ id: staff.id })
     .from(staff)
@@ -74,7 +74,7 @@ async function clock({ tx, store, now }: Shop, side: 'start' | 'end', { openid, 
   if (day[`status_${side}`] === AttendanceStatus.leave) refuse('请假中，无需打卡')
   // Of several ways out the last one counts.
   if (day[`status_${side}`] !== AttendanceStatus.waiting && !(side === 'end' && day.work_end)) refuse('无需重复打卡')
-  if (!isThere(here, rules)) refuse('请在打卡位置100米内打卡')
+  if (!isThere(position, rules)) refuse('请在打卡位置100米内打卡')
   if (rules.clock_in && !photo) refuse('请拍摄本人在店自拍照')
 
   const pictures = photo ? [photo] : []

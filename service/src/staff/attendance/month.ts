@@ -8,7 +8,7 @@ import { checkRow, ownRows } from '../../platform/database/rows'
 import { dateText, seconds } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { day, filled, id, text } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { month, monthPeriod } from '../month'
 import { attendance, staff } from '../schema'
 
@@ -22,7 +22,7 @@ function daysIn(staff_id: Id, month: string) {
 
 /** An absence counts its day once, a leave only whole days. */
 export async function countsOf({ tx }: Pick<Shop, 'tx'>, staff_id: Id, month: string): Promise<AttendanceCounts> {
-  const days = (which: ReturnType<typeof sql>) => sql<number>`(count(*) filter (where ${which}))::int`
+  const days = (condition: ReturnType<typeof sql>) => sql<number>`(count(*) filter (where ${condition}))::int`
   const [counts] = await tx
     .select({
       num1: days(sql`${status_start} = ${late}`),
@@ -76,7 +76,7 @@ async function correct({ tx, store }: Shop, { id, remark, ...sent }: Correction)
     .set({ status_start: state('start'), status_end: state('end'), remark })
     .where(and(eq(attendance.id, id), eq(attendance.store_id, store)))
     .returning({ id: attendance.id })
-  if (!changed.length) refuse(unknown)
+  if (!changed.length) refuse(notFound)
   return null
 }
 
@@ -91,7 +91,7 @@ async function giveLeave(shop: Shop, { staff_id, remark, ...leave }: Leave & { s
     .select({ clocksIn: staff.is_attendance })
     .from(staff)
     .where(and(eq(staff.id, staff_id), ownRows(shop, staff)))
-  if (!person) refuse(unknown)
+  if (!person) refuse(notFound)
 
   const rows = leaveDays(leave).map(({ day, morning, afternoon }) => {
     // Nobody waits for the clock-in of somebody who has none.

@@ -76,18 +76,18 @@ export const attendanceInput = z.object({ ...fines, ...clocking }).partial()
 export async function saveRules(shop: Shop, sent: z.infer<typeof attendanceInput>) {
   if (!shop.can('prizeSetting') && !shop.can('clockSetting')) refuse(noRight)
   const before = await attendanceRules(shop)
-  const own: Partial<typeof before> = Object.fromEntries(
+  const allowed: Partial<typeof before> = Object.fromEntries(
     Object.entries(sent).filter(([field]) => shop.can(field in fines ? 'prizeSetting' : 'clockSetting')),
   )
-  const rules = { ...before, ...own }
+  const rules = { ...before, ...allowed }
   const changed = Object.keys(clocking).some(field => rules[field as keyof typeof clocking] !== before[field as keyof typeof clocking])
   if (changed) {
     const fault = shiftFault(rules)
     if (fault) refuse(fault)
     if (!rules.sign_address || !rules.sign_longitude || !rules.sign_latitude) refuse('请选择打卡位置')
-    own.since = dateText(before.morning_start ? tomorrow(shop.now()) : shop.now())
+    allowed.since = dateText(before.morning_start ? tomorrow(shop.now()) : shop.now())
   }
-  await saveSetting(shop, 'attendance', own)
+  await saveSetting(shop, 'attendance', allowed)
 }
 
 export const tomorrow = (now: Date) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)

@@ -36,11 +36,11 @@ interface Place {
   latitude: number
 }
 
-export function isThere(here: Place, rules: AttendanceSetting): boolean {
+export function isThere(place: Place, rules: AttendanceSetting): boolean {
   const radians = (degrees: number) => (degrees * Math.PI) / 180
   const half = (a: number, b: number) => Math.sin(radians(a - b) / 2) ** 2
   const [longitude, latitude] = [Number(rules.sign_longitude), Number(rules.sign_latitude)]
   const chord =
-    half(here.latitude, latitude) + Math.cos(radians(here.latitude)) * Math.cos(radians(latitude)) * half(here.longitude, longitude)
+    half(place.latitude, latitude) + Math.cos(radians(place.latitude)) * Math.cos(radians(latitude)) * half(place.longitude, longitude)
   return 2 * 6_371_000 * Math.asin(Math.sqrt(chord)) <= reach
 }

@@ -22,7 +22,10 @@ const ownOf = ({ staff_id }: { staff_id: Id }, { from, to }: Period) =>
   and(eq(commission.staff_id, staff_id), gte(commission.created_at, from), lt(commission.created_at, to), eq(records.refund, 0))
 
 /** Commission and achievement, of those entries for which this holds. */
-export const sumsWhere = (which?: SQL) => ({ money: sumOf(commission.money, which), achievement: sumOf(commission.achievement, which) })
+export const sumsWhere = (condition?: SQL) => ({
+  money: sumOf(commission.money, condition),
+  achievement: sumOf(commission.achievement, condition),
+})
 
 const achieved = (kind: LadderKind) => sumsWhere(inArray(commission.scene, scenesOf(kind)))
 export const earnedSums = {
@@ -56,13 +59,13 @@ const servedFrom = (scene: CommissionScene) => (scenesOf(LadderKind.services).in
 async function entriesOf(shop: Shop, sent: { staff_id: Id; date: string; page?: number; limit?: number }) {
   const { staff_id, date, page = 1, limit = 30 } = sent
   await checkRow(shop, staff, staff_id)
-  const which = ownOf({ staff_id }, monthPeriod(date))
+  const condition = ownOf({ staff_id }, monthPeriod(date))
   const rows = await shop.tx
     .select({ commission, name: product.name, record: records, total: sql<number>`(count(*) over ())::int` })
     .from(commission)
     .innerJoin(records, eq(records.id, commission.record_id))
     .leftJoin(product, eq(product.id, commission.product_id))
-    .where(which)
+    .where(condition)
     .orderBy(desc(commission.created_at), desc(commission.id))
     .limit(limit)
     .offset((page - 1) * limit)
@@ -82,7 +85,11 @@ async function entriesOf(shop: Shop, sent: { staff_id: Id; date: string; page?: 
     list,
     total: rows[0]?.total ?? 0,
     current_page: page,
-    ...{ card: [card], service: [service], goods: [goods], all: [all], count: [count] },
+    card: [card],
+    service: [service],
+    goods: [goods],
+    all: [all],
+    count: [count],
   }
 }
 

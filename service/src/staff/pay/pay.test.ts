@@ -11,11 +11,16 @@ const store_id = shop.store
 shop.setTime('2024-03-20T12:00:00+08:00')
 
 /** A bill with which A earned something. */
-async function earn(scene: CommissionScene, money: string, created: string, more: Partial<typeof records.$inferInsert> = {}): Promise<Id> {
+async function earn(
+  scene: CommissionScene,
+  money: string,
+  created: string,
+  overrides: Partial<typeof records.$inferInsert> = {},
+): Promise<Id> {
   const created_at = new Date(`${created}+08:00`)
   const [record] = await db
     .insert(records)
-    .values({ store_id, type: 5, money: '300.00', real_collect: '280.00', created_at, ...more })
+    .values({ store_id, type: 5, money: '300.00', real_collect: '280.00', created_at, ...overrides })
     .returning()
   const product_id = scene === 5 ? G : scene === 3 || scene === 7 ? null : S
   const row = {
@@ -96,12 +101,24 @@ test('a month is reckoned from what happened, saved once, and stays as it was sa
     )
   // 2 x 10 + 5 + 2 x 100, and 30 of penalties
   expect(await sheet('2024-3')).toMatchObject({
-    ...{ month: '2024-03', salary: '3000.00', selling_cards: '20.00', service: '15.00', commodity: '7.00', all: '3.00', all_zd: '3.00' },
-    ...{ prize1: '80.50', fine: '255.00', prize2: '255.00', total: '2870.50', other_add: '', other_reduce: '', remark: '' },
+    month: '2024-03',
+    salary: '3000.00',
+    selling_cards: '20.00',
+    service: '15.00',
+    commodity: '7.00',
+    all: '3.00',
+    all_zd: '3.00',
+    prize1: '80.50',
+    fine: '255.00',
+    prize2: '255.00',
+    total: '2870.50',
+    other_add: '',
+    other_reduce: '',
+    remark: '',
   })
 
-  const save = (more: object) =>
-    shop.reply('/staff/month/post', { staff_id: A, month: '2024-3', other_add: '', other_reduce: '', remark: '', ...more })
+  const save = (extra: object) =>
+    shop.reply('/staff/month/post', { staff_id: A, month: '2024-3', other_add: '', other_reduce: '', remark: '', ...extra })
   expect((await save({ other_add: 'x' })).msg).toBe('请输入正确的数值')
   // What a phone says of the other figures is not heard.
   expect((await save({ other_add: '100', other_reduce: '30', remark: '房补', total: '9', salary: '9' })).msg).toBe('核算成功')

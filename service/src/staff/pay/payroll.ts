@@ -8,7 +8,7 @@ import { ownRows } from '../../platform/database/rows'
 import { calls } from '../../platform/http/calls'
 import { id, money, page, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { countsOf } from '../attendance/month'
 import { attendanceRules } from '../attendance/rules'
 import { month, monthPeriod } from '../month'
@@ -41,7 +41,7 @@ async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
     .select({ salary: staff.salary })
     .from(staff)
     .where(and(eq(staff.id, sheet.staff_id), ownRows(shop, staff)))
-  if (!person) refuse(unknown)
+  if (!person) refuse(notFound)
   const salary = person.salary ?? '0.00'
   const period = monthPeriod(sheet.month)
   const { card, service, goods, all, count } = await earned(shop, sheet, period)
@@ -85,9 +85,9 @@ async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_red
 }
 
 const savedMonths = (shop: Shop, { staff_id, ...paging }: { staff_id: Id }) => {
-  const which = and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id))
+  const condition = and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id))
   const rows = shop.tx.select({ id: staff_month.id, month: staff_month.month }).from(staff_month)
-  return pageOf(shop, staff_month, which, paging, { order: [desc(staff_month.month)], rows })
+  return pageOf(shop, staff_month, condition, paging, { order: [desc(staff_month.month)], rows })
 }
 
 const sheet = { staff_id: id, month }
@@ -98,7 +98,7 @@ export default calls<PayrollCalls>({
   '/staff/month/getInfo': {
     right: 'seeSalary',
     input: z.object(sheet),
-    run: async (shop, sent) => ({ data: (await savedSheet(shop, sent))[0] ?? refuse(unknown) }),
+    run: async (shop, sent) => ({ data: (await savedSheet(shop, sent))[0] ?? refuse(notFound) }),
   },
   '/staff/month/post': {
     writes: true,

@@ -35,9 +35,9 @@ function rangeOf({ start_time, end_time }: PrizeQuery): Partial<Period> {
 
 async function prizes(shop: Shop, sent: PrizeQuery) {
   await checkRow(shop, staff, sent.staff_id)
-  const which = ofPerson(sent.staff_id, rangeOf(sent))
+  const condition = ofPerson(sent.staff_id, rangeOf(sent))
   const order = [desc(staff_prize.created_at), desc(staff_prize.id)]
-  const { list, ...paging } = await pageOf(shop, staff_prize, which, sent, { order })
+  const { list, ...paging } = await pageOf(shop, staff_prize, condition, sent, { order })
   return {
     ...paging,
     data: list.map(({ id, status, money, remark, created_at }) => {

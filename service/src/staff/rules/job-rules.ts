@@ -10,7 +10,7 @@ import { ownRows } from '../../platform/database/rows'
 import { isVisible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
 import { chosenIds, code, flag, id, json, lines, maybe, money } from '../../platform/input'
-import { refuse, unknown, type Shop } from '../../platform/shop'
+import { notFound, refuse, type Shop } from '../../platform/shop'
 import { commission_rule, commission_rule_job, job } from '../schema'
 import { cardsOf, itemsOf } from './targets'
 
@@ -52,14 +52,14 @@ async function saveRule(shop: Shop, sent: Sent) {
   const cost_ratio = (deduct_data && Number(sent.cost_ratio) && sent.cost_ratio) || null
   const jobs = sets.map(({ job_id }) => job_id)
   if (jobs.length && (await shop.tx.$count(job, and(inArray(job.id, jobs), ownRows(shop, job, 'commission')))) !== jobs.length)
-    refuse(unknown)
+    refuse(notFound)
   const { rows: rules } = await shop.tx.execute<{ id: Id }>(sql`
     insert into ${commission_rule} (store_id, type_data, target_id, compute_mode, deduct_data, cost_ratio)
     select ${shop.store}, ${type_data}, id, ${compute_mode}, ${deduct_data}, ${cost_ratio} from (${await targets(shop, sent)}) chosen
     on conflict (store_id, type_data, target_id)
     do update set compute_mode = excluded.compute_mode, deduct_data = excluded.deduct_data, cost_ratio = excluded.cost_ratio
     returning id`)
-  if (!rules.length) refuse(unknown)
+  if (!rules.length) refuse(notFound)
   const ids = sql`${sql.param(rules.map(({ id }) => Number(id)))}::bigint[]`
   await shop.tx.delete(commission_rule_job).where(sql`${commission_rule_job.rule_id} = any(${ids})`)
   const columns = (of = sql``) =>

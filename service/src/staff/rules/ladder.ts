@@ -3,7 +3,7 @@ import { LadderKind } from '@velmora/contract/codes'
 import type { LadderCalls, LadderStage } from '@velmora/contract/staff/rules'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
-import { leading } from '../../platform/database/visible'
+import { settingsStore } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { json, lines, money } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
@@ -15,7 +15,7 @@ async function ladders(shop: Shop) {
   const rows = await shop.tx
     .select()
     .from(ladder)
-    .where(eq(ladder.store_id, leading(shop, 'commission')))
+    .where(eq(ladder.store_id, settingsStore(shop, 'commission')))
     .orderBy(ladder.type, ladder.start)
   return {
     ladder_type: rows[0]?.ladder_type ?? 1,
@@ -32,7 +32,7 @@ type Sent = { ladder_type: 1 | 2 } & { [Kind in LadderKind as `ladder_data${Kind
 
 async function saveLadders(shop: Shop, { ladder_type, ...sent }: Sent) {
   const { tx } = shop
-  const [store] = await leading(shop, 'commission')
+  const [store] = await settingsStore(shop, 'commission')
   const store_id = store!.id
   const rows = Object.values(LadderKind).flatMap(type =>
     sent[`ladder_data${type}`].map(stage => ({ store_id, ladder_type, type, ...stage })),

@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_items, card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
-import { pieces } from '../../platform/database/search'
+import { searchPieces } from '../../platform/database/search'
 import { store } from '../../platform/schema'
 import type { TestUser } from '../../platform/testing'
 import { exampleShop } from '../../sales/testing'
@@ -16,11 +16,11 @@ const earned = async (product_id: number, who: TestUser = shop) => {
   return (await who.call('/productSet/goodsInfo', { type: 'fast', products }))[0]!.staff[0]!.money
 }
 const save = (sent: Record<string, unknown>) => shop.reply('/productSet/save', { compute_mode: 1, deduct_data: 0, cost_ratio: '', ...sent })
-const sets = (more: object) => JSON.stringify([{ id: 7, name: 'A', person_num: 1, job_id, ...more }])
+const sets = (extra: object) => JSON.stringify([{ id: 7, name: 'A', person_num: 1, job_id, ...extra }])
 
 await db
   .update(product)
-  .set({ search: pieces('S') })
+  .set({ search: searchPieces('S') })
   .where(eq(product.id, S))
 
 test('a rule takes the place of the old one of each chosen item, and of nothing else', async () => {

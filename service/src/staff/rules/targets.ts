@@ -40,7 +40,7 @@ export const cardsOf = async (shop: Shop): Promise<SQL> =>
 
 async function items(shop: Shop, { type_data, name, ...paging }: { type_data: ProductKind; name: string; page?: number; limit?: number }) {
   const all = await itemsOf(shop, type_data)
-  const which = name ? and(all, contains(product.search, product.name, name)) : all
+  const condition = name ? and(all, contains(product.search, product.name, name)) : all
   const set = hasRule(shop, type_data, product.id, await visible(shop, 'commission'))
   const rows = shop.tx
     .select({
@@ -53,7 +53,7 @@ async function items(shop: Shop, { type_data, name, ...paging }: { type_data: Pr
     })
     .from(product)
   const order = [desc(product.created_at), asc(product.uuid), asc(product.place)]
-  const { list, ...rest } = await pageOf(shop, product, which, paging, { order, rows })
+  const { list, ...rest } = await pageOf(shop, product, condition, paging, { order, rows })
   return {
     list: { data: list as RuledItem[], ...rest },
     // Once is enough: there may be many.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readDate, wheelColumns, within, writeDate, type DateMode } from './wheel'
+import { nearestValid, readDate, wheelColumns, writeDate, type DateMode } from './wheel'
 
 const min = readDate('2014-01-01 00:00:00')
 const max = readDate('2034-12-31 00:00:00')
@@ -30,5 +30,5 @@ test.each([
   ['2024-02-31 07:08:09', 6, '2024-02-29 07:08'],
   ['2024-02-31 07:08:09', 7, '2024-02-29 07:00:00'],
 ] as [string, DateMode, string][])('%s turns into a date that exists: %s', (selected, mode, date) => {
-  expect(writeDate(within(readDate(selected), mode, min, max), mode)).toBe(date)
+  expect(writeDate(nearestValid(readDate(selected), mode, min, max), mode)).toBe(date)
 })

@@ -1,5 +1,5 @@
 // What a date wheel offers, and the texts that its dates travel as.
-import { momentOf, type Moment } from '@/common/time'
+import { momentOf, type Moment } from '@/platform/time'
 
 /** 1 day, 2 month, 3 year, 4 to the second, 5 a day of the lunar calendar, whose months have up to 30, 6 to the minute, 7 to the hour. */
 export type DateMode = 1 | 2 | 3 | 4 | 5 | 6 | 7
@@ -29,9 +29,12 @@ export const earliest = () => [momentOf()[0]! - 10, 1, 1, 0, 0, 0]
 export const latest = () => [momentOf()[0]! + 10, 12, 31, 0, 0, 0]
 
 const highest = ([year, month]: Moment, mode: DateMode) => [
-  ...[Infinity, 12],
+  Infinity,
+  12,
   mode === 5 ? 30 : new Date(Date.UTC(year!, month!, 0)).getUTCDate(),
-  ...[23, 59, 59],
+  23,
+  59,
+  59,
 ]
 
 /** The first and the last value of a unit, given the larger units that are selected. */
@@ -41,7 +44,7 @@ function bounds(selected: Moment, mode: DateMode, unit: number, min: Moment, max
 }
 
 /** The selection with whatever its larger units rule out moved to the nearest value: 31 January turns into 28 February. */
-export function within(selected: Moment, mode: DateMode, min: Moment, max: Moment): Moment {
+export function nearestValid(selected: Moment, mode: DateMode, min: Moment, max: Moment): Moment {
   const moment = [...selected]
   for (const unit of moment.keys()) {
     const [first, last] = bounds(moment, mode, unit, min, max)

@@ -52,13 +52,13 @@ function write(
 
 /** A text in at most so many lines. */
 function lines(pen: CanvasRenderingContext2D, text: string, room: number, most: number): string[] {
-  const found = ['']
+  const result = ['']
   for (const letter of text) {
-    if (pen.measureText(found.at(-1)! + letter).width <= room) found[found.length - 1] += letter
-    else if (found.length < most) found.push(letter)
-    else return [...found.slice(0, -1), `${found.at(-1)!.slice(0, -1)}…`]
+    if (pen.measureText(result.at(-1)! + letter).width <= room) result[result.length - 1] += letter
+    else if (result.length < most) result.push(letter)
+    else return [...result.slice(0, -1), `${result.at(-1)!.slice(0, -1)}…`]
   }
-  return found
+  return result
 }
 
 export async function paint({ image, code: text, goods }: Poster): Promise<Blob> {

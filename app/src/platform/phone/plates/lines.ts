@@ -63,6 +63,6 @@ function boxOf(points: number[], columns: number): TextLine {
 
 /** The map shows the core of each line only. */
 function grown({ width, height, ...line }: TextLine): TextLine {
-  const more = (1.5 * width * height) / (width + height)
-  return { ...line, width: width + more, height: height + more }
+  const margin = (1.5 * width * height) / (width + height)
+  return { ...line, width: width + margin, height: height + margin }
 }

@@ -39,11 +39,11 @@ const canvasOf = (width: number, height: number) => {
 }
 
 const longest = 960
-const whole = (length: number) => Math.max(32, Math.round(length / 32) * 32)
+const multipleOf32 = (length: number) => Math.max(32, Math.round(length / 32) * 32)
 
 async function findLines(model: InferenceSession, picture: ImageBitmap): Promise<TextLine[]> {
   const scale = Math.min(1, longest / Math.max(picture.width, picture.height))
-  const { canvas, context } = canvasOf(whole(picture.width * scale), whole(picture.height * scale))
+  const { canvas, context } = canvasOf(multipleOf32(picture.width * scale), multipleOf32(picture.height * scale))
   context.drawImage(picture, 0, 0, canvas.width, canvas.height)
   const map = await run(model, inputOf(canvas, context, [0.406, 0.456, 0.485], [0.225, 0.224, 0.229]))
   const [x, y] = [picture.width / canvas.width, picture.height / canvas.height]

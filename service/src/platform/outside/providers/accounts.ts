@@ -52,19 +52,19 @@ type Accounts = Record<Provider, () => Promise<Account>>
 /** Answers the accounts of whoever is paid. Those of stores are read anew each time: a new one needs no restart. */
 export function paymentAccounts(settings: Settings): (payee: Payee) => Promise<Accounts> {
   /** `folder` is where the names of files begin. */
-  function open(own: Settings, folder: string, payee: Payee): Accounts {
-    const account = <Name extends Provider>(what: string, name: Name, load: (found: Found<Name>) => Promise<Account>) =>
-      provider(what, own, [...needed[name]], async (values: Record<string, string>) => {
+  function open(accountSettings: Settings, folder: string, payee: Payee): Accounts {
+    const account = <Name extends Provider>(what: string, name: Name, load: (config: Found<Name>) => Promise<Account>) =>
+      provider(what, accountSettings, [...needed[name]], async (values: Record<string, string>) => {
         const read = async (key: string) => [
           key,
           key.endsWith('_KEY') ? await readFile(resolve(folder, values[key]!), 'utf8') : values[key],
         ]
-        const found = Object.fromEntries(await Promise.all(needed[name].map(read)))
-        return load({ ...found, notices: `${values.ADDRESS!.replace(/\/+$/, '')}/api/notices/${name}/${payee}` })
+        const config = Object.fromEntries(await Promise.all(needed[name].map(read)))
+        return load({ ...config, notices: `${values.ADDRESS!.replace(/\/+$/, '')}/api/notices/${name}/${payee}` })
       })
     return {
-      wechat: account('微信支付', 'wechat', async found => (await import('./wechat-pay')).wechatPay(found, settings.WECHAT_PAY_SERVER)),
-      alipay: account('支付宝', 'alipay', async found => (await import('./alipay')).alipay(found, settings.ALIPAY_SERVER)),
+      wechat: account('微信支付', 'wechat', async config => (await import('./wechat-pay')).wechatPay(config, settings.WECHAT_PAY_SERVER)),
+      alipay: account('支付宝', 'alipay', async config => (await import('./alipay')).alipay(config, settings.ALIPAY_SERVER)),
     }
   }
 

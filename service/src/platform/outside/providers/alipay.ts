@@ -31,76 +31,77 @@ const doubtful = /SYSTEM_ERROR|HAS_SUCCESS/
 /** A key without its first and last line: the library knows one kind of them only. */
 const bare = (key: string) => key.replace(/-----.*?-----/g, '').trim()
 
-export function alipay(found: Found<'alipay'>, gateway = 'https://openapi.alipay.com/gateway.do'): Account {
-  const { ALIPAY_APP: appId } = found
-  const [privateKey, alipayPublicKey] = [found.ALIPAY_KEY, found.ALIPAY_PUBLIC_KEY].map(bare) as [string, string]
+export function alipay(config: Found<'alipay'>, gateway = 'https://openapi.alipay.com/gateway.do'): Account {
+  const { ALIPAY_APP: appId } = config
+  const [privateKey, alipayPublicKey] = [config.ALIPAY_KEY, config.ALIPAY_PUBLIC_KEY].map(bare) as [string, string]
   const sdk = new AlipaySdk({ appId, gateway, privateKey, alipayPublicKey, timeout: 10_000 })
   const timestamp = () => chinaTime(new Date()).replace('T', ' ')
 
   async function ask(method: string, bizContent: object): Promise<Answer> {
-    const said = await sdk
+    const answer = await sdk
       .exec(`alipay.trade.${method}`, { bizContent, timestamp: timestamp() }, { validateSign: true })
       .catch((error: Error) => {
         // What follows the comma is the answer, with the customer's name. Whom it does not know it answers without a signature.
         const why = error instanceof TypeError ? 'no signature: see whether ALIPAY_APP and its keys belong together' : error.message
         throw new Error(`Alipay: ${why.split(/[,，]/)[0]}`)
       })
-    return said as unknown as Answer
+    return answer as unknown as Answer
   }
 
-  const wanted = ({ number, money }: Payment, subject: string) => ({
-    ...{ out_trade_no: number, total_amount: money },
+  const orderFields = ({ number, money }: Payment, subject: string) => ({
+    out_trade_no: number,
+    total_amount: money,
     // It takes none of these signs.
     subject: subject.replace(/[/=&]/g, ' '),
   })
 
   /** Its answer, unless it refuses. */
-  function sure(said: Answer, { number }: Payment): Answer {
-    if (said.code !== done) throw new Error(`Alipay: ${said.subCode ?? said.code}`)
-    if (said.outTradeNo !== number) throw new Error('Alipay answers about another payment')
-    return said
+  function sure(answer: Answer, { number }: Payment): Answer {
+    if (answer.code !== done) throw new Error(`Alipay: ${answer.subCode ?? answer.code}`)
+    if (answer.outTradeNo !== number) throw new Error('Alipay answers about another payment')
+    return answer
   }
 
-  function paid(said: Answer, payment: Payment): ChargeStatus {
-    if (Number(sure(said, payment).totalAmount) !== Number(payment.money)) throw new Error('Alipay answers about another amount')
+  function paid(answer: Answer, payment: Payment): ChargeStatus {
+    if (Number(sure(answer, payment).totalAmount) !== Number(payment.money)) throw new Error('Alipay answers about another amount')
     return 'paid'
   }
 
   return {
     numbers: { bangdingcommercode: appId, termMercode: appId, username: '支付宝' },
     async charge(payment, auth_code, title) {
-      const said = await ask('pay', { ...wanted(payment, title), scene: 'bar_code', auth_code })
-      const { code, subCode = code } = said
-      if (code === done) return paid(said, payment)
+      const answer = await ask('pay', { ...orderFields(payment, title), scene: 'bar_code', auth_code })
+      const { code, subCode = code } = answer
+      if (code === done) return paid(answer, payment)
       if (open.includes(code) || doubtful.test(subCode)) return 'waiting'
       throw new Declined(`Alipay refuses: ${subCode}`)
     },
     async order(payment, title) {
       const time_expire = chinaTime(payment.expires_at).replace('T', ' ')
-      const bizContent = { ...wanted(payment, title), product_code: 'QUICK_WAP_WAY', time_expire, quit_url: found.ADDRESS }
-      return { link: sdk.pageExecute('alipay.trade.wap.pay', 'GET', { bizContent, notify_url: found.notices, timestamp: timestamp() }) }
+      const bizContent = { ...orderFields(payment, title), product_code: 'QUICK_WAP_WAY', time_expire, quit_url: config.ADDRESS }
+      return { link: sdk.pageExecute('alipay.trade.wap.pay', 'GET', { bizContent, notify_url: config.notices, timestamp: timestamp() }) }
     },
     async status(payment) {
-      const said = await ask('query', { out_trade_no: payment.number })
-      if (said.subCode === unknown) return
-      const status = states[sure(said, payment).tradeStatus]
-      if (!status) throw new Error(`Alipay: ${said.tradeStatus}`)
-      return status === 'paid' ? paid(said, payment) : status
+      const answer = await ask('query', { out_trade_no: payment.number })
+      if (answer.subCode === unknown) return
+      const status = states[sure(answer, payment).tradeStatus]
+      if (!status) throw new Error(`Alipay: ${answer.tradeStatus}`)
+      return status === 'paid' ? paid(answer, payment) : status
     },
     async end(payment) {
       sure(await ask(payment.by_code ? 'cancel' : 'close', { out_trade_no: payment.number }), payment)
     },
     async refund(payment, out_request_no) {
-      const about = { out_trade_no: payment.number, out_request_no }
-      const said = sure(await ask('refund', { ...about, refund_amount: payment.money }), payment)
-      if (said.fundChange === 'Y') return 'returned'
+      const refundNumbers = { out_trade_no: payment.number, out_request_no }
+      const answer = sure(await ask('refund', { ...refundNumbers, refund_amount: payment.money }), payment)
+      if (answer.fundChange === 'Y') return 'returned'
       // It moves no money the second time.
-      const { refundStatus } = sure(await ask('fastpay.refund.query', about), payment)
+      const { refundStatus } = sure(await ask('fastpay.refund.query', refundNumbers), payment)
       return refundStatus === 'REFUND_SUCCESS' ? 'returned' : 'open'
     },
     noticed(_, body) {
-      const said = Object.fromEntries(new URLSearchParams(body))
-      return said.sign_type === 'RSA2' && said.app_id === appId && sdk.checkNotifySignV2(said) ? said.out_trade_no : undefined
+      const notice = Object.fromEntries(new URLSearchParams(body))
+      return notice.sign_type === 'RSA2' && notice.app_id === appId && sdk.checkNotifySignV2(notice) ? notice.out_trade_no : undefined
     },
   }
 }

@@ -11,14 +11,14 @@ export type Settings = Record<string, string | undefined>
 /**
  * A provider that needs these settings.
  *
- *   const mail = provider('邮件', settings, ['MAIL_SERVER', 'MAIL_FROM'], async found => (await import('./mail')).mail(found))
+ *   const mail = provider('邮件', settings, ['MAIL_SERVER', 'MAIL_FROM'], async config => (await import('./mail')).mail(config))
  *   await (await mail())(message)
  */
 export function provider<Name extends string, Made>(
   what: string,
   settings: Settings,
   names: Name[],
-  load: (found: Record<Name, string>) => Promise<Made>,
+  load: (config: Record<Name, string>) => Promise<Made>,
 ): () => Promise<Made> {
   const missing = names.filter(name => !settings[name])
   let made: Promise<Made> | undefined
@@ -35,20 +35,20 @@ export function provider<Name extends string, Made>(
 
 /** Tests name stand-ins as `SMS_SERVER`, `JPUSH_SERVER`, `WECHAT_SERVER`, `WECHAT_PAY_SERVER` and `ALIPAY_SERVER`. */
 export function providers(db: Database, settings: Settings): Outside {
-  const sms = provider('短信', settings, ['SMS_ACCESS_ID', 'SMS_ACCESS_SECRET', 'SMS_TEMPLATES'], async found =>
-    (await import('./sms')).sms(found, settings.SMS_SERVER),
+  const sms = provider('短信', settings, ['SMS_ACCESS_ID', 'SMS_ACCESS_SECRET', 'SMS_TEMPLATES'], async config =>
+    (await import('./sms')).sms(config, settings.SMS_SERVER),
   )
-  const signIn = provider('微信授权', settings, ['WECHAT_APP', 'WECHAT_APP_SECRET'], async found =>
-    (await import('./wechat')).wechatSignIn(found, settings.WECHAT_SERVER),
+  const signIn = provider('微信授权', settings, ['WECHAT_APP', 'WECHAT_APP_SECRET'], async config =>
+    (await import('./wechat')).wechatSignIn(config, settings.WECHAT_SERVER),
   )
   const senders: Record<Message['kind'], () => Promise<(message: Message) => Promise<unknown>>> = {
     sms: async () => (await sms()).send,
-    mail: provider('邮件', settings, ['MAIL_SERVER', 'MAIL_FROM'], async found => (await import('./mail')).mail(found)),
-    push: provider('推送', settings, ['JPUSH_APP', 'JPUSH_SECRET'], async found =>
-      (await import('./push')).push(found, settings.JPUSH_SERVER),
+    mail: provider('邮件', settings, ['MAIL_SERVER', 'MAIL_FROM'], async config => (await import('./mail')).mail(config)),
+    push: provider('推送', settings, ['JPUSH_APP', 'JPUSH_SECRET'], async config =>
+      (await import('./push')).push(config, settings.JPUSH_SERVER),
     ),
-    wechat: provider('微信消息', settings, ['WECHAT_ACCOUNT', 'WECHAT_ACCOUNT_SECRET', 'WECHAT_TEMPLATES'], async found =>
-      (await import('./wechat')).wechatMessages(found, settings.WECHAT_SERVER),
+    wechat: provider('微信消息', settings, ['WECHAT_ACCOUNT', 'WECHAT_ACCOUNT_SECRET', 'WECHAT_TEMPLATES'], async config =>
+      (await import('./wechat')).wechatMessages(config, settings.WECHAT_SERVER),
     ),
   }
   const { merchants } = desk(db)

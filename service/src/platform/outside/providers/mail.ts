@@ -8,7 +8,9 @@ export function mail({ MAIL_SERVER, MAIL_FROM }: Record<'MAIL_SERVER' | 'MAIL_FR
   const server = createTransport({ url: MAIL_SERVER, ...patience }, { from: MAIL_FROM })
   return async ({ to, text, reference, attachment }: Message) => {
     const letter = {
-      ...{ to: { name: '', address: to }, text, subject: text.split(/[，\n]/)[0] },
+      to: { name: '', address: to },
+      text,
+      subject: text.split(/[，\n]/)[0],
       attachments: attachment && [{ filename: attachment.name, content: attachment.content }],
       // Many servers drop what they have had before.
       messageId: reference && `<${reference}@velmora>`,

@@ -162,10 +162,10 @@ describe.each([
   })
 
   test('no key and no customer stands in the log', () => {
-    const said = log.mock.calls.join('\n')
-    expect(said).toContain(provider === 'wechat' ? 'WeChat Pay: ' : 'Alipay: ')
+    const logged = log.mock.calls.join('\n')
+    expect(logged).toContain(provider === 'wechat' ? 'WeChat Pay: ' : 'Alipay: ')
     for (const secret of ['PRIVATE KEY', 'total_amount', 'sign', code, account.WECHAT_PAY_SECRET ?? code])
-      expect(said).not.toContain(secret)
+      expect(logged).not.toContain(secret)
   })
 })
 

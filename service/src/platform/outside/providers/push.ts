@@ -3,7 +3,7 @@ import { refuse } from '../../shop'
 import type { Message } from '../index'
 
 /** It knows nobody of that name any more. */
-const gone = 1011
+const unknownPhone = 1011
 
 export function push({ JPUSH_APP, JPUSH_SECRET }: Record<'JPUSH_APP' | 'JPUSH_SECRET', string>, server = 'https://api.jpush.cn') {
   const authorization = `Basic ${Buffer.from(`${JPUSH_APP}:${JPUSH_SECRET}`).toString('base64')}`
@@ -21,7 +21,7 @@ export function push({ JPUSH_APP, JPUSH_SECRET }: Record<'JPUSH_APP' | 'JPUSH_SE
     })
     if (reply.ok) return
     const { error } = (await reply.json().catch(() => ({}))) as { error?: { code: number } }
-    if (error?.code === gone) refuse('该手机已不再接收推送', { reason: 'undeliverable' })
+    if (error?.code === unknownPhone) refuse('该手机已不再接收推送', { reason: 'undeliverable' })
     throw new Error(`JPush: ${reply.status} ${error?.code ?? ''}`)
   }
 }

@@ -2,7 +2,7 @@
 import { createServer } from 'node:net'
 import { expect, test } from 'vitest'
 import type { Message } from '../index'
-import { written } from '../texts'
+import { filledText } from '../texts'
 import { providers } from './index'
 import { listening, standIn } from './testing'
 
@@ -41,7 +41,9 @@ test('a letter arrives with what is attached, and says why it does not', async (
   const server = await mailServer(received)
   const mail = (key: string) => outside({ MAIL_SERVER: `smtp://us:${key}@${server}`, MAIL_FROM: '平台 <office@shop.example>' })
   const letter: Message = {
-    ...{ kind: 'mail', to: 'boss@shop.example', text: '会员信息，请查收' },
+    kind: 'mail',
+    to: 'boss@shop.example',
+    text: '会员信息，请查收',
     attachment: { name: '会员.csv', content: Buffer.from('安,1') },
   }
   await mail('pass%20word').send(letter)
@@ -103,8 +105,10 @@ test('a notice reaches a follower, also when the token that services share has e
   const WECHAT_TEMPLATES = JSON.stringify({ notice: { id: 'T1', title: 'thing1', content: 'thing2' } })
   const { send } = outside({ WECHAT_SERVER: server, WECHAT_ACCOUNT: 'us', WECHAT_ACCOUNT_SECRET: 'key', WECHAT_TEMPLATES })
   const notice = (to: string): Message => ({
-    ...{ kind: 'wechat', to, reference: `to-${to}` },
-    ...written('notice', { title: '放假通知', content: '一二三四五六七八九十'.repeat(3) }),
+    kind: 'wechat',
+    to,
+    reference: `to-${to}`,
+    ...filledText('notice', { title: '放假通知', content: '一二三四五六七八九十'.repeat(3) }),
   })
   await send(notice('o1'))
   token++
@@ -112,6 +116,6 @@ test('a notice reaches a follower, also when the token that services share has e
   await expect(send(notice('left'))).rejects.toMatchObject({ reason: 'undeliverable' })
   const data = { thing1: { value: '放假通知' }, thing2: { value: '一二三四五六七八九十一二三四五六七八九…' } }
   expect(sent).toEqual(['o1', 'o2'].map(touser => ({ touser, template_id: 'T1', data, client_msg_id: `to-${touser}` })))
-  const issue = written('car_issue', { store: '店', car: '车', found: '漏油' })
+  const issue = filledText('car_issue', { store: '店', car: '车', found: '漏油' })
   await expect(send({ ...notice('o1'), ...issue })).rejects.toThrow('WECHAT_TEMPLATES 中的 car_issue')
 })

@@ -27,9 +27,9 @@ export function reviews(db: Database, provider: () => Promise<ReturnType<typeof 
     async verdict(id) {
       const known = await review.verdict(id)
       if (known.status !== 'waiting' || !known.granted) return known
-      const said = await (await provider()).verdict(known.granted)
-      if (said.status !== 'waiting') await db.update(sandbox_review).set(said).where(eq(sandbox_review.id, id))
-      return { ...known, ...said }
+      const outcome = await (await provider()).verdict(known.granted)
+      if (outcome.status !== 'waiting') await db.update(sandbox_review).set(outcome).where(eq(sandbox_review.id, id))
+      return { ...known, ...outcome }
     },
   }
 }

@@ -10,7 +10,7 @@ import { judge } from '../desk'
 import type { Message } from '../index'
 import { followReviews } from '../reviews'
 import { sandbox_review } from '../schema'
-import { written } from '../texts'
+import { filledText } from '../texts'
 import { providers } from './index'
 import { standIn, type Asked } from './testing'
 
@@ -71,7 +71,7 @@ service.outside = providers(service.db, settings)
 const code: Message = {
   kind: 'sms',
   to: '13900000001',
-  ...written('code_bind', { code: '123456' }),
+  ...filledText('code_bind', { code: '123456' }),
   reference: 'a',
 }
 
@@ -79,9 +79,9 @@ test('one of our texts goes out under the number of its template', async () => {
   await service.outside.send(code)
   expect(sent).toMatchObject([{ PhoneNumbers: '13900000001', SignName: 'Velmora', TemplateCode: 'SMS_1', OutId: 'a' }])
   const values = { store: '悦己(*)', coupons: '2张 9.5折' }
-  await service.outside.send({ ...code, ...written('coupons', values) })
+  await service.outside.send({ ...code, ...filledText('coupons', values) })
   expect(JSON.parse(sent[1]!.TemplateParam!)).toEqual(values)
-  await expect(service.outside.send({ ...code, ...written('birthday', { store: '', name: '' }) })).rejects.toThrow(
+  await expect(service.outside.send({ ...code, ...filledText('birthday', { store: '', name: '' }) })).rejects.toThrow(
     'SMS_TEMPLATES 中的 birthday',
   )
 })
@@ -90,8 +90,8 @@ test.each([
   [{ Code: 'isv.MOBILE_NUMBER_ILLEGAL' }, { reason: 'undeliverable' }],
   [{ Code: 'isv.BUSINESS_LIMIT_CONTROL' }, { message: 'Alibaba Cloud: isv.BUSINESS_LIMIT_CONTROL' }],
   [[403, { Code: 'Forbidden', Message: '13900000001' }], { message: 'Alibaba Cloud: Forbidden' }],
-])('an answer of %j', async (said, error) => {
-  answer = said
+])('an answer of %j', async (reply, error) => {
+  answer = reply
   await expect(service.outside.send(code)).rejects.toMatchObject(error)
 })
 

@@ -23,14 +23,18 @@ interface Answer {
 }
 
 export function sms(
-  found: Record<'SMS_ACCESS_ID' | 'SMS_ACCESS_SECRET' | 'SMS_TEMPLATES', string>,
+  config: Record<'SMS_ACCESS_ID' | 'SMS_ACCESS_SECRET' | 'SMS_TEMPLATES', string>,
   server = 'https://dysmsapi.aliyuncs.com',
 ) {
-  const templates = z.record(z.string(), z.string()).parse(JSON.parse(found.SMS_TEMPLATES))
+  const templates = z.record(z.string(), z.string()).parse(JSON.parse(config.SMS_TEMPLATES))
   const { protocol, host } = new URL(server)
   const client = new api.default({
-    ...{ accessKeyId: found.SMS_ACCESS_ID, accessKeySecret: found.SMS_ACCESS_SECRET, endpoint: host, protocol: protocol.slice(0, -1) },
-    ...{ connectTimeout: 5000, readTimeout: 10_000 },
+    accessKeyId: config.SMS_ACCESS_ID,
+    accessKeySecret: config.SMS_ACCESS_SECRET,
+    endpoint: host,
+    protocol: protocol.slice(0, -1),
+    connectTimeout: 5000,
+    readTimeout: 10_000,
   } as ConstructorParameters<typeof api.default>[0])
 
   /** Answers refusals, too. Other errors may hold the message, so that only their names go on. */
@@ -47,10 +51,10 @@ export function sms(
 
   /** Whether a message whose answer was lost is on its way after all. */
   async function wentOut(to: string, reference: string, tried: Date): Promise<boolean> {
-    const asked = { phoneNumber: to, sendDate: dateOf(tried), currentPage: 1, pageSize: 50 }
-    const said = await ask(client.querySendDetails(new api.QuerySendDetailsRequest(asked)))
-    if (said.code !== 'OK') throw fault(said)
-    return !!said.smsSendDetailDTOs?.smsSendDetailDTO?.some(({ outId }) => outId === reference)
+    const query = { phoneNumber: to, sendDate: dateOf(tried), currentPage: 1, pageSize: 50 }
+    const answer = await ask(client.querySendDetails(new api.QuerySendDetailsRequest(query)))
+    if (answer.code !== 'OK') throw fault(answer)
+    return !!answer.smsSendDetailDTOs?.smsSendDetailDTO?.some(({ outId }) => outId === reference)
   }
 
   return {
@@ -58,30 +62,36 @@ export function sms(
       if (tried && reference && (await wentOut(to, reference, tried))) return
       const name = template?.name ?? ''
       const request = new api.SendSmsRequest({
-        ...{ phoneNumbers: to, signName: signature, outId: reference },
+        phoneNumbers: to,
+        signName: signature,
+        outId: reference,
         templateCode: approved ?? templates[name] ?? refuse(`短信未开通，服务缺少设置：SMS_TEMPLATES 中的 ${name}`),
         templateParam: template && JSON.stringify(template.values),
       })
-      const said = await ask(client.sendSms(request))
-      if (undeliverable.test(said.code!)) refuse('短信无法送达，请检查手机号', { reason: 'undeliverable' })
-      if (said.code !== 'OK') throw fault(said)
+      const answer = await ask(client.sendSms(request))
+      if (undeliverable.test(answer.code!)) refuse('短信无法送达，请检查手机号', { reason: 'undeliverable' })
+      if (answer.code !== 'OK') throw fault(answer)
     },
 
     /** Hands in a text that stores want to send; answers the number that it has from then on. How to refuse more is added there. */
     async handIn(reference: string, text: string, { signature, promotes, remark }: SmsTerms): Promise<string> {
       const request = new api.CreateSmsTemplateRequest({
-        ...{ templateName: reference, templateContent: text, templateType: promotes ? 2 : 1, relatedSignName: signature, remark },
+        templateName: reference,
+        templateContent: text,
+        templateType: promotes ? 2 : 1,
+        relatedSignName: signature,
+        remark,
       })
-      const said = await ask(client.createSmsTemplate(request))
-      if (busy.test(said.code!)) throw fault(said)
-      return said.code === 'OK' ? said.templateCode! : refuse(said.message || said.code!)
+      const answer = await ask(client.createSmsTemplate(request))
+      if (busy.test(answer.code!)) throw fault(answer)
+      return answer.code === 'OK' ? answer.templateCode! : refuse(answer.message || answer.code!)
     },
 
     async verdict(number: string): Promise<Pick<Verdict, 'status' | 'reason'>> {
-      const said = await ask(client.getSmsTemplate(new api.GetSmsTemplateRequest({ templateCode: number })))
-      if (said.code !== 'OK') throw fault(said)
-      const status = ({ 0: 'waiting', 1: 'approved' } as const)[Number(said.templateStatus)] ?? 'refused'
-      return { status, reason: said.auditInfo?.rejectInfo ?? '' }
+      const answer = await ask(client.getSmsTemplate(new api.GetSmsTemplateRequest({ templateCode: number })))
+      if (answer.code !== 'OK') throw fault(answer)
+      const status = ({ 0: 'waiting', 1: 'approved' } as const)[Number(answer.templateStatus)] ?? 'refused'
+      return { status, reason: answer.auditInfo?.rejectInfo ?? '' }
     },
   }
 }

@@ -75,9 +75,9 @@ async function listen(it: StandIn, answer: (asked: Asked) => { status?: number; 
     const { method = '', url = '' } = request
     let body = ''
     for await (const part of request) body += part
-    const said = answer({ method, url: new URL(url, 'http://it'), authorization: request.headers.authorization ?? '', body })
+    const response = answer({ method, url: new URL(url, 'http://it'), authorization: request.headers.authorization ?? '', body })
     if (it.mood === 'silent') return request.socket.destroy()
-    reply.writeHead(said.status ?? 200, { 'Content-Type': 'application/json', ...said.headers }).end(said.body)
+    reply.writeHead(response.status ?? 200, { 'Content-Type': 'application/json', ...response.headers }).end(response.body)
   })
   return `http://127.0.0.1:${await listening(server)}`
 }
@@ -90,13 +90,13 @@ export async function standInForWechat(): Promise<StandIn> {
     const [timestamp, nonce] = [String(Math.floor(Date.now() / 1000)), randomBytes(16).toString('hex')]
     const { privateKey } = forged ? stranger : provider
     const signature = createSign('RSA-SHA256').update(`${timestamp}\n${nonce}\n${body}\n`).sign(privateKey, 'base64')
-    const said = {
+    const signedHeaders = {
       'Wechatpay-Timestamp': timestamp,
       'Wechatpay-Nonce': nonce,
       'Wechatpay-Serial': serial,
       'Wechatpay-Signature': signature,
     }
-    return { ...said, 'Content-Type': 'application/json' }
+    return { ...signedHeaders, 'Content-Type': 'application/json' }
   }
 
   function transaction(number: string) {
@@ -110,9 +110,9 @@ export async function standInForWechat(): Promise<StandIn> {
 
   type Reply = [status: number, said?: object]
   function reply({ method, url, authorization, body }: Asked): Reply {
-    const said = Object.fromEntries([...authorization.matchAll(/(\w+)="([^"]*)"/g)].map(([, name, value]) => [name, value]))
-    const text = `${method}\n${url.pathname}${url.search}\n${said.timestamp}\n${said.nonce_str}\n${body}\n`
-    if (said.mchid !== mchid || !isMerchants(text, said.signature)) return [401, { code: 'SIGN_ERROR' }]
+    const credentials = Object.fromEntries([...authorization.matchAll(/(\w+)="([^"]*)"/g)].map(([, name, value]) => [name, value]))
+    const text = `${method}\n${url.pathname}${url.search}\n${credentials.timestamp}\n${credentials.nonce_str}\n${body}\n`
+    if (credentials.mchid !== mchid || !isMerchants(text, credentials.signature)) return [401, { code: 'SIGN_ERROR' }]
     const sent = body && JSON.parse(body)
     const number = sent.out_trade_no ?? url.pathname.split('/')[5]
     const taken = it.payments.get(number)
@@ -169,8 +169,8 @@ export async function standInForWechat(): Promise<StandIn> {
     },
   }
   it.settings.WECHAT_PAY_SERVER = await listen(it, asked => {
-    const [status, said] = reply(asked)
-    const body = said ? JSON.stringify(said) : ''
+    const [status, content] = reply(asked)
+    const body = content ? JSON.stringify(content) : ''
     return { status, body, headers: signed(body, it.mood === 'forged') }
   })
   return it
@@ -178,10 +178,10 @@ export async function standInForWechat(): Promise<StandIn> {
 
 export async function standInForAlipay(): Promise<StandIn> {
   const app_id = '2021000000000001'
-  const joined = (said: Record<string, string>) =>
-    Object.keys(said)
+  const joined = (fields: Record<string, string>) =>
+    Object.keys(fields)
       .sort()
-      .map(name => `${name}=${said[name]}`)
+      .map(name => `${name}=${fields[name]}`)
       .join('&')
   const signed = (text: string, forged: boolean) =>
     createSign('RSA-SHA256')
@@ -236,8 +236,8 @@ export async function standInForAlipay(): Promise<StandIn> {
     payments: new Map(),
     mood: '',
     notice(number, forged = false) {
-      const said = { app_id, notify_type: 'trade_status_sync', charset: 'utf-8', subject: '短信 套餐+1%', ...trade(number) }
-      const payload = String(new URLSearchParams({ ...said, sign_type: 'RSA2', sign: signed(joined(said), forged) }))
+      const fields = { app_id, notify_type: 'trade_status_sync', charset: 'utf-8', subject: '短信 套餐+1%', ...trade(number) }
+      const payload = String(new URLSearchParams({ ...fields, sign_type: 'RSA2', sign: signed(joined(fields), forged) }))
       return { payload, headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=utf-8' } }
     },
   }
@@ -245,10 +245,10 @@ export async function standInForAlipay(): Promise<StandIn> {
     const { sign, ...sent } = Object.fromEntries([...url.searchParams, ...new URLSearchParams(body)])
     const genuine = sent.app_id === app_id && isMerchants(joined(sent), sign!)
     const method = sent.method!.replace('alipay.trade.', '')
-    const said = JSON.stringify(
+    const content = JSON.stringify(
       genuine ? reply(method, JSON.parse(sent.biz_content!)) : { code: '40002', sub_code: 'isv.invalid-signature' },
     )
-    return { body: `{"${sent.method!.replaceAll('.', '_')}_response":${said},"sign":"${signed(said, it.mood === 'forged')}"}` }
+    return { body: `{"${sent.method!.replaceAll('.', '_')}_response":${content},"sign":"${signed(content, it.mood === 'forged')}"}` }
   })
   return it
 }

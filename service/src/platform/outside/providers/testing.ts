@@ -19,9 +19,9 @@ export async function standIn(answer: (asked: Asked) => Answer): Promise<string>
     const parts = []
     for await (const part of request) parts.push(part as Buffer)
     const { method = '', headers } = request
-    const said = answer({ method, headers, url: new URL(request.url!, 'http://stand.in'), body: Buffer.concat(parts).toString() })
-    if (!said) return request.destroy()
-    const [status, body] = Array.isArray(said) ? (said as [number, object]) : [200, said]
+    const response = answer({ method, headers, url: new URL(request.url!, 'http://stand.in'), body: Buffer.concat(parts).toString() })
+    if (!response) return request.destroy()
+    const [status, body] = Array.isArray(response) ? (response as [number, object]) : [200, response]
     reply.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body))
   })
   return `http://127.0.0.1:${await listening(server)}`

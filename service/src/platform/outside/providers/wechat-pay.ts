@@ -32,13 +32,18 @@ class Refused extends Error {
   }
 }
 
-export function wechatPay(found: Found<'wechat'>, server = 'https://api.mch.weixin.qq.com'): Account {
-  const { WECHAT_PAY_APP: appid, WECHAT_PAY_MERCHANT: mchid, WECHAT_PAY_PUBLIC_KEY_ID: publicKeyId } = found
-  const privateKey = Rsa.from(found.WECHAT_PAY_KEY, 'private')
-  const publicKey = Rsa.from(found.WECHAT_PAY_PUBLIC_KEY, 'public')
+export function wechatPay(config: Found<'wechat'>, server = 'https://api.mch.weixin.qq.com'): Account {
+  const { WECHAT_PAY_APP: appid, WECHAT_PAY_MERCHANT: mchid, WECHAT_PAY_PUBLIC_KEY_ID: publicKeyId } = config
+  const privateKey = Rsa.from(config.WECHAT_PAY_KEY, 'private')
+  const publicKey = Rsa.from(config.WECHAT_PAY_PUBLIC_KEY, 'public')
   const api = new Wechatpay({
-    ...{ mchid, serial: found.WECHAT_PAY_SERIAL, privateKey: found.WECHAT_PAY_KEY, certs: { [publicKeyId]: publicKey } },
-    ...{ baseURL: server, timeout: 10_000, headers: { 'Wechatpay-Serial': publicKeyId } },
+    mchid,
+    serial: config.WECHAT_PAY_SERIAL,
+    privateKey: config.WECHAT_PAY_KEY,
+    certs: { [publicKeyId]: publicKey },
+    baseURL: server,
+    timeout: 10_000,
+    headers: { 'Wechatpay-Serial': publicKeyId },
   })
 
   /** The library checks who has signed the answer. Its errors hold our keys: only their words go on. */
@@ -61,31 +66,34 @@ export function wechatPay(found: Found<'wechat'>, server = 'https://api.mch.weix
   }
 
   const pathOf = ({ number }: Payment) => `pay/transactions/out-trade-no/${number}`
-  const wanted = ({ money, number }: Payment, description: string) => ({
-    ...{ appid, mchid, description, out_trade_no: number },
+  const orderFields = ({ money, number }: Payment, description: string) => ({
+    appid,
+    mchid,
+    description,
+    out_trade_no: number,
     amount: { total: cents(money), currency: 'CNY' },
   })
 
   /** Of what nobody has paid it names no amount. */
-  function check(said: Pick<Transaction, 'out_trade_no' | 'amount'>, { number, money }: Payment, paid = true) {
-    const same = said.out_trade_no === number && (!paid || said.amount.total === cents(money))
+  function check(transaction: Pick<Transaction, 'out_trade_no' | 'amount'>, { number, money }: Payment, paid = true) {
+    const same = transaction.out_trade_no === number && (!paid || transaction.amount.total === cents(money))
     if (!same) throw new Error('WeChat Pay answers about another payment')
   }
 
-  function stateOf(said: Transaction, payment: Payment): ChargeStatus {
-    const status = states[said.trade_state]
-    if (!status) throw new Error(`WeChat Pay: ${said.trade_state}`)
-    check(said, payment, status === 'paid')
+  function stateOf(transaction: Transaction, payment: Payment): ChargeStatus {
+    const status = states[transaction.trade_state]
+    if (!status) throw new Error(`WeChat Pay: ${transaction.trade_state}`)
+    check(transaction, payment, status === 'paid')
     return status
   }
 
   return {
     numbers: { bangdingcommercode: mchid, termMercode: appid, username: '微信支付' },
     async charge(payment, auth_code, title) {
-      const order = { ...wanted(payment, title), payer: { auth_code }, scene_info: { store_info: { out_id: String(payment.payee) } } }
+      const order = { ...orderFields(payment, title), payer: { auth_code }, scene_info: { store_info: { out_id: String(payment.payee) } } }
       try {
-        const said = await ask<Transaction>('pay/transactions/codepay', order)
-        return said.trade_state ? stateOf(said, payment) : 'waiting'
+        const transaction = await ask<Transaction>('pay/transactions/codepay', order)
+        return transaction.trade_state ? stateOf(transaction, payment) : 'waiting'
       } catch (error) {
         if (!(error instanceof Refused)) throw error
         if (doubtful.test(error.reason)) return 'waiting'
@@ -93,7 +101,7 @@ export function wechatPay(found: Found<'wechat'>, server = 'https://api.mch.weix
       }
     },
     async order(payment, title, phone) {
-      const order = { ...wanted(payment, title), time_expire: `${chinaTime(payment.expires_at)}+08:00`, notify_url: found.notices }
+      const order = { ...orderFields(payment, title), time_expire: `${chinaTime(payment.expires_at)}+08:00`, notify_url: config.notices }
       if (!phone.app) {
         const scene_info = { payer_client_ip: phone.address, h5_info: { type: 'Wap' } }
         const { h5_url } = await ask<{ h5_url: string }>('pay/transactions/h5', { ...order, scene_info })
@@ -116,12 +124,12 @@ export function wechatPay(found: Found<'wechat'>, server = 'https://api.mch.weix
     async refund(payment, out_refund_no) {
       const total = cents(payment.money)
       const order = { out_trade_no: payment.number, out_refund_no, amount: { refund: total, total, currency: 'CNY' } }
-      const said = await ask<Pick<Transaction, 'out_trade_no' | 'amount'> & { status: string }>('refund/domestic/refunds', order)
-      check(said, payment)
+      const answer = await ask<Pick<Transaction, 'out_trade_no' | 'amount'> & { status: string }>('refund/domestic/refunds', order)
+      check(answer, payment)
       // The customer's card takes nothing any more: only whoever runs the service can send it elsewhere.
-      if (said.status === 'ABNORMAL')
+      if (answer.status === 'ABNORMAL')
         throw new Error(`WeChat Pay cannot return payment ${payment.number}: see to it on its merchants' page`)
-      return said.status === 'SUCCESS' ? 'returned' : said.status === 'CLOSED' ? 'closed' : 'open'
+      return answer.status === 'SUCCESS' ? 'returned' : answer.status === 'CLOSED' ? 'closed' : 'open'
     },
     noticed(headers, body) {
       const [timestamp, nonce, serial, signature] = ['timestamp', 'nonce', 'serial', 'signature'].map(name =>
@@ -131,8 +139,8 @@ export function wechatPay(found: Found<'wechat'>, server = 'https://api.mch.weix
       const signed = serial === publicKeyId && Rsa.verify(Formatter.response(timestamp!, nonce!, body), signature!, publicKey)
       if (!fresh || !signed) return
       const { ciphertext, nonce: iv, associated_data } = JSON.parse(body).resource
-      const said: Transaction = JSON.parse(Aes.AesGcm.decrypt(ciphertext, found.WECHAT_PAY_SECRET, iv, associated_data))
-      return said.out_trade_no
+      const transaction: Transaction = JSON.parse(Aes.AesGcm.decrypt(ciphertext, config.WECHAT_PAY_SECRET, iv, associated_data))
+      return transaction.out_trade_no
     },
   }
 }

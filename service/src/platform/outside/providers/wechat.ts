@@ -39,10 +39,10 @@ export function wechatSignIn(
   }
   return async code => {
     const keys = { appid: WECHAT_APP, secret: WECHAT_APP_SECRET, code, grant_type: 'authorization_code' }
-    const said = await ask<{ access_token: string; openid: string }>(addressOf(server, '/sns/oauth2/access_token', keys))
-    if (spent.includes(said.errcode!)) return
-    if (said.errcode) throw failed(said.errcode)
-    const { access_token, openid } = said
+    const answer = await ask<{ access_token: string; openid: string }>(addressOf(server, '/sns/oauth2/access_token', keys))
+    if (spent.includes(answer.errcode!)) return
+    if (answer.errcode) throw failed(answer.errcode)
+    const { access_token, openid } = answer
     const who = await ask<{ nickname: string; headimgurl: string }>(
       addressOf(server, '/sns/userinfo', { access_token, openid, lang: 'zh_CN' }),
     )
@@ -54,8 +54,8 @@ export function wechatSignIn(
 /** The number of a template, and which of its fields takes which gap of our text. */
 const templates = z.record(z.string(), z.object({ id: z.string() }).catchall(z.string()))
 
-export function wechatMessages(found: Record<'WECHAT_ACCOUNT' | 'WECHAT_ACCOUNT_SECRET' | 'WECHAT_TEMPLATES', string>, server = api) {
-  const known = templates.parse(JSON.parse(found.WECHAT_TEMPLATES))
+export function wechatMessages(config: Record<'WECHAT_ACCOUNT' | 'WECHAT_ACCOUNT_SECRET' | 'WECHAT_TEMPLATES', string>, server = api) {
+  const templateIds = templates.parse(JSON.parse(config.WECHAT_TEMPLATES))
   /** No longer valid: another one has to be asked for. */
   const expired = [40001, 40014, 42001]
   /** He does not follow the account any more, or wants no such messages. */
@@ -65,15 +65,16 @@ export function wechatMessages(found: Record<'WECHAT_ACCOUNT' | 'WECHAT_ACCOUNT_
   /** Services that share the account get the same one, until it is about to end. */
   async function accessToken() {
     if (token.until > Date.now()) return token.text
-    const keys = { grant_type: 'client_credential', appid: found.WECHAT_ACCOUNT, secret: found.WECHAT_ACCOUNT_SECRET }
-    const said = await ask<{ access_token: string; expires_in: number }>(new URL('/cgi-bin/stable_token', server), keys)
-    if (said.errcode) throw failed(said.errcode)
-    token = { text: said.access_token, until: Date.now() + said.expires_in * second - minute }
+    const keys = { grant_type: 'client_credential', appid: config.WECHAT_ACCOUNT, secret: config.WECHAT_ACCOUNT_SECRET }
+    const answer = await ask<{ access_token: string; expires_in: number }>(new URL('/cgi-bin/stable_token', server), keys)
+    if (answer.errcode) throw failed(answer.errcode)
+    token = { text: answer.access_token, until: Date.now() + answer.expires_in * second - minute }
     return token.text
   }
 
   return async ({ to, template, reference }: Message) => {
-    const { id, ...fields } = known[template?.name ?? ''] ?? refuse(`微信消息未开通，服务缺少设置：WECHAT_TEMPLATES 中的 ${template?.name}`)
+    const { id, ...fields } =
+      templateIds[template?.name ?? ''] ?? refuse(`微信消息未开通，服务缺少设置：WECHAT_TEMPLATES 中的 ${template?.name}`)
     const data = Object.entries(fields).map(([gap, field]) => [field, { value: fitting(field, template!.values[gap] ?? '') }])
     const message = { touser: to, template_id: id, data: Object.fromEntries(data), client_msg_id: reference }
     const send = async () => ask(addressOf(server, '/cgi-bin/message/template/send', { access_token: await accessToken() }), message)

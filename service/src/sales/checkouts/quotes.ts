@@ -18,10 +18,10 @@ import { calls } from '../../platform/http/calls'
 import { flag, id, json, lines, money, optionalId } from '../../platform/input'
 import { asMoney, sum } from '../../platform/money'
 import type { Shop } from '../../platform/shop'
-import { amountLine, postedLine, sentLine, sentPeople } from '../checkouts/input'
+import { readChoice, sentChoice } from '../price/choice'
+import { quote } from '../price/quote'
 import type { Bill, MemberCoupon, Offer, Quote } from '../types'
-import { sentChoice, want } from './choice'
-import { quote } from './quote'
+import { amountLine, postedLine, sentLine, sentPeople } from './input'
 
 const line = sentLine.extend({ staff: sentPeople })
 const choices = {
@@ -70,8 +70,8 @@ async function paid(shop: Shop, sent: Sent & { money?: Money; coupon_gift_ids?: 
   const quoted = await quote(shop, {
     ...billOf(sent, sent.money),
     from: 'walkin',
-    gift: want([sent.coupon_gift_ids], 'best'),
-    special: want([sent.coupon_bargain_price_ids], 'best'),
+    gift: readChoice([sent.coupon_gift_ids], 'best'),
+    special: readChoice([sent.coupon_bargain_price_ids], 'best'),
   })
   const special = quoted.usable.filter(coupon => coupon.type === CouponType.specialPrice)
   const discounted = [...new Set(special.map(coupon => coupon.products[0]?.id))]
@@ -83,7 +83,7 @@ async function paid(shop: Shop, sent: Sent & { money?: Money; coupon_gift_ids?: 
     level_price: quoted.level,
     total_real: quoted.due,
     max_discount: quoted.offer?.off ?? '0.00',
-    coupon_gift_canuse: rowsOf(quoted, CouponType.gift),
+    coupon_gift_canuse: couponRows(quoted, CouponType.gift),
     coupon_gift_use_ids: allInUse(quoted, CouponType.gift, sent.coupon_gift_ids),
     coupon_bargain_price_canuse: discounted.map(id => special.filter(coupon => coupon.products[0]?.id === id).map(couponRow)),
     coupon_bargain_price_use_ids: allInUse(quoted, CouponType.specialPrice, sent.coupon_bargain_price_ids),
@@ -118,8 +118,8 @@ function billOf(sent: Sent, amount: Money | undefined): Omit<Bill, 'from'> {
     ...best,
     users_id,
     lines: products.length ? products.map(line => postedLine(line, calculate === 1)) : amount ? [amountLine(amount)] : [],
-    coupon: want([sent.coupon_discount_id, sent.coupon_full_minus_id], 'best'),
-    full_minus: want([sent.full_minus_id], 'best'),
+    coupon: readChoice([sent.coupon_discount_id, sent.coupon_full_minus_id], 'best'),
+    full_minus: readChoice([sent.full_minus_id], 'best'),
     reward: money_reward_switch === 1,
   }
 }
@@ -158,23 +158,29 @@ export const offerRow = ({ id, full, minus, start_time, end_time }: Offer): Full
 })
 
 const couponRow = ({ id, type, name, full, reduce, discount, bargain_price, validity, products }: MemberCoupon): BillCoupon => ({
-  ...{ id, type, full, reduce, discount, bargain_price, validity },
+  id,
+  type,
+  full,
+  reduce,
+  discount,
+  bargain_price,
+  validity,
   store_coupon_name: name,
   coupon_product: { product: products[0] ?? { name: '' } },
 })
-const rowsOf = (quoted: Quote, type: CouponType) => quoted.usable.filter(coupon => coupon.type === type).map(couponRow)
+const couponRows = (quoted: Quote, type: CouponType) => quoted.usable.filter(coupon => coupon.type === type).map(couponRow)
 
 /** What every quote for a member says of coupons, offers and reward money. */
 export const offersOf = (quoted: Quote, sent: OfferChoice): BillOffers => ({
-  coupon_discount_canuse: rowsOf(quoted, CouponType.discount),
-  coupon_full_minus_canuse: rowsOf(quoted, CouponType.fullMinus),
+  coupon_discount_canuse: couponRows(quoted, CouponType.discount),
+  coupon_full_minus_canuse: couponRows(quoted, CouponType.fullMinus),
   coupon_full_minus_use_id: inUse(quoted, CouponType.fullMinus, sent.coupon_full_minus_id),
   full_minus_use_id: quoted.offer?.id ?? refused(sent.full_minus_id),
   money_reward: quoted.reward,
   total_money_reward: quoted.holds.reward,
 })
 
-const refused = (choice: Choice | undefined) => (want([choice], 'best') === 'none' ? 'xxxx' : '')
+const refused = (choice: Choice | undefined) => (readChoice([choice], 'best') === 'none' ? 'xxxx' : '')
 const used = (quoted: Quote, type: CouponType) =>
   quoted.usable.filter(coupon => coupon.type === type && quoted.coupons.some(({ id }) => id === coupon.id))
 /** The coupon of this kind that lowers the bill. */

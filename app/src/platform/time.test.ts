@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { today } from '@/components/dates/dateTimePicker/wheel'
-import { mobile } from './permission'
-import { geDAtaymTime, intervalTime, now, setClock, timestampToTime } from './time'
+import { mobile } from '../platform/permission'
+import { geDAtaymTime, intervalTime, now, setClock, timestampToTime } from '../platform/time'
 
 const at = 1_800_000_000
 

@@ -10,13 +10,13 @@ const store_id = shop.store
 
 beforeEach(() => db.delete(full_minus))
 
-const of = (id: Id, number = 1, more: object = {}) => ({ id, number, ...more })
+const of = (id: Id, number = 1, extra: object = {}) => ({ id, number, ...extra })
 const lines = (...all: object[]) => JSON.stringify(all)
 const all = async (sent: object) => (await shop.call('/users/record/consume/all/discount', sent)).data
 const enough = async (sent: object) => (await shop.call('/users/record/enough', sent)).data
 const newY = () => member('Y', { level_id: level })
-const withBalance = async (value: number, more = {}) => {
-  const users_id = await member('X', more)
+const withBalance = async (value: number, extra = {}) => {
+  const users_id = await member('X', extra)
   await shop.inside(shop => moveMember(shop, { users_id, field: 'money', value, type_name: '充值' }))
   return users_id
 }

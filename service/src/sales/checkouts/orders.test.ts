@@ -10,23 +10,23 @@ import { moveMember, sharedCard } from '../../members/ledger'
 import { users_card } from '../../members/schema'
 import { commission } from '../../staff/schema'
 import { saveCommissionSettings } from '../../staff/settings'
-import { plain } from '../checkouts/input'
+import { nothingChosen } from '../checkouts/input'
+import { quoteOrder, type Order } from '../checkouts/orders'
 import { settle } from '../settle/settle'
 import { exampleShop } from '../testing'
 import type { Line } from '../types'
-import { quoteOrder, type Order } from './orders'
 
 const { shop, db, S, T, H, A, member, offer } = await exampleShop()
 const store_id = shop.store
 beforeAll(() => shop.inside(shop => saveCommissionSettings(shop, { royalty_method: 2 })))
 
-const unit = (product_id: Id, more: Partial<Line> = {}): Line => ({
+const unit = (product_id: Id, overrides: Partial<Line> = {}): Line => ({
   product_id,
   number: '1',
   addons: [],
   typed: false,
   staffs: [],
-  ...more,
+  ...overrides,
 })
 const byA = (money?: string) => ({ staffs: [{ staff_id: A, is_zd: 0 as const, self: 0 as const, money }] })
 const ask = (order: Order) => shop.inside(shop => quoteOrder(shop, order))
@@ -101,7 +101,7 @@ test('a gift coupon lowers the price, not what the staff earn, and the settled b
   })
   expect(quoted.units.map(({ staffs }) => staffs[0]!.money)).toEqual(['2.50', '2.50'])
 
-  const bill = { ...plain, pay: [], use_balance: false, sources: [], info: {}, created_at: new Date() }
+  const bill = { ...nothingChosen, pay: [], use_balance: false, sources: [], info: {}, created_at: new Date() }
   const { id } = await shop.inside(shop =>
     settle(shop, { ...bill, from: 'room', users_id, lines, gift: [held!], due: quoted.real_collect }),
   )

@@ -1,8 +1,8 @@
 import { computed, type ComputedRef } from 'vue'
 
 /**
- * The answer for each thing that is asked about. Whoever shows one is drawn anew when his own changes, not with every other:
- * a list of some hundred rows would keep the finger waiting.
+ * Keeps the answer for each thing that is asked about. A row that shows one is drawn again only when its own answer changes:
+ * else a list of some hundred rows would react slowly.
  */
 export function remembered<Asked, Answer>(keyOf: (asked: Asked) => unknown, answer: (asked: Asked) => Answer) {
   const known = new Map<unknown, ComputedRef<Answer>>()

@@ -11,11 +11,11 @@ import type { Shop } from '../../platform/shop'
 import { reckonCommissions } from '../../staff/commission'
 import type { Staff } from '../../staff/earnings'
 import { staff } from '../../staff/schema'
-import { rulesOf } from '../checkouts/rules'
+import { readChoice } from '../price/choice'
+import { quote } from '../price/quote'
+import { rulesOf } from '../rules'
 import { workOf } from '../settle/commissions'
 import type { Bill, Line, Quote, QuoteLine } from '../types'
-import { want } from './choice'
-import { quote } from './quote'
 import { inUse, offerRow, offersOf } from './quotes'
 
 export interface Order extends OfferChoice {
@@ -69,9 +69,9 @@ export async function priceUnits(shop: Shop, bill: Bill): Promise<{ quoted: Quot
 }
 
 const keepTyped = (typed: Staff[], earned: Staff[]): Staff[] =>
-  earned.map(ours => {
-    const own = typed.find(({ staff_id }) => staff_id === ours.staff_id)?.money
-    return Number(own) ? { ...ours, money: own } : ours
+  earned.map(person => {
+    const typedMoney = typed.find(({ staff_id }) => staff_id === person.staff_id)?.money
+    return Number(typedMoney) ? { ...person, money: typedMoney } : person
   })
 
 export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> {
@@ -91,7 +91,7 @@ export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> 
 /** Nothing chosen means the best in a first quote, and none later; 0 always means the best. */
 function chosen({ secend }: Order, ...choices: (Choice | undefined)[]) {
   const open = secend !== 2 || choices.some(choice => choice === 0 || choice === '0')
-  return want(choices, open ? 'best' : 'none')
+  return readChoice(choices, open ? 'best' : 'none')
 }
 
 /** `earned`: who earns what by each line. */
@@ -130,7 +130,9 @@ export async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): P
     const { item, labels, number, price, old_price, typed } = line
     const coupon = quoted.usable.find(({ id }) => id === line.coupon)
     return {
-      ...{ price, old_price, addons: labels },
+      price,
+      old_price,
+      addons: labels,
       product_id: item?.id ?? null,
       product: item ? { id: item.id, name: item.name, attr_name: item.attr_name, image: item.image } : null,
       number: Number(number),

@@ -14,13 +14,20 @@ let digits = digitsIn(clock.zone)
 function digitsIn(timeZone: string | undefined) {
   const [year, rest] = ['numeric', '2-digit'] as const
   return new Intl.DateTimeFormat('en-US', {
-    ...{ timeZone, hourCycle: 'h23', year, month: rest, day: rest, hour: rest, minute: rest, second: rest },
+    timeZone,
+    hourCycle: 'h23',
+    year,
+    month: rest,
+    day: rest,
+    hour: rest,
+    minute: rest,
+    second: rest,
   })
 }
 
 /** Takes over what a reply says of the service's clock: it was written after the question, or the phone's clock is wrong. */
-export function setClock(time: number, zone: string, asked: number) {
-  const right = time > asked + clock.ahead - 5 * second && time < Date.now() + clock.ahead + 5 * second
+export function setClock(time: number, zone: string, askedAt: number) {
+  const right = time > askedAt + clock.ahead - 5 * second && time < Date.now() + clock.ahead + 5 * second
   if (right && zone === clock.zone) return
   try {
     digits = digitsIn(zone)
@@ -28,7 +35,7 @@ export function setClock(time: number, zone: string, asked: number) {
     // An old phone may not know the zone: all else works there.
     return
   }
-  clock = { ahead: right ? clock.ahead : time - asked, zone }
+  clock = { ahead: right ? clock.ahead : time - askedAt, zone }
   storage.set('clock', clock)
 }
 
@@ -47,8 +54,8 @@ export function momentOf(time = now()): Moment {
 export function timeOf([year = NaN, month = 1, day = 1, ...rest]: Moment): number {
   const wanted = Date.UTC(year, month - 1, day, ...rest)
   const ahead = (time: number) => {
-    const [year, month, ...said] = momentOf(time)
-    return Date.UTC(year!, month! - 1, ...said) - time
+    const [year, month, ...others] = momentOf(time)
+    return Date.UTC(year!, month! - 1, ...others) - time
   }
   return wanted - ahead(wanted - ahead(wanted))
 }

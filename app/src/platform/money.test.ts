@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { amountWithin } from './money'
+import { amountWithin } from '../platform/money'
 
 test.each([
   // typed     there is   stands

@@ -9,10 +9,10 @@ export async function upload<Stored = { src: string }>(
   picture: Blob,
   path = '/upload',
   field = 'file',
-  said: Record<string, string> = {},
+  fields: Record<string, string> = {},
 ): Promise<Partial<ApiResponse<Stored>>> {
   const body = new FormData()
-  for (const [name, value] of Object.entries(said)) body.append(name, value)
+  for (const [name, value] of Object.entries(fields)) body.append(name, value)
   body.append(field, picture, 'picture')
   try {
     const reply = await fetch(baseURL + path, { method: 'POST', body, headers: signInHeaders(), signal: AbortSignal.timeout(60_000) })

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { show } from '@/platform/testing'
-import { uploadMixin } from './upload'
+import { uploadMixin } from '../api/upload'
 
 test('whoever saves pictures waits for those that are on their way, and hears of a failure once', async () => {
   const answers: ((reply: object) => void)[] = []

@@ -3,15 +3,15 @@ import { Capacitor } from '@capacitor/core'
 import { EditionApi } from '@/api/catalogue'
 import { confirmed } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
-import { appProperties, openMarket, quitApp } from './device'
+import { appProperties, openMarket, quitApp } from '../platform/phone/device'
 
 export const checkUpdate = () => (Capacitor.isNativePlatform() ? checkPhone() : checkBrowser())
 
 /** A page that stays open for weeks runs an old build, whose parts the service may no longer have. */
 async function checkBrowser() {
-  const own = document.querySelector('script[type="module"][src]')?.getAttribute('src')
+  const ownScript = document.querySelector('script[type="module"][src]')?.getAttribute('src')
   const reply = await fetch('/', { cache: 'no-cache' }).catch(() => undefined)
-  if (!own || !reply?.ok || (await reply.text()).includes(own)) return
+  if (!ownScript || !reply?.ok || (await reply.text()).includes(ownScript)) return
   if (await confirmed('新版本已就绪，刷新后即可使用', '发现新版本', '立即刷新')) location.reload()
 }
 

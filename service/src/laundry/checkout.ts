@@ -1,0 +1,262 @@
+// What washing costs, and how it is paid: at once, or when the clothes are picked up.
+import { CouponType } from '@velmora/contract/codes'
+import type {
+  LaundryBill,
+  LaundryChoices,
+  LaundryCheckoutCalls,
+  LaundryQuote,
+  SentGarment,
+  TakenHangers,
+} from '@velmora/contract/laundry/orders'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { z } from 'zod'
+import { users } from '../members/schema'
+import { follower } from '../platform/followers'
+import { calls, type Read } from '../platform/http/calls'
+import { flag, id, json, lines, maybe, money, text } from '../platform/input'
+import { asMoney, Decimal, sum } from '../platform/money'
+import { notFound, refuse, type Shop } from '../platform/shop'
+import { paidBill, payOf, sentChoices, sentInfo, sentPayment } from '../sales/checkouts/input'
+import { billOf, quoteOrder, type Order } from '../sales/checkouts/orders'
+import { records } from '../sales/schema'
+import { settle } from '../sales/settle/settle'
+import { settledBy } from '../sales/settle/write-record'
+import type { Line } from '../sales/types'
+import { hang } from './hangers'
+import { lockOrder, ownOrder, priceOf, source, type Garment } from './orders'
+import { clothes_garment, clothes_order, clothes_param } from './schema'
+
+const settled = '该订单已结账'
+
+/** The garments that are to be paid, with their add-ons as the laundry offers them; and, of an order in the shop, as they were agreed on. */
+async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<LaundryChoices>, 'id' | 'products'>) {
+  const { tx, store } = shop
+  if (!products.length) refuse('请选择商品')
+  const stored = order_id
+    ? await tx
+        .select()
+        .from(clothes_garment)
+        .where(and(eq(clothes_garment.order_id, order_id), eq(clothes_garment.store_id, store)))
+        .orderBy(clothes_garment.id)
+    : []
+  // An order is paid as a whole.
+  if (order_id && (stored.length !== products.length || stored.some(({ id }) => !products.some(one => one.id === id)))) refuse(notFound)
+  const addonIds = products.flatMap(({ addons = [] }) => addons.map(({ id }) => id))
+  const offered = addonIds.length
+    ? await tx
+        .select({ id: clothes_param.id, name: clothes_param.name, price: clothes_param.price })
+        .from(clothes_param)
+        .where(and(inArray(clothes_param.id, addonIds), eq(clothes_param.store_id, store)))
+    : []
+  return products.map(sent => {
+    const before = stored.find(({ id }) => id === sent.id)
+    const addons = (sent.addons ?? before?.addons ?? []).map(
+      ({ id }) => before?.addons.find(one => one.id === id) ?? offered.find(one => one.id === id) ?? refuse(notFound),
+    )
+    const typed = sent.typed === undefined ? before && !!sent.users_product : sent.typed === 1
+    // What the phone shows of a stored garment may hold its add-ons, or have been lowered by a coupon.
+    return { sent, before, addons, typed, price: before && !typed ? before.price : asMoney(sent.price) }
+  })
+}
+
+type Priced = Awaited<ReturnType<typeof garmentsOf>>
+
+const listPrice = (garments: Pick<Garment, 'old_price' | 'addons'>[]): Money =>
+  asMoney(sum(garments.flatMap(({ old_price, addons }) => [old_price, priceOf(addons)])))
+
+/** Each garment is a line, and so is what comes on top of its washing. */
+function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
+  const unitLine = { number: '1', staffs: [], addons: [] }
+  const washed = garments.map(({ sent: { product_id, labels = [] }, before, price, typed }): Line => ({
+    ...unitLine,
+    addons: labels,
+    product_id: before?.product_id ?? product_id,
+    price,
+    typed: !!before || typed,
+  }))
+  const extras = garments.flatMap(({ addons }): Line[] => (addons.length ? [{ ...unitLine, price: priceOf(addons), typed: true }] : []))
+  return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
+}
+
+/** Stored clothes are paid by whoever brought them. Somebody who is no member any more pays as anybody does. */
+async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>({ tx }: Shop, sent: Sent): Promise<Sent> {
+  if (!sent.id) return sent
+  const [owner] = await tx
+    .select({ users_id: users.id })
+    .from(clothes_order)
+    .innerJoin(users, and(eq(users.id, clothes_order.users_id), isNull(users.deleted_at)))
+    .where(eq(clothes_order.id, sent.id))
+  return { ...sent, users_id: owner?.users_id }
+}
+
+async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<LaundryQuote> {
+  // Before anybody charges the customer again.
+  if (choices.id && (await shop.tx.$count(clothes_order, and(ownOrder(shop, choices.id), eq(clothes_order.payment_status, 1)))))
+    refuse(settled)
+  const sent = await byOwner(shop, choices)
+  const garments = await garmentsOf(shop, sent)
+  const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
+  const balance = quoted.stored.find(({ card }) => quoted.lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === 2))
+  return {
+    ...quote,
+    total: asMoney(sum(quoted.lines.map(({ level_price, number }) => new Decimal(level_price).times(number)))),
+    current_balance: quoted.holds.balance,
+    used_balance: balance?.money ?? '0.00',
+    surplus_balance: balance?.left ?? quoted.holds.balance,
+    products: garments.map(({ addons, before, typed }, place) => {
+      const { product_id, price: left, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
+      const coupon = (type: CouponType) => (use_coupon_type === type && use_coupon_id ? { id: use_coupon_id } : '')
+      return {
+        addons,
+        use_coupon_name,
+        use_coupon_type,
+        // A typed price comes back as it was sent: what its coupon leaves of it would be charged without the coupon.
+        price: typed ? quoted.lines[place]!.level_price : left,
+        old_price: before?.old_price ?? listed,
+        product_id: product_id!,
+        addon_price: priceOf(addons),
+        coupon_gift: coupon(CouponType.gift),
+        coupon_bargain_price: coupon(CouponType.specialPrice),
+        use_card: use_card ?? '',
+      }
+    }),
+  }
+}
+
+const notes = ['brand', 'color', 'size', 'damage', 'damageimage', 'result', 'demand', 'attach', 'remark'] as const
+const notesOf = (garment: SentGarment) =>
+  Object.fromEntries(notes.flatMap(name => (garment[name] === undefined ? [] : [[name, garment[name]]])))
+
+/** Takes clothes in; with `payment` 0 they are paid when they are picked up. */
+async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
+  const { tx, store: store_id, admin, now } = shop
+  const garments = await garmentsOf(shop, { products: sent.products })
+  const { units, quoted } = await quoteOrder(shop, orderOf(sent, garments))
+  const [order] = await tx
+    .insert(clothes_order)
+    .values({
+      store_id,
+      admin_id: admin.id,
+      users_id: sent.users_id,
+      clothes_count: garments.length,
+      created_at: now(),
+      old_price: listPrice(garments.map(({ addons }, place) => ({ addons, old_price: units[place]!.old_price }))),
+    })
+    .returning()
+  const rows = await tx
+    .insert(clothes_garment)
+    .values(
+      garments.map(({ sent, addons }, place) => {
+        const { old_price, product } = units[place]!
+        const { name: product_name, attr_name, image: images } = product!
+        return {
+          ...notesOf(sent),
+          store_id,
+          order_id: order!.id,
+          product_id: sent.product_id,
+          product_name,
+          attr_name,
+          images,
+          addons,
+          old_price,
+          // Whoever pays later keeps his coupon until then.
+          price: quoted.lines[place]!.level_price,
+        }
+      }),
+    )
+    .returning({ id: clothes_garment.id })
+  if (sent.payment) await pay(shop, order!.id, sent, garments)
+  return { id: order!.id, taken: await hang(shop, hung(rows, garments)) }
+}
+
+const hung = (rows: { id: Id }[], garments: Priced) =>
+  garments.flatMap(({ sent: { stand_number } }, place) => (stand_number ? [{ id: rows[place]!.id, hanger: stand_number }] : []))
+
+async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
+  // What a phone leaves out by now, the customer did not choose.
+  const order = { ...orderOf(sent, garments), secend: 2 }
+  const { info, ...paid } = payOf(shop, sent)
+  // A bill lists items: what came on top of their washing is told beside them.
+  const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }) => `${name}￥${price}`)).join('、')
+  const remark = [info.remark, extras && `附加服务：${extras}`].filter(Boolean).join('；')
+  const bill = { ...billOf(order), ...paid, info: { ...info, remark }, sources: [{ source, id }] }
+  const record = await settle(shop, bill)
+  const [booked] = await shop.tx
+    .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })
+    .from(records)
+    .where(eq(records.id, record.id))
+  await shop.tx.update(clothes_order).set({ payment_status: 1, real_price: booked!.money }).where(eq(clothes_order.id, id))
+}
+
+/** Pays clothes that are picked up, with whatever has been changed of them by then. */
+async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
+  const order = await lockOrder(shop, sent.id || refuse(notFound))
+  if (order.payment_status) refuse(settled)
+  const whose = await byOwner(shop, sent)
+  const garments = await garmentsOf(shop, whose)
+  for (const { sent, before, addons, price } of garments)
+    await shop.tx
+      .update(clothes_garment)
+      .set({ ...notesOf(sent), addons, price })
+      .where(eq(clothes_garment.id, before!.id))
+  const old_price = listPrice(garments.map(({ before, addons }) => ({ old_price: before!.old_price, addons })))
+  await shop.tx.update(clothes_order).set({ old_price }).where(eq(clothes_order.id, order.id))
+  await pay(shop, order.id, whose, garments)
+  const inShop = garments.filter(({ before }) => before!.status === 0)
+  return {
+    id: order.id,
+    taken: await hang(
+      shop,
+      hung(
+        inShop.map(({ before }) => before!),
+        inShop,
+      ),
+    ),
+  }
+}
+
+/** After a refund the clothes wait for their payment again. */
+export const reopenAfterRefund = follower({
+  name: 'laundry orders',
+  find: ({ tx }, { id }) => settledBy(tx, id, source),
+  run: ({ tx }, _, orders) =>
+    tx.update(clothes_order).set({ payment_status: 0, real_price: '0.00' }).where(inArray(clothes_order.id, orders)),
+})
+
+const note = (max: number) => text(max).optional()
+const garment = z.object({
+  id: maybe(id),
+  product_id: id,
+  labels: lines(id).optional(),
+  price: money,
+  addons: lines(z.object({ id, name: text(50), price: money }), 50).optional(),
+  stand_number: maybe(id),
+  typed: flag.optional(),
+  users_product: z.looseObject({}).optional(),
+  brand: note(50),
+  color: note(50),
+  size: note(50),
+  damage: note(1000),
+  damageimage: note(5000),
+  result: note(500),
+  demand: note(500),
+  attach: note(500),
+  remark: note(500),
+})
+const choices = {
+  ...sentChoices,
+  id: maybe(id),
+  users_id: maybe(id),
+  products: json(lines(garment), []),
+  use_card: flag.optional(),
+  secend: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
+}
+const bill = z.object({ ...sentInfo, ...sentPayment, ...choices, payment: flag })
+const told = ({ taken }: TakenHangers) => (taken.length ? `消费成功，${taken.join('、')}已被占用，未上挂` : '')
+
+export default calls<LaundryCheckoutCalls>({
+  '/clothes/preview': { input: z.object(choices), run: preview },
+  '/clothes/order': { ...paidBill, right: 'deductCard', done: told, input: bill, run: takeIn },
+  '/clothes/payment': { ...paidBill, right: 'deductCard', done: told, input: bill, run: payLater },
+})
