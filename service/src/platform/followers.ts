@@ -1,4 +1,8 @@
-// What areas do about bills that others settle or take back: presents, rewards, orders that can be paid again.
+// What areas do about bills that others settle or take back: presents, rewards, orders that can be paid again. An area names its followers
+// as `afterSale`, `beforeRefund` and `afterRefund` in its `index.ts`, and hears of a new referrer under `afterReferral`.
+//
+// An order of an area's own is paid by naming it in the bill's `sources`. Its checkout closes it; after a refund it can be paid again: a
+// follower that asks `settledBy` which orders the bill had paid opens them.
 import type { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { inSavepoint } from './database/database'
