@@ -1,6 +1,6 @@
 // Messages to everybody who works in a store at the moment: to phones through the push service, to browsers through the event stream.
 import type { PushCalls, PushMessage } from '@velmora/contract/account/push'
-import { eq, or, sql } from 'drizzle-orm'
+import { and, eq, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
 import { tellBrowsers } from '../platform/http/events'
@@ -39,8 +39,13 @@ export async function push(
 async function registerPhone({ tx, session, store }: Shop, { jpush_id }: { jpush_id: string }): Promise<null> {
   const [known] = await tx.select().from(push_phone).where(eq(push_phone.jpush_id, jpush_id))
   if (known?.session === session && known.store_id === store) return null
-  await tx.delete(push_phone).where(or(eq(push_phone.jpush_id, jpush_id), eq(push_phone.session, session)))
-  await tx.insert(push_phone).values({ jpush_id, session, store_id: store })
+  const phone = { session, store_id: store, badge: 0 }
+  await tx.delete(push_phone).where(and(eq(push_phone.session, session), ne(push_phone.jpush_id, jpush_id)))
+  // Another sign-in may register the same phone at this moment.
+  await tx
+    .insert(push_phone)
+    .values({ jpush_id, ...phone })
+    .onConflictDoUpdate({ target: push_phone.jpush_id, set: phone })
   return null
 }
 

@@ -180,7 +180,7 @@ const byId = prepared(tx =>
     .select()
     .from(users)
     .where(eq(users.id, sql.placeholder('id')))
-    .for('update')
+    .for('no key update')
     .prepare('lock_member'),
 )
 
@@ -196,7 +196,7 @@ async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect,
       .select()
       .from(users_card)
       .where(and(eq(users_card.id, users_card_id ?? 0), eq(users_card.users_id, member.id)))
-      .for('update')
+      .for('no key update')
     if (!card) refuse(notFound)
     if (field === 'use_money') return new Decimal(card.use_money)
     if (field === 'days') return daysLeft(card, now())
@@ -306,7 +306,7 @@ const served = prepared(tx =>
         isVisible({ tx, store: sql.placeholder('store') }, 'users', users.store_id),
       ),
     )
-    .for('update')
+    .for('no key update')
     .prepare('serve_member'),
 )
 
