@@ -95,6 +95,14 @@ test('what is washed first is paid before its last garment leaves, at the price 
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
+test('eight phones take in clothes of one member at the same moment', async () => {
+  const users_id = await member('W')
+  const coat: SentGarment = { product_id: S, price: '90.00', typed: 1 }
+  const order = sent([coat], { users_id, payment: 1, payment_method: cash('90.00') })
+  const replies = await Promise.all(Array.from({ length: 8 }, () => shop.reply('/clothes/order', order)))
+  expect(replies.map(({ code }) => code)).toEqual(Array(8).fill(0))
+})
+
 test('clothes that are paid later keep their price, and the member his coupon until then', async () => {
   const users_id = await member('X')
   const [template] = await db.insert(coupon).values({ store_id: shop.store, type: 2, name: 'S礼品券', validity: 9 }).returning()
