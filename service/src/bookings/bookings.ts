@@ -73,7 +73,7 @@ async function moveBooking(shop: Shop, id: Id, arrival_time: string) {
     .select()
     .from(bookings)
     .where(and(eq(bookings.id, id), eq(bookings.store_id, shop.store)))
-    .for('update')
+    .for('no key update')
   if (!booking || booking.status === unpaid) refuse(notFound)
   if (booking.status === arrived || booking.status === cancelled) refuse('已到店或已取消的预约不能修改时间')
   const time = await takeSlot(shop, { id, arrival_time, ...(await bookingLines(shop, id)) })

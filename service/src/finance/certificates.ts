@@ -38,7 +38,7 @@ export function signedAddress(picture: Certificate, now: Date): string {
 
 /** While others decide on an application, and once they have agreed, its papers stay as they are. */
 export async function checkOpen(tx: Tx, store: Id) {
-  const [account] = await tx.select().from(merchant_account).where(eq(merchant_account.store_id, store)).for('update')
+  const [account] = await tx.select().from(merchant_account).where(eq(merchant_account.store_id, store)).for('no key update')
   if (account && ['3', '5'].includes(account.audit_status)) refuse('资料正在审核中，不能修改')
   if (account?.audit_status === '0') refuse('支付账户已开通，不能修改资料')
 }

@@ -50,7 +50,7 @@ const profile = z
 async function saveProfile(shop: SignedIn, changes: z.output<typeof profile>) {
   const sent = Object.keys(changes) as (keyof StoreProfile)[]
   if (!sent.length) refuse('没有可保存的内容')
-  const [row] = await shop.tx.select().from(store).where(eq(store.id, shop.store)).for('update')
+  const [row] = await shop.tx.select().from(store).where(eq(store.id, shop.store)).for('no key update')
   const now = { ...row!, sms_send1: await birthdayCareOn(shop) }
   const changed = sent.filter(field => changes[field] !== now[field])
   for (const [right, rightFields] of Object.entries(fields)) {

@@ -25,7 +25,7 @@ export async function hang({ tx, store }: Shop, garments: { id: Id; hanger: Id }
       ),
     )
     .orderBy(clothes_hanger.id)
-    .for('update', { of: clothes_hanger })
+    .for('no key update', { of: clothes_hanger })
   const taken: string[] = []
   for (const { id, hanger } of garments) {
     const known = hangers.find(one => one.id === hanger) ?? refuse(notFound)

@@ -24,7 +24,7 @@ export const ownOrder = ({ store }: Shop, id: Id) => and(eq(clothes_order.id, id
 
 /** Waits for whoever has the same order open. */
 export async function lockOrder(shop: Shop, id: Id) {
-  const [order] = await shop.tx.select().from(clothes_order).where(ownOrder(shop, id)).for('update')
+  const [order] = await shop.tx.select().from(clothes_order).where(ownOrder(shop, id)).for('no key update')
   return order ?? refuse(notFound)
 }
 

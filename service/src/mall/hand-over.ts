@@ -26,7 +26,7 @@ export async function lockOrder({ tx, store }: Shop, id: Id, status: MallOrderSt
     .select()
     .from(mall_order)
     .where(and(eq(mall_order.id, id), eq(mall_order.store_id, store)))
-    .for('update')
+    .for('no key update')
   if (!order) refuse(notFound)
   if (order.forming) refuse('该订单尚未成团')
   return status.some(one => one === order.order_status) ? order : refuse(otherwise)
@@ -96,7 +96,7 @@ export const receiveOrders = inEveryStore('mall receipts', async shop => {
     .from(mall_order)
     .where(and(eq(mall_order.store_id, shop.store), eq(mall_order.order_status, shipped), lte(mall_order.shipped_at, shippedBefore)))
     .orderBy(mall_order.id)
-    .for('update')
+    .for('no key update')
   if (open.length)
     await finish(
       shop,

@@ -240,7 +240,7 @@ export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
     .select()
     .from(mall_order)
     .where(and(eq(mall_order.id, id), eq(mall_order.order_status, unpaid)))
-    .for('update')
+    .for('no key update')
   if (!order) refuse('订单已失效')
   const { type, ziti, pay_price, use_card } = order
   const online = !use_card && Number(pay_price) > 0

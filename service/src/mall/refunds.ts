@@ -25,7 +25,7 @@ export async function askRefund(shop: Shop, order_no: string): Promise<null> {
     .select()
     .from(mall_order)
     .where(and(eq(mall_order.store_id, shop.store), eq(mall_order.order_no, order_no), ne(mall_order.order_status, unpaid)))
-    .for('update')
+    .for('no key update')
   if (!order) refuse('没有该订单')
   if (!(await tradeSettings(shop)).can_refund || order.type !== MallOrderType.goods) refuse('该订单不支持退款')
   if (order.refund === asked || order.refund === agreed) refuse('该订单已申请退款')

@@ -109,7 +109,7 @@ async function saveActivity(shop: Shop, sent: Read<AllianceForm>): Promise<{ id:
         .select({ id: union_activity.id })
         .from(union_activity)
         .where(and(eq(union_activity.id, sent.id), eq(union_activity.store_id, shop.store)))
-        .for('update')
+        .for('no key update')
     : await tx
         .insert(union_activity)
         .values({ ...terms, store_id: shop.store, created_at: shop.now() })
@@ -136,7 +136,7 @@ async function answer(shop: Shop, { id, answer, version }: { id: Id; answer: 1 |
     .select()
     .from(union_activity)
     .where(and(eq(union_activity.id, id), eq(union_activity.union_store_id, shop.store)))
-    .for('update')
+    .for('no key update')
   if (!found) refuse(notFound)
   if (found.status) refuse('您已答复过该邀请')
   if (version && version !== found.version) refuse('对方已修改活动内容，请重新查看')

@@ -57,7 +57,7 @@ async function creditNext(shop: Shop, id: Id): Promise<boolean> {
     .select()
     .from(coupon_grant)
     .where(and(eq(coupon_grant.id, id), isNotNull(coupon_grant.next_id)))
-    .for('update')
+    .for('no key update')
   if (!grant) return false
   const most = Math.ceil(batch / grant.number)
   const members = await tx
@@ -195,7 +195,7 @@ export const claimCoupons = act({
         ),
       )
       .orderBy(asc(coupon_grant.id))
-      .for('update')
+      .for('no key update')
     let got = 0
     for (const grant of open) {
       if (!(await shop.tx.$count(users, and(eq(users.id, users_id), await waiting(shop, grant))))) continue

@@ -37,7 +37,7 @@ export async function smsCredit({ tx, store }: Pick<Shop, 'tx' | 'store'>): Prom
 
 /** What is left, until the end of the transaction. */
 export async function lockCredit({ tx, store }: Books): Promise<number> {
-  const [found] = await tx.select({ number: sms_credit.number }).from(sms_credit).where(eq(sms_credit.store_id, store)).for('update')
+  const [found] = await tx.select({ number: sms_credit.number }).from(sms_credit).where(eq(sms_credit.store_id, store)).for('no key update')
   return found?.number ?? 0
 }
 

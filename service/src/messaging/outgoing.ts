@@ -75,7 +75,7 @@ async function takeNext(tx: Tx, now: Date) {
     .where(and(isNull(outgoing.done_at), notTaken, ready))
     .orderBy(asc(outgoing.place), asc(outgoing.id))
     .limit(batchSize)
-    .for('update', { of: outgoing, skipLocked: true })
+    .for('no key update', { of: outgoing, skipLocked: true })
   const late = found.filter(row => isOver(row, now))
   await giveUp(tx, now, late)
   const inTime = found.filter(row => !late.includes(row))

@@ -26,7 +26,7 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
     .where(and(eq(stock.store_id, shop.store), inArray(stock.product_id, ids)))
     .orderBy(stock.product_id)
     // Nothing is sold until the difference is booked.
-    .for('update')
+    .for('no key update')
   const before = new Map(stockRows.map(row => [row.product_id, Number(row.stock)]))
   const insert = products.map(({ product_id, number }) => {
     const { name, attr_name, images, price } = goods.get(product_id)!

@@ -102,7 +102,7 @@ export const refuseWithdrawals = follower({
         .select()
         .from(reward_withdrawal)
         .where(and(eq(reward_withdrawal.id, id), eq(reward_withdrawal.status, waiting)))
-        .for('update')
+        .for('no key update')
       // Whoever has enough besides keeps his request.
       if (!open || Number((await lockMember(shop, open.users_id)).money_reward) >= Number(earned)) continue
       await tx.update(reward_withdrawal).set({ status: refused, decided_at: now() }).where(eq(reward_withdrawal.id, id))

@@ -76,7 +76,7 @@ async function learn(service: Service, id: Id) {
   if (status === 'waiting') return
   const settle = (payment: { status: typeof status; done_at: Date | null }) =>
     transactThen(db, 'a payment', async (tx, after) => {
-      const [row] = await tx.select().from(in_app_payment).where(eq(in_app_payment.id, id)).for('update')
+      const [row] = await tx.select().from(in_app_payment).where(eq(in_app_payment.id, id)).for('no key update')
       if (!row || row.done_at || row.status === 'returned') return
       await tx.update(in_app_payment).set(payment).where(eq(in_app_payment.id, id))
       if (payment.status !== 'paid') return

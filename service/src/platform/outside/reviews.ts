@@ -65,7 +65,7 @@ async function learn(service: Service, id: Id) {
   const { db, outside, now } = service
   const verdict = await outside.review.verdict(referenceOf(id))
   await transactThen(db, 'a review', async (tx, after) => {
-    const [row] = await tx.select().from(review).where(eq(review.id, id)).for('update')
+    const [row] = await tx.select().from(review).where(eq(review.id, id)).for('no key update')
     if (!row || row.done_at || row.status === verdict.status) return
     const { store_id, kind, source_id } = row
     const over = verdict.status === 'approved' || verdict.status === 'refused'

@@ -69,7 +69,7 @@ export async function chargeStatus(steps: Steps, { id }: { id: Id }): Promise<{ 
  */
 function learn(steps: Steps, id: Id, answer: ChargeStatus): Promise<number> {
   return steps.transact(async ({ tx, now }) => {
-    const [row] = await tx.select().from(scan_payments).where(eq(scan_payments.id, id)).for('update')
+    const [row] = await tx.select().from(scan_payments).where(eq(scan_payments.id, id)).for('no key update')
     const { payment_status: known } = row!
     const set = (changes: Partial<typeof row>) => tx.update(scan_payments).set(changes!).where(eq(scan_payments.id, id))
     if (known === waiting) await set({ payment_status: codes[answer] })
@@ -96,7 +96,7 @@ export async function findCharge({ tx, store, admin }: Shop, { charge_id, money 
       ),
     )
     .limit(2)
-    .for('update')
+    .for('no key update')
   return found.length === 1 ? found[0]!.id : refuse(failed)
 }
 

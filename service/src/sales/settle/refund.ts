@@ -56,7 +56,7 @@ export async function undoBill(here: Shop, id: Id): Promise<null> {
   const [{ users_id } = refuse(notFound)] = await tx.select({ users_id: records.users_id }).from(records).where(eq(records.id, id))
   // Members are locked before anything else, as by every bill.
   if (users_id) await lockMember(here, users_id)
-  const [found] = await tx.select().from(records).where(eq(records.id, id)).for('update')
+  const [found] = await tx.select().from(records).where(eq(records.id, id)).for('no key update')
   const record = found!
   if (record.refund) refuse('该记录已退单')
   if (!refundable.includes(record.type)) refuse('该记录不可退单')

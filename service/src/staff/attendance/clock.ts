@@ -68,7 +68,7 @@ async function clock({ tx, store, now }: Shop, side: 'start' | 'end', { openid, 
     .where(and(eq(attendance.staff_id, person.id), between(attendance[`${side}_at`], around(-clockWindow), around(clockWindow))))
     .orderBy(asc(attendance.day))
     .limit(1)
-    .for('update')
+    .for('no key update')
   if (!day?.rules || !day.start_at || !day.end_at) refuse('上下班时间前后两小时内可打卡')
   const { rules, start_at, end_at } = day
   if (day[`status_${side}`] === AttendanceStatus.leave) refuse('请假中，无需打卡')
