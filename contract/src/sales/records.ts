@@ -60,6 +60,8 @@ export interface ConsumptionRecord {
   open_type: CardSaleKind | 0
   created_at: string
   refund: Flag
+  /** What the customer got in cash for it, though he had paid online. */
+  cash_back: Money
   /** 0 for somebody who is no member. */
   users_id: Id
   user: { id: Id; name: string; mobile: string; avatar: string; level: { id: Id; name: string } | null; integral: number }

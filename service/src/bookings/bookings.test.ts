@@ -1,10 +1,12 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { outsiders } from '../finance/testing'
 import { followPayments } from '../platform/outside/in-app'
 import { sandbox_charge, sandbox_message } from '../platform/outside/schema'
 import { testShop } from '../platform/testing'
 import { audit } from '../sales/settle/audit'
 import { watchBookings } from './bookings'
+import { bookings } from './schema'
 
 const shop = await testShop()
 // A Friday.
@@ -213,15 +215,17 @@ test('the list begins with the next to come; the board has a place for every boo
   ])
 })
 
+const { db } = shop.service
+const self = async (time: string) => {
+  const { list } = await shop.sandbox<{ list: { what: string }[] }>('acts')
+  const place = list.findIndex(({ what }) => what === '自助预约')
+  const sent = { people: '李女士', mobile: '13900000009', service: '剪发', staff: '苏晴', time: `2027-01-03 ${time}`, remark: '' }
+  return (await shop.sandbox<{ msg: string }>(`act/${place}`, { store: shop.store, sent })).msg
+}
+const charges = () => db.select().from(sandbox_charge)
+
 test('customers book for themselves; a deposit holds their time, and goes back when the shop cancels', async () => {
-  const db = shop.service.db
   await shop.call('/setJPushId', { jpush_id: 'till' })
-  const self = async (time: string, mobile = '13900000009') => {
-    const { list } = await shop.sandbox<{ list: { what: string }[] }>('acts')
-    const place = list.findIndex(({ what }) => what === '自助预约')
-    const sent = { people: '李女士', mobile, service: '剪发', staff: '苏晴', time: `2027-01-03 ${time}`, remark: '' }
-    return (await shop.sandbox<{ msg: string }>(`act/${place}`, { store: shop.store, sent })).msg
-  }
   const pushes = () => db.select({ text: sandbox_message.text }).from(sandbox_message)
   await set({ consumer_subscribe: '0' })
   expect(await self('9:00')).toBe('门店未开放自助预约')
@@ -234,13 +238,13 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   const before = (await list()).length
   expect([await self('9:30'), await self('9:30')]).toEqual(['', '该时间段已约满'])
   expect((await list()).length).toBe(before)
-  const charges = () => db.select().from(sandbox_charge)
   await expect.poll(charges).toMatchObject([{ amount: '20.00', status: 'waiting' }])
   const [charge] = await charges()
   await shop.sandbox(`charge/${charge!.id}`, { status: 'paid' })
   await expect.poll(async () => (await pushes()).length).toBe(2)
   const balance = async () => (await shop.call('/store/money/log', {})).data.map(({ type, status, value }) => [type, status, value])
-  expect(await balance()).toEqual([[1, 1, '20.00']])
+  // The store cannot withdraw it before he has come.
+  expect(await balance()).toEqual([[1, 0, '20.00']])
 
   const { id } = await last()
   expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '20.00' }])
@@ -261,5 +265,50 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   expect(await db.select({ status: sandbox_charge.status }).from(sandbox_charge).where(eq(sandbox_charge.id, late.id))).toEqual([
     { status: 'returned' },
   ])
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('a deposit is income from the day on which the customer came, or did not, until he gets it back', async () => {
+  const deposits = async () => {
+    const { total1 } = (await shop.call('/tongji', { type: 'all', date_type: 'tody' })) as { total1: string }
+    const { money, frozen } = await shop.call('/store/money/log/total')
+    return [total1, money, frozen]
+  }
+  const prepaid = async (time: string) => {
+    expect(await self(time)).toBe('')
+    const open = async () => (await charges()).find(({ status }) => status === 'waiting')?.id
+    await expect.poll(open).toBeTruthy()
+    await shop.sandbox(`charge/${await open()}`, { status: 'paid' })
+    await followPayments.run(shop.service)
+    return (await last()).id
+  }
+  const status = async (id: number, status: 2 | 3) => (await shop.reply('/subscribe/status', { id, status })).msg
+  const [early, late, never, regretted] = [await prepaid('9:30'), await prepaid('10:00'), await prepaid('10:30'), await prepaid('11:00')]
+  expect(await deposits()).toEqual(['0.00', '0.00', '79.72'])
+
+  shop.setTime('2027-01-03T09:40:00')
+  expect(await status(early, 2)).toBe('已确认到店，顾客已付定金20.00元，结账时请扣除')
+  expect(await deposits()).toEqual(['20.00', '19.93', '59.79'])
+
+  shop.setTime('2027-01-03T12:00:00')
+  await watchBookings.run(shop.service)
+  expect(await deposits()).toEqual(['80.00', '79.72', '0.00'])
+  // He came after all: that is no second deposit.
+  await status(late, 2)
+  // Another one cancels what he had missed, and waits until the store has his money.
+  await shop.call('/bindWechat', { code: 'agreed' })
+  await shop.call('/draw', { type: 1, money: '79' })
+  expect(await status(regretted, 3)).toBe('账户余额不足，暂不能退还顾客￥20.00，请待线上收款补足后再试')
+  await outsiders(shop)('提现', 'refused')
+  expect(await status(regretted, 3)).toBe('预约已取消，定金20.00元将退回顾客')
+  expect(await deposits()).toEqual(['60.00', '59.79', '0.00'])
+
+  // At the counter he gets it with its bill, and but once.
+  const [{ bill }] = (await db.select({ bill: bookings.record_id }).from(bookings).where(eq(bookings.id, never))) as [{ bill: number }]
+  await shop.call('/log/refund', { id: bill })
+  expect(await deposits()).toEqual(['40.00', '39.86', '0.00'])
+  expect(await status(never, 3)).toBe('预约已取消')
+  await followPayments.run(shop.service)
+  expect((await charges()).filter(({ status }) => status === 'returned')).toHaveLength(4)
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })

@@ -4,13 +4,14 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gte, inArray, lt, lte } from 'drizzle-orm'
 import { z } from 'zod'
 import { readMember } from '../members/profile/record'
-import { transact, type Tx } from '../platform/database/database'
 import { dateText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { count, day, id, idsOf, joinedIds, json, lines, maybe, moment, page, text, wrongNumber } from '../platform/input'
+import { logError } from '../platform/log'
+import { inStore } from '../platform/open-shop'
 import type { Job } from '../platform/schedule'
 import { needRight, notFound, refuse, type Books, type Shop } from '../platform/shop'
-import { returnDeposit } from './deposits'
+import { earnDeposit, returnDeposit } from './deposits'
 import { bookingCounts, bookingInfo, bookingLists } from './lists'
 import { bookableServices, staffFor } from './offers'
 import { booking_product, booking_staff, bookings, unpaid } from './schema'
@@ -113,26 +114,37 @@ export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 
     .where(and(thisBooking, open))
     .returning()
   if (!changed) refuse((await shop.tx.$count(bookings, thisBooking)) ? '该预约已到店或已取消' : notFound)
-  const { deposit } = changed
-  if (status === cancelled && Number(deposit)) await returnDeposit(shop, id)
-  return { status, deposit }
+  if (status === arrived) await earnDeposit(shop, changed)
+  const kept = status === cancelled && !(await returnDeposit(shop, changed))
+  return { status, deposit: kept ? '0.00' : changed.deposit }
 }
 
 const hold = 15 * 60_000
 
-/** Marks those whose time has passed without them, and lets go of times that nobody has paid for. */
-export async function endBookings(tx: Tx, now: Date) {
-  await tx
+/** Marks those whose time has passed without them. */
+export async function endBookings(shop: Shop) {
+  const gone = await shop.tx
     .update(bookings)
     .set({ status: missed })
-    .where(and(eq(bookings.status, waiting), lte(bookings.end_at, now)))
-  await tx.delete(bookings).where(and(eq(bookings.status, unpaid), lt(bookings.created_at, new Date(now.getTime() - hold))))
+    .where(and(eq(bookings.store_id, shop.store), eq(bookings.status, waiting), lte(bookings.end_at, shop.now())))
+    .returning()
+  for (const booking of gone) await earnDeposit(shop, booking)
 }
 
 export const watchBookings: Job = {
   name: 'bookings',
   every: 'minute',
-  run: ({ db, now }) => transact(db, tx => endBookings(tx, now())),
+  async run(service) {
+    const { db, now } = service
+    const due = await db
+      .selectDistinct({ store: bookings.store_id })
+      .from(bookings)
+      .where(and(eq(bookings.status, waiting), lte(bookings.end_at, now())))
+    for (const { store } of due)
+      await inStore(service, store, 'missed bookings', endBookings).catch(error => logError(`missed bookings of store ${store}`, error))
+    // Times that nobody has paid for are free again.
+    await db.delete(bookings).where(and(eq(bookings.status, unpaid), lt(bookings.created_at, new Date(now().getTime() - hold))))
+  },
 }
 
 const services = json(

@@ -1,13 +1,22 @@
 // What customers pay in advance when they book for themselves. Until the provider confirms it, their time is only held.
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
+import { PaymentMethodId } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, gte, inArray } from 'drizzle-orm'
 import { push } from '../account/push'
-import { bookOnline, voidOnline } from '../finance/online-ledger'
+import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
+import { returnOnline } from '../finance/online-returns'
 import { dateText, readTime, timeText } from '../platform/dates'
-import { customerPayment, returnPayment } from '../platform/outside/in-app'
+import { follower } from '../platform/followers'
+import { customerPayment } from '../platform/outside/in-app'
 import { refuse, type Shop } from '../platform/shop'
+import { amountLine, nothingChosen } from '../sales/checkouts/input'
+import { records } from '../sales/schema'
+import { returnPaid, undoBill } from '../sales/settle/refund'
+import { settle } from '../sales/settle/settle'
 import { bookings, unpaid } from './schema'
+
+type Booking = Pick<typeof bookings.$inferSelect, 'id' | 'deposit' | 'record_id'>
 
 export const payDeposit = customerPayment('booking', async (shop, id, payee) => {
   const paid = await shop.tx
@@ -17,20 +26,55 @@ export const payDeposit = customerPayment('booking', async (shop, id, payee) => 
     .returning()
   // It took too long: somebody else may have that time by now.
   if (!paid.length) refuse('预约已失效')
-  await bookOnline(shop, { source: 'booking', source_id: id, value: paid[0]!.deposit, payee })
+  await bookOnline(shop, { source: 'booking', source_id: id, value: paid[0]!.deposit, payee, status: OnlineStatus.open })
   await announce(shop, id)
 })
 
-export async function returnDeposit(shop: Shop, id: Id) {
-  await returnPayment(shop, 'booking', id)
-  await voidOnline(shop, 'booking', id)
+/**
+ * The deposit is the store's once the customer has come, or his time has passed without him. It is a bill of its own, beside the one for what he
+ * has then. Of a missed booking it stays, when he comes later.
+ */
+export async function earnDeposit(shop: Shop, { id, deposit, record_id }: Booking) {
+  if (!Number(deposit) || record_id) return
+  await releaseOnline(shop, 'booking', id)
+  const record = await settle(shop, {
+    ...nothingChosen,
+    from: 'prepaid',
+    use_balance: false,
+    created_at: shop.now(),
+    due: deposit,
+    lines: [{ ...amountLine(deposit), typed: true }],
+    pay: [{ id: PaymentMethodId.wechat, money: deposit }],
+    sources: [],
+    info: { remark: '预约定金' },
+  })
+  await shop.tx.update(bookings).set({ record_id: record.id }).where(eq(bookings.id, id))
 }
+
+/** Answers whether the customer gets his deposit back: at the counter he may have had it before. */
+export async function returnDeposit(shop: Shop, { id, deposit, record_id }: Booking): Promise<boolean> {
+  if (!Number(deposit)) return false
+  const [bill] = record_id ? await shop.tx.select({ refund: records.refund }).from(records).where(eq(records.id, record_id)) : []
+  if (bill?.refund) return false
+  await returnOnline(shop, 'booking', id)
+  if (record_id) await undoBill(shop, record_id)
+  return true
+}
+
+/** Its bill is taken back at the counter. */
+export const returnBilled = follower({
+  name: 'deposits',
+  find: ({ tx }, { id }) => tx.select({ id: bookings.id }).from(bookings).where(eq(bookings.record_id, id)),
+  async run(shop, bill, found: { id: Id }[]) {
+    for (const { id } of found) await returnPaid(shop, bill.id, 'booking', id)
+  },
+})
 
 /** Whoever cannot come any more since the stores are emptied has his money back. Who did not come on his day has lost it. */
 export async function returnDeposits(shop: Shop, stores: Id[]) {
   const { waiting, missed } = BookingStatus
   const open = await shop.tx
-    .select({ id: bookings.id })
+    .select()
     .from(bookings)
     .where(
       and(
@@ -40,7 +84,7 @@ export async function returnDeposits(shop: Shop, stores: Id[]) {
         gte(bookings.start_at, readTime(dateText(shop.now()))!),
       ),
     )
-  for (const { id } of open) await returnDeposit(shop, id)
+  for (const booking of open) await returnDeposit({ ...shop, store: booking.store_id }, booking)
 }
 
 /** Tells the shop that somebody will come. */

@@ -5,6 +5,7 @@ import { check, index, integer, pgTable, primaryKey, text, type PgColumn } from 
 import { product } from '../items/schema'
 import { users } from '../members/schema'
 import { createdAt, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
+import { records } from '../sales/schema'
 import { staff } from '../staff/schema'
 
 /** The services that a store lets its customers book. */
@@ -55,8 +56,9 @@ export const bookings = pgTable(
     start_at: time().notNull(),
     end_at: time().notNull(),
     status: integer().$type<BookingStatus | typeof unpaid>().notNull().default(1),
-    /** What the customer paid in advance. */
+    /** What the customer paid in advance, and the bill that it became once he had come, or his time had passed. */
     deposit: money(),
+    record_id: ref().references(() => records.id),
     real_arrival_time: time(),
     cancel_time: time(),
     created_at: createdAt(),
@@ -71,6 +73,9 @@ export const bookings = pgTable(
       t.start_at.desc().nullsFirst(),
       t.id,
     ),
+    index()
+      .on(t.record_id)
+      .where(sql`record_id is not null`),
     index('bookings_open')
       .on(t.store_id, t.end_at)
       .where(sql`status in (0, 1)`),

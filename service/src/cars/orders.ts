@@ -40,7 +40,8 @@ const rowOf = (shop: Shop, id: Id) =>
 
 export const readOrder = async (shop: Shop, id: Id): Promise<Row> => (await rowOf(shop, id))[0] ?? refuse('该订单已删除')
 /** Nobody else changes it until this call is done. */
-export const lockOrder = async (shop: Shop, id: Id): Promise<Row> => (await rowOf(shop, id).for('no key update'))[0] ?? refuse('该订单已删除')
+export const lockOrder = async (shop: Shop, id: Id): Promise<Row> =>
+  (await rowOf(shop, id).for('no key update'))[0] ?? refuse('该订单已删除')
 
 const mechanics = (sent: { id: Id; is_zd?: 0 | 1 | null }[] = []): Mechanic[] =>
   sent.map(({ id, is_zd }) => ({ staff_id: id, is_zd: is_zd ?? 0 }))

@@ -7,7 +7,7 @@ import type { Books } from '../platform/shop'
 import { merchant_account, online_ledger } from './schema'
 
 /** What was paid: the customer's code at the counter, the deposit of a booking, an order of the online mall or by a room's code, or a lucky draw. */
-type OnlineSource = 'charge' | 'booking' | 'order' | 'room' | 'draw'
+export type OnlineSource = 'charge' | 'booking' | 'order' | 'room' | 'draw'
 
 export const OnlineStatus = {
   /** The goods have not reached the customer: it cannot be withdrawn yet. */
@@ -54,12 +54,11 @@ export async function bookOnline(
   })
 }
 
-/** The customer gets his money back. After a withdrawal the balance may then be negative. */
-export async function voidOnline({ tx }: Pick<Books, 'tx'>, source: OnlineSource, source_id: Id) {
-  await tx
-    .update(online_ledger)
-    .set({ status: OnlineStatus.voided })
-    .where(and(eq(online_ledger.source, source), eq(online_ledger.source_id, source_id)))
+/** What the customer paid for has reached him: the store can withdraw it. */
+export async function releaseOnline({ tx }: Pick<Books, 'tx'>, source: OnlineSource, source_id: Id) {
+  const { open, done } = OnlineStatus
+  const waiting = and(eq(online_ledger.source, source), eq(online_ledger.source_id, source_id), eq(online_ledger.status, open))
+  await tx.update(online_ledger).set({ status: done }).where(waiting)
 }
 
 /** The mall's order has gone on; with `done` its goods have reached the customer. */

@@ -3,7 +3,9 @@ import { expect, test } from 'vitest'
 import { invite } from '../home/schema'
 import { followReviews } from '../platform/outside/reviews'
 import { testShop } from '../platform/testing'
-import { bookOnline, followOnline, OnlineStatus, payeeOf, voidOnline } from './online-ledger'
+import { audit } from '../sales/settle/audit'
+import { bookOnline, followOnline, OnlineStatus, payeeOf } from './online-ledger'
+import { voidOnline } from './online-returns'
 import { merchant_account, online_ledger } from './schema'
 import { outsiders } from './testing'
 
@@ -23,15 +25,19 @@ const paid = (value: string, overrides: Partial<Parameters<typeof bookOnline>[1]
     return source_id
   })
 
+const collect = async (money: string) => {
+  const { id: charge_id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: money })
+  return shop.call('/users/record/consume/fast', { money, payment_method: JSON.stringify([{ id: 10, money, charge_id }]) })
+}
+
 test('what customers pay by code is the store’s less the fee, until they get it back', async () => {
-  const { id: charge_id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: '1000.00' })
-  const bill = { money: '1000.00', payment_method: JSON.stringify([{ id: 10, money: '1000.00', charge_id }]) }
-  const { id } = await shop.call('/users/record/consume/fast', bill)
+  const { id } = await collect('1000.00')
   expect(await totals()).toEqual({ total: '996.50', money: '996.50', drawing_money: '0.00', frozen: '0.00' })
   const { data } = await shop.call('/store/money/log')
   expect(data).toMatchObject([{ status: 1, type: 0, order: null, value: '1000.00', commission: '3.50', created_at: '2027-01-10 10:00:00' }])
 
-  await shop.call('/log/refund', { id })
+  // The provider gives its fee back, too.
+  expect(await shop.call('/log/refund', { id })).toEqual({ cash_back: '0.00' })
   expect((await totals()).total).toBe('0.00')
   expect((await shop.call('/store/money/log')).data[0]!.status).toBe(2)
 })
@@ -84,11 +90,21 @@ test('a withdrawal is tested by every rule, and sets its money aside until it is
   expect(data[0]!.bank_number).toBe(card.bank_number)
   expect(data[2]!.reason).toBe('账号异常')
 
-  // The customer gets his deposit back: nothing can be drawn until that is made up.
-  await shop.inside(shop => voidOnline(shop, 'booking', deposit))
-  expect((await totals()).money).toBe('-700.00')
+  // What the store has withdrawn cannot go back from here.
+  expect(await shop.inside(shop => voidOnline(shop, 'booking', deposit))).toBe('1003.51')
+  expect((await totals()).money).toBe('300.00')
   shop.setTime('2027-01-11T10:00:00')
-  expect(await draw(wechat, '1')).toBe('提现金额不能大于账户金额')
+})
+
+test('what the store has withdrawn it gives back in cash, and has it but once', async () => {
+  const [first, second] = [await collect('300.00'), await collect('300.00')]
+  expect((await totals()).money).toBe('897.90')
+  await shop.call('/draw', { type: bank, money: '500' })
+  expect(await shop.call('/log/refund', first)).toEqual({ cash_back: '0.00' })
+  expect(await shop.call('/log/refund', second)).toEqual({ cash_back: '300.00' })
+  expect((await totals()).money).toBe('98.95')
+  expect(await shop.call('/log/infoPc', second)).toMatchObject({ refund: 1, cash_back: '300.00' })
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
 test('a decision counts once, and one that no notice told is asked for', async () => {

@@ -3,7 +3,8 @@ import { eq, inArray, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { bookings } from '../bookings/schema'
 import { card_types } from '../cards/schema'
-import { bookOnline, voidOnline } from '../finance/online-ledger'
+import { bookOnline } from '../finance/online-ledger'
+import { voidOnline } from '../finance/online-returns'
 import { online_ledger } from '../finance/schema'
 import { product } from '../items/schema'
 import { supply_order } from '../mall/schema'
@@ -166,7 +167,7 @@ test('a closed account takes its stores, its people and their sign-ins along', a
   const deposit = { source: 'booking', source_id: 1 } as const
   await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '100.00', payee: 0 }))
   expect((await shop.reply('/logoff', { password })).msg).toBe('测试店的账户余额还有￥99.65，请先提现，到账后再试')
-  await shop.inside(shop => voidOnline(shop, deposit.source, deposit.source_id))
+  await shop.inside(shop => voidOnline({ ...shop, store: branch.store }, deposit.source, deposit.source_id))
 
   const [sms] = (await shop.call('/sms/setmeal/all')).list
   const order = { sms_setmeal_id: sms!.id, sms_setmeal_price: sms!.total, sms_setmeal_number: sms!.number, type: 'wechat' }

@@ -3,10 +3,10 @@ import { MallOrderStatus, MallOrderType, MallRefundState } from '@velmora/contra
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, lt, lte, ne, notExists, sql } from 'drizzle-orm'
-import { followOnline, voidOnline } from '../finance/online-ledger'
+import { followOnline } from '../finance/online-ledger'
+import { returnOnline } from '../finance/online-returns'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
-import { returnPayment } from '../platform/outside/in-app'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
@@ -54,8 +54,7 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
     .returning()
   await followOnline(shop, id, done, false)
   if (order!.record_id) await undoBill(shop, order!.record_id)
-  await returnPayment(shop, 'order', id)
-  await voidOnline(shop, 'order', id)
+  await returnOnline(shop, 'order', id)
   return null
 }
 

@@ -3,7 +3,7 @@ import { PaymentMethodId } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
-import { bookOnline, payeeOf, voidOnline } from '../finance/online-ledger'
+import { bookOnline, payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { lockStore } from '../platform/chain'
@@ -11,10 +11,11 @@ import { follower } from '../platform/followers'
 import { text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { act } from '../platform/outside/acts'
-import { customerPayment, returnPayment } from '../platform/outside/in-app'
+import { customerPayment } from '../platform/outside/in-app'
 import { store } from '../platform/schema'
 import { refuse } from '../platform/shop'
 import { nothingChosen } from '../sales/checkouts/input'
+import { returnPaid } from '../sales/settle/refund'
 import { settle } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
 import { addLines, lockOrder, updateOrder } from './change'
@@ -80,11 +81,10 @@ export const orderByCode = act({
 export const returnGuests = follower({
   name: 'what guests have paid',
   find: ({ tx }, { id }) => settledBy(tx, id, 'guest_order'),
-  async run(shop, _, ids: Id[]) {
+  async run(shop, bill, ids: Id[]) {
     await lockStore(shop.tx, shop.store)
     for (const id of ids) {
-      await returnPayment(shop, 'room', id)
-      await voidOnline(shop, 'room', id)
+      await returnPaid(shop, bill.id, 'room', id)
       const [guest] = await shop.tx.select().from(guest_order).where(eq(guest_order.id, id))
       // Also when it has been settled: that can be refunded, too, and is then paid anew.
       const [order] = await ordersWhere(shop, eq(room_order.id, guest!.order_id))

@@ -50,7 +50,8 @@ export const checkouts = {
   hand: floor,
   car: { ...floor, freePrices: true },
   laundry: { ...usual, password: false, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
-  draw: { ...usual, password: false, staff: false },
+  /** Paid online, with nobody at the counter. */
+  prepaid: { ...usual, password: false, staff: false },
   mall: { ...usual, password: false, staff: false, freePrices: true, online: true },
 } satisfies Record<string, Rules>
 

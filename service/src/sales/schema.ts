@@ -46,6 +46,8 @@ export const records = pgTable(
     income: money(),
     /** What the goods cost that were handed over with a card. Those of other bills stand in their lines. */
     goods_cost: money(),
+    /** What the customer got in cash when the bill was taken back: the store had withdrawn what he had paid online. */
+    cash_back: money(),
     use_money: money(),
     send_money: money(),
     /** Typed. */

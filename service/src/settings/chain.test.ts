@@ -1,7 +1,8 @@
 import { menuTree } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { bookOnline, voidOnline } from '../finance/online-ledger'
+import { bookOnline } from '../finance/online-ledger'
+import { voidOnline } from '../finance/online-returns'
 import { hashPassword } from '../platform/http/session'
 import { admin } from '../platform/schema'
 import { testShop, type TestUser } from '../platform/testing'
@@ -164,7 +165,7 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   const deposit = { source: 'booking', source_id: 1 } as const
   await shop.inside(shop => bookOnline({ ...shop, store: id }, { ...deposit, value: '100.00', payee: 0 }))
   expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店的账户余额还有￥99.65，请先提现，到账后再试')
-  await shop.inside(shop => voidOnline(shop, deposit.source, deposit.source_id))
+  await shop.inside(shop => voidOnline({ ...shop, store: id }, deposit.source, deposit.source_id))
   await shop.call('/store/del', { id })
 
   expect([await phone(), await works(username, 'secret2')]).toEqual([-999, '该账号所属的店铺已删除，请联系管理员'])

@@ -65,6 +65,6 @@ export async function fillBookings(call: DemoCall, inside: DemoInside) {
         }
       }
     }
-    await endBookings(shop.tx, now)
+    await endBookings(atTime(shop, now))
   })
 }

@@ -6,7 +6,7 @@ import { LuckyDrawType, type LuckyDrawEntry, type LuckyDrawPrize } from '@velmor
 import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, inArray, isNotNull, isNull } from 'drizzle-orm'
 import { z } from 'zod'
-import { bookOnline, payeeOf, voidOnline } from '../../finance/online-ledger'
+import { bookOnline, payeeOf } from '../../finance/online-ledger'
 import { placeOrder } from '../../mall/place'
 import { returnOrder } from '../../mall/refunds'
 import { mall_hand_over } from '../../mall/schema'
@@ -20,9 +20,10 @@ import { seconds, timeText } from '../../platform/dates'
 import { follower } from '../../platform/followers'
 import { mobile } from '../../platform/input'
 import { act } from '../../platform/outside/acts'
-import { customerPayment, returnPayment } from '../../platform/outside/in-app'
+import { customerPayment } from '../../platform/outside/in-app'
 import { needRight, refuse, type Shop } from '../../platform/shop'
 import { amountLine, nothingChosen } from '../../sales/checkouts/input'
+import { returnPaid } from '../../sales/settle/refund'
 import { settle } from '../../sales/settle/settle'
 import { settledBy } from '../../sales/settle/write-record'
 import { customerColumns, shownCustomer } from '../activities/shown'
@@ -85,7 +86,7 @@ const payForDraw = customerPayment('draw', async (shop, id, payee) => {
   const { prizes } = await openFor(shop, users_id, money)
   const record = await settle(shop, {
     ...nothingChosen,
-    from: 'draw',
+    from: 'prepaid',
     users_id,
     use_balance: false,
     created_at: shop.now(),
@@ -102,10 +103,9 @@ const payForDraw = customerPayment('draw', async (shop, id, payee) => {
 export const returnDraws = follower({
   name: 'draws that were paid for',
   find: ({ tx }, { id }) => settledBy(tx, id, 'draw'),
-  async run(shop, _, ids: Id[]) {
+  async run(shop, bill, ids: Id[]) {
     for (const id of ids) {
-      await returnPayment(shop, 'draw', id)
-      await voidOnline(shop, 'draw', id)
+      await returnPaid(shop, bill.id, 'draw', id)
       const [drawn] = await shop.tx.select({ order_id: lucky_draw.order_id }).from(lucky_draw).where(eq(lucky_draw.id, id))
       if (drawn?.order_id) await returnOrder(shop, drawn.order_id)
     }

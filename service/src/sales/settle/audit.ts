@@ -84,12 +84,16 @@ const checks: Record<string, SQL> = {
     join record_pay on scan_payments_id = charge.id
     join records on records.id = record_id
     left join online_ledger online on source = 'charge' and online.source_id = charge.id
-    where online.value is distinct from charge."tradeAmt" or (online.status = 2) <> (refund = 1)`,
+    where online.value is distinct from charge."tradeAmt" or (online.status = 2) <> (refund = 1 and cash_back = 0)`,
   'the online balance knows a deposit otherwise than its booking': sql`
     select bookings.id, online.value, online.status
     from bookings
     left join online_ledger online on source = 'booking' and online.source_id = bookings.id
-    where deposit > 0 and bookings.status > 0 and (online.value is distinct from deposit or (online.status = 2) <> (bookings.status = 3))`,
+    left join records on records.id = record_id
+    where deposit > 0 and bookings.status > 0 and (
+      online.value is distinct from deposit
+      or (online.status = 2) <> ((bookings.status = 3 or coalesce(records.refund, 0) = 1) and coalesce(cash_back, 0) = 0)
+    )`,
   'a bill took in another sum than was paid': sql`
     select records.id, income, paid.money as paid
     from records

@@ -3,7 +3,7 @@ import type { PaymentLine } from '@velmora/contract/sales/payment'
 import { day, second } from '@velmora/contract/time'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, or } from 'drizzle-orm'
-import { bookOnline, payeeOf, voidOnline } from '../../finance/online-ledger'
+import { bookOnline, payeeOf } from '../../finance/online-ledger'
 import { storeName } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
 import { wrongNumber } from '../../platform/input'
@@ -118,10 +118,8 @@ export async function spendCharge(shop: Shop, id: Id) {
 }
 
 /** The customer gets back what he paid for a bill, within a minute. */
-export async function returnCharge(tx: Tx, id: Id) {
-  await tx.update(scan_payments).set({ payment_status: returned, done_at: null }).where(eq(scan_payments.id, id))
-  await voidOnline({ tx }, 'charge', id)
-}
+export const returnCharge = (tx: Tx, id: Id) =>
+  tx.update(scan_payments).set({ payment_status: returned, done_at: null }).where(eq(scan_payments.id, id))
 
 /** The same for what he paid in vain, unless another bill has just used it. */
 export async function returnUnspent(tx: Tx, id: Id, collector?: Id) {

@@ -2,21 +2,25 @@
 import { CardSaleKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Right } from '@velmora/contract/rights'
 import type { RefundCalls } from '@velmora/contract/sales/refund'
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import type { OnlineSource } from '../../finance/online-ledger'
+import { voidOnline } from '../../finance/online-returns'
 import { takeBackCard } from '../../members/cards/new-card'
 import { returnCoupons } from '../../members/coupons'
 import { lockMember, undoMovement } from '../../members/ledger'
 import { isUsed } from '../../members/lots'
 import { member_log, users } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
+import { lockStore } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
 import { isVisible } from '../../platform/database/visible'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { Decimal } from '../../platform/money'
+import { returnPayment } from '../../platform/outside/in-app'
 import { needRight, notFound, refuse, type Shop, type SignedIn } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
@@ -38,7 +42,7 @@ function rightsFor({ type, open_type }: RecordRow): Right[] {
 }
 
 /** At the counter, by whoever may. Of the bills of other stores, operators see those of members only. */
-export async function refund(shop: SignedIn, id: Id): Promise<null> {
+export async function refund(shop: SignedIn, id: Id): Promise<{ cash_back: Money }> {
   const offered = shop.admin.is_admin ? undefined : or(eq(records.store_id, shop.store), isNotNull(records.users_id))
   const [found] = await shop.tx
     .select()
@@ -47,14 +51,20 @@ export async function refund(shop: SignedIn, id: Id): Promise<null> {
   if (!found) refuse(notFound)
   if (found.is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
   needRight(shop, ...rightsFor(found))
-  return undoBill(shop, id)
+  await undoBill(shop, id)
+  const [{ cash_back } = refuse(notFound)] = await shop.tx.select({ cash_back: records.cash_back }).from(records).where(eq(records.id, id))
+  return { cash_back }
 }
 
 /** Undoes a bill. */
 export async function undoBill(here: Shop, id: Id): Promise<null> {
   const { tx } = here
-  const [{ users_id } = refuse(notFound)] = await tx.select({ users_id: records.users_id }).from(records).where(eq(records.id, id))
-  // Members are locked before anything else, as by every bill.
+  const [{ store, users_id } = refuse(notFound)] = await tx
+    .select({ store: records.store_id, users_id: records.users_id })
+    .from(records)
+    .where(eq(records.id, id))
+  // In the order in which rooms lock them.
+  await lockStore(tx, store)
   if (users_id) await lockMember(here, users_id)
   const [found] = await tx.select().from(records).where(eq(records.id, id)).for('no key update')
   const record = found!
@@ -79,12 +89,23 @@ export async function undoBill(here: Shop, id: Id): Promise<null> {
     .select({ id: record_pay.scan_payments_id })
     .from(record_pay)
     .where(and(eq(record_pay.record_id, id), isNotNull(record_pay.scan_payments_id)))
-  for (const charge of charges) await returnCharge(tx, charge.id!)
+  for (const charge of charges) await returnPaid(shop, id, 'charge', charge.id!)
 
   if (users_id) await forget(shop, record)
   await follow(shop, shop.hooks.afterRefund, record)
   await restock(shop, id)
   return null
+}
+
+/**
+ * Gives back what the customer had paid online for a bill that is taken back. Once the store has withdrawn that money, it hands him the same
+ * in cash, and the bill says so.
+ */
+export async function returnPaid(shop: Shop, record_id: Id, source: OnlineSource, source_id: Id) {
+  const cash_back = await voidOnline(shop, source, source_id)
+  if (Number(cash_back)) await shop.tx.update(records).set({ cash_back }).where(eq(records.id, record_id))
+  else if (source === 'charge') await returnCharge(shop.tx, source_id)
+  else await returnPayment(shop, source, source_id)
 }
 
 async function restock(shop: Shop, record_id: Id) {
