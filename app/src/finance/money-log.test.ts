@@ -10,7 +10,7 @@ test.each([
   [0, 0, [1, 1],                   '【未发货】普通商品'],
   [0, 0, [7, 3],                   '【未核销】自助办卡'],
   [0, 0, [9, 2],                   '积分商品'],
-  [0, 1, null,                     '预约定金'],
+  [0, 1, null,                     '【未到店】预约定金'],
 ] as const)('status %i, type %i, order %j', (status, type, order, text) => {
   const row = { status, type, order: order && { type: order[0], order_status: order[1] } }
   expect(stateOf(row) + kindOf(row)).toBe(text)

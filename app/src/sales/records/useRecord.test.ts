@@ -68,6 +68,15 @@ test('it is taken back once, and the screen goes; a refusal shows it as it is no
   expect(screens).toHaveLength(1)
 })
 
+test('who has to be given cash is said until it has been read, and stays with the bill', async () => {
+  const { page, tap } = await open({ cash_back: '900.00' }, { index: 0 })
+  expect(page.text()).toContain('请退还顾客现金￥900.00')
+  await tap('退单')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(document.querySelector('.van-dialog')?.textContent).toContain('请退还顾客现金￥900.00')
+  expect(screens).toHaveLength(2)
+})
+
 test('orders of the online mall are not taken back here, and only the administrator deletes', async () => {
   const mall = await open({ is_wx_order: 1 }, { index: 0 })
   confirmed.mockClear()

@@ -1,15 +1,18 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import { isLost, type Id } from '@velmora/contract/wire'
+import { isLost, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, shallowRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useRecordForm } from '@/components/forms/useRecordForm'
-import { confirmed } from '@/platform/dialogs'
+import { confirmed, showMessage } from '@/platform/dialogs'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
 import { useAsk, useQuery } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
+
+/** The store has withdrawn what the customer had paid online, so that nothing goes back to him from there. */
+export const cashBack = (money: Money) => `请退还顾客现金￥${money}`
 
 type Print = ReturnType<typeof printReceipt>
 
@@ -42,7 +45,7 @@ export function useRecord({
     if (!(await confirmed('是否确认退单'))) return
     form.busy = true
     showLoading('处理中', true)
-    const { code, msg } = await ask(ApiCatalogue.logRefund({ id }))
+    const { code, msg, data } = await ask(ApiCatalogue.logRefund({ id }))
     hideLoading()
     form.busy = false
     if (isLost(code)) return toast(msg)
@@ -51,7 +54,8 @@ export function useRecord({
       void load()
       return refused(msg, record)
     }
-    toast('退单成功')
+    if (Number(data.cash_back)) await showMessage(cashBack(data.cash_back), { title: '退单成功' })
+    else toast('退单成功')
     form.leave(1000)
   }
 

@@ -170,6 +170,7 @@ test('without the right phones are hidden, and each change needs its own', async
   expect((await clerk.reply('/users/post', { id: ids.王小芳, parent_id: ids.王芳 })).msg).toBe('您无此权限')
   expect((await clerk.reply('/users/post', { id: ids.王小芳, parent_id: '' })).code).toBe(0)
   expect((await clerk.reply('/users/post', { id: '', name: '新客' })).code).toBe(0)
+  expect((await clerk.reply('/users/post', { id: '', name: '朋友', parent_id: ids.王芳 })).msg).toBe('您无此权限')
   expect((await clerk.reply('/users/del', { id: ids.王芳, password: '' })).msg).toBe('您无此权限')
 })
 

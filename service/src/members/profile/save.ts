@@ -35,6 +35,8 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
   const changed = before ? changedIn(before, changes) : []
   const cars = [...(await namedPlates(shop, form, before)), ...(form.cars ?? [])]
   if (before) await allow(shop, before, changed, { ...form, cars })
+  // Invented members would bring their referrer money.
+  else if (form.parent_id) needRight(shop, 'addCard', 'recommendReturn')
   // A grade given by hand does not depend on what gave him others.
   if (changed.some(key => key.startsWith('level_'))) changes.grades = []
   const users_id = await write(shop, before?.id, changes).catch(error =>

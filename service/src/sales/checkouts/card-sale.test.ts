@@ -327,12 +327,20 @@ test('after a refund a member has the grade that he would have without that bill
     (await shop.call('/users/card/post1', { users_id, type: 3, money: 9, real_collect: 9, level_id: level })).id
 
   // Each of two equal sales gives it.
-  const [twice, spender, holder] = [await member('X'), await member('X'), await member('X')]
-  const [first, second] = [await topUp(twice), await topUp(twice)]
-  await refund(first)
-  expect(await grade(twice)).toBe(level)
-  await refund(second)
-  expect(await grade(twice)).toBeNull()
+  const [stored] = await db
+    .insert(card_types)
+    .values({ store_id, type: CardKind.value, name: '储值卡', price: '9', usable: '9', level_id: level })
+    .returning()
+  const sellCard = async (users_id: number) => (await shop.call('/users/card/post', { users_id, card_id: stored!.id, real_collect: 9 })).id
+  const [spender, holder] = [await member('X'), await member('X')]
+  for (const sell of [topUp, sellCard]) {
+    const twice = await member('X')
+    const [first, second] = [await sell(twice), await sell(twice)]
+    await refund(first)
+    expect(await grade(twice)).toBe(level)
+    await refund(second)
+    expect(await grade(twice)).toBeNull()
+  }
 
   // Without the first, the second does not reach it; the third does.
   const large = await buys(spender, 4)

@@ -123,7 +123,11 @@ async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
   const { level_id } = sold
   if (sold.type === CardKind.equity && level_id)
     await giveGrade(shop, users_id, { level_id, until: end_time?.toJSON() ?? null, record: record.id, card })
-  if (sold.type === CardKind.value && level_id && (!grade || open_type === CardSaleKind.storedValue || sell.level_type === 2))
+  if (
+    sold.type === CardKind.value &&
+    level_id &&
+    (!grade || grade.id === level_id || open_type === CardSaleKind.storedValue || sell.level_type === 2)
+  )
     await giveGrade(shop, users_id, { level_id, until: null, record: record.id })
   await countCardSale(shop.tx, users_id, 1)
   if (valid_date) await setBalanceEnd(shop.tx, users_id, endOf(valid_date))
