@@ -4,6 +4,7 @@ import { eq } from 'drizzle-orm'
 import { beforeAll, expect, test } from 'vitest'
 import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
+import { users } from '../members/schema'
 import { store } from '../platform/schema'
 import { exampleShop } from '../sales/testing'
 
@@ -177,7 +178,13 @@ test('what members still hold', async () => {
       { name: '李敏', money: '0.00', total_zk: '300.00' },
     ],
   })
-  expect(await report('new_app')).toMatchObject({ total_money: '400.00', total_num: 1 })
+  expect(await report('new_app')).toMatchObject({ total_money: '700.00', total_num: 1 })
+  // The counter refuses what has ended.
+  const valid = (valid_date: Date | null) => db.update(users).set({ valid_date }).where(eq(users.name, '王芳'))
+  await valid(new Date('2020-01-01'))
+  expect(await shop.call('/users/balanceTotal')).toMatchObject({ count: 1, total_money: '0.00' })
+  expect(await report('new_app')).toMatchObject({ total_money: '300.00' })
+  await valid(null)
   expect(await shop.call('/users/frequencyTotal')).toEqual({
     count: 1,
     total_num: 1,

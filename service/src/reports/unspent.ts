@@ -12,19 +12,29 @@ import { users, users_card, users_card_product } from '../members/schema'
 import { sumOf } from '../platform/database/sums'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
+import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
 
 const member = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))
 const { avatar, name, mobile } = users
 
-const ownDiscount = and(eq(users_card.card_type, CardKind.discount), isNull(users_card.deleted_at))
+const moment = ({ now }: Shop) => sql`${now().toISOString()}::timestamptz`
+
+/** While its days do not run a card does not end. */
+const lasts = (shop: Shop) =>
+  sql`(${users_card.end_time} is null or ${users_card.end_time} > coalesce(${users_card.suspend_time}, ${moment(shop)}))`
+
+/** A balance whose time is over pays nothing any more. What was overdrawn stays so. */
+const spendable = (shop: Shop) => sql<Money>`case when ${users.valid_date} <= ${moment(shop)} then least(${users.money}, 0) else ${users.money} end`
+
+const ownDiscount = (shop: Shop) => and(eq(users_card.card_type, CardKind.discount), isNull(users_card.deleted_at), lasts(shop))
 
 /** Stored value of each member: his balance, and what is left on cards with a discount of their own. */
 const balances = (shop: Shop) =>
   shop.tx
-    .select({ id: users.id, money: users.money, total_zk: sumOf(users_card.use_money).as('total_zk') })
+    .select({ id: users.id, money: spendable(shop).as('spendable'), total_zk: sumOf(users_card.use_money).as('total_zk') })
     .from(users)
-    .leftJoin(users_card, and(eq(users_card.users_id, users.id), ownDiscount))
+    .leftJoin(users_card, and(eq(users_card.users_id, users.id), ownDiscount(shop)))
     .where(member(shop))
     .groupBy(users.id)
     .as('balances')
@@ -44,7 +54,7 @@ async function balanceTotal(shop: Shop) {
       .from(users_card)
       .innerJoin(users, eq(users.id, users_card.users_id))
       .innerJoin(card_types, eq(card_types.id, users_card.card_id))
-      .where(and(member(shop), ownDiscount, gt(users_card.use_money, '0')))
+      .where(and(member(shop), ownDiscount(shop), gt(users_card.use_money, '0')))
       .groupBy(card_types.id)
       .orderBy(card_types.id),
   ])
@@ -79,11 +89,9 @@ function asList<Row extends { mobile: string; total: number }>(shop: Shop, rows:
 
 /** One row for each item of which something is left; items that share one count are one. */
 function counts(shop: Shop) {
-  const { users_id, card_id, card_type, end_time, suspend_time, surplus_number } = users_card
+  const { users_id, card_id, card_type, surplus_number } = users_card
   const { product_id, number, number_type } = users_card_product
-  // While its days do not run a card does not end.
-  const lasts = sql`(${end_time} is null or ${end_time} > coalesce(${suspend_time}, ${shop.now().toISOString()}::timestamptz))`
-  const lastingCards = and(member(shop), isNull(users_card.deleted_at), lasts)
+  const lastingCards = and(member(shop), isNull(users_card.deleted_at), lasts(shop))
   const holder = { users_id, card_id, card_type }
   return unionAll(
     shop.tx
@@ -103,16 +111,21 @@ function counts(shop: Shop) {
 /** All that members have not consumed. */
 export async function unspent(shop: Shop): Promise<{ total_money: Money; total_num: number }> {
   const unspentCounts = counts(shop)
-  const [[value], [number]] = await Promise.all([
+  const [[balance], [cards], [number]] = await Promise.all([
     shop.tx
-      .select({ total_money: sumOf(users.money) })
+      .select({ money: sumOf(spendable(shop)) })
       .from(users)
       .where(and(member(shop), ne(users.money, '0'))),
+    shop.tx
+      .select({ money: sumOf(users_card.use_money) })
+      .from(users_card)
+      .innerJoin(users, eq(users.id, users_card.users_id))
+      .where(and(member(shop), ownDiscount(shop))),
     shop.tx
       .select({ total_num: sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${unspentCounts.number_type} = 1), 0)` })
       .from(unspentCounts),
   ])
-  return { ...value!, ...number! }
+  return { total_money: asMoney(sum([balance!.money, cards!.money])), ...number! }
 }
 
 async function countTotal(shop: Shop) {
