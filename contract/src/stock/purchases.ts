@@ -5,6 +5,7 @@ import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../w
 export interface PurchaseRow {
   id: Id
   order_no: string
+  /** The day of the business, whenever it was written down. */
   created_at: string
   supplier: { name: string }
   /** null for those who may not know costs. */

@@ -25,7 +25,8 @@ const lasts = (shop: Shop) =>
   sql`(${users_card.end_time} is null or ${users_card.end_time} > coalesce(${users_card.suspend_time}, ${moment(shop)}))`
 
 /** A balance whose time is over pays nothing any more. What was overdrawn stays so. */
-const spendable = (shop: Shop) => sql<Money>`case when ${users.valid_date} <= ${moment(shop)} then least(${users.money}, 0) else ${users.money} end`
+const spendable = (shop: Shop) =>
+  sql<Money>`case when ${users.valid_date} <= ${moment(shop)} then least(${users.money}, 0) else ${users.money} end`
 
 const ownDiscount = (shop: Shop) => and(eq(users_card.card_type, CardKind.discount), isNull(users_card.deleted_at), lasts(shop))
 

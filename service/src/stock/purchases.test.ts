@@ -41,7 +41,7 @@ test('a purchase on credit raises stock and debt; voided it lowers both, and is 
   expect(row).toEqual({
     id: row!.id,
     order_no: `CG20260304${row!.id}`,
-    created_at: '2026-03-04 10:00:00',
+    created_at: '2026-03-04',
     supplier: { name: '晨光日化' },
     actual: '95.50',
   })
@@ -182,12 +182,14 @@ test('who may not know costs buys at those of the catalogue, and owes all of it 
 
 test('periods and dates narrow the statistics together, and voided purchases say nothing', async () => {
   const id = await supplier('统计')
-  shop.setTime('2026-05-06T10:00:00')
-  await shop.call('/purchase/post', bill(id, { payment_id: cash }))
   shop.setTime('2026-05-07T10:00:00')
-  await shop.call('/purchase/post', bill(id, { payment_id: cash }))
-  await shop.call('/purchase/post', bill(id, { payment_id: cash }))
+  const buy = (time: string, extra = {}) => shop.call('/purchase/post', bill(id, { payment_id: cash, time, ...extra }))
+  await buy('2026-05-07')
+  await buy('2026-05-07')
   await shop.call('/purchase/tovoid', { id: (await documents()).list[0]!.id })
+  // Written down a day late. A discount lowers what was paid, not the value of the goods.
+  await buy('2026-05-06', { discount: '10', other_fees: '10' })
+  expect((await documents(1, 0, { supplier_id: id })).list.map(({ created_at }) => created_at)).toEqual(['2026-05-07', '2026-05-06'])
   for (const [sent, all, all_total] of [
     [{ time_type: 1 }, 1, '100.00'],
     [{ time_type: 2 }, 1, '100.00'],

@@ -4,12 +4,12 @@ import type { Right } from '@velmora/contract/rights'
 import { methodNames } from '@velmora/contract/sales/payment'
 import type { PurchaseCalls, PurchaseDocument, PurchaseForm, PurchaseQuery } from '@velmora/contract/stock/purchases'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, sql } from 'drizzle-orm'
+import { and, desc, eq, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, ownRows } from '../platform/database/rows'
-import { dateText, readTime, seconds, timeText } from '../platform/dates'
+import { dateText, readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { code, day, id, maybe, money, optionalId, orNull, page, text } from '../platform/input'
 import { asMoney, cents, Decimal, sum } from '../platform/money'
@@ -50,27 +50,26 @@ const right: Right[] = ['warehousing', 'returnStock', 'supplierRecord']
 
 async function listPurchases(shop: Shop, sent: PurchaseQuery) {
   needRight(shop, kinds[sent.type].right)
-  const { id, order_no, created_at, actual } = purchase
+  const { id, order_no, time, actual } = purchase
   const condition = and(
     ownRows(shop, purchase),
     eq(purchase.type, sent.type),
     eq(purchase.status, sent.status),
     sent.supplier_id ? eq(purchase.supplier_id, sent.supplier_id) : undefined,
     sent.order_no ? sql`strpos(${order_no}, ${sent.order_no.toUpperCase()}) > 0` : undefined,
-    onDays(created_at, sent),
+    onDays(time, sent),
   )
   const rows = shop.tx
     .select({
       id,
       order_no,
-      created_at,
+      created_at: time,
       supplier: { name: supplier.name },
       actual: shop.can('seeProductCost') ? actual : sql<null>`null`,
     })
     .from(purchase)
     .innerJoin(supplier, eq(supplier.id, purchase.supplier_id))
-  const { list, ...paging } = await pageOf(shop, purchase, condition, sent, { rows })
-  return { ...paging, list: list.map(row => ({ ...row, created_at: timeText(row.created_at) })) }
+  return pageOf(shop, purchase, condition, sent, { rows, order: [desc(time), desc(id)] })
 }
 
 /** One that was deleted can still be read from the supplier's ledger. */

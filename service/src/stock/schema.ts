@@ -114,11 +114,7 @@ export const purchase = pgTable(
     /** Only what was voided can be removed from the lists. */
     deleted_at: time(),
   },
-  t => [
-    index().on(t.store_id, t.type, t.status, t.id),
-    index().on(t.store_id, t.created_at),
-    neverNegative(t.discount, t.other_fees, t.actual, t.current_arrears),
-  ],
+  t => [index().on(t.store_id, t.type, t.status, t.time, t.id), neverNegative(t.discount, t.other_fees, t.actual, t.current_arrears)],
 )
 
 export const purchase_product = pgTable(

@@ -16,7 +16,7 @@ import { alias, unionAll } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { sumOf } from '../platform/database/sums'
-import { timeText } from '../platform/dates'
+import { dateText, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
@@ -29,7 +29,8 @@ import { allocation, allocation_product, inventory, inventory_product, purchase,
 
 function within(shop: Shop, column: Column, sent: StockStatisticsQuery) {
   const period = sent.time_type === 5 ? undefined : periodOf(bookPeriods[sent.time_type], shop.now())
-  return and(period && gte(column, period.from), period && lt(column, period.to), onDays(column, sent))
+  const day = (moment: Date) => sql`${dateText(moment)}::date`
+  return and(period && gte(column, day(period.from)), period && lt(column, day(period.to)), onDays(column, sent))
 }
 
 const purchased = (shop: Shop) =>
@@ -106,16 +107,18 @@ async function addUp(
 }
 
 async function purchases(shop: Shop, sent: StockStatisticsQuery): Promise<PurchaseStatistics> {
-  const { documents, pieces, value, list, ...paging } = await addUp(
-    shop,
-    purchaseLines(shop, within(shop, purchase.created_at, sent)),
-    sent,
-  )
+  const condition = within(shop, purchase.time, sent)
+  const { documents, pieces, value: _, list, ...paging } = await addUp(shop, purchaseLines(shop, condition), sent)
+  // What was paid and is owed for them, discounts and fees included, as in the list of purchases.
+  const [paid] = await shop.tx
+    .select({ total: sumOf(purchase.actual) })
+    .from(purchase)
+    .where(and(purchased(shop), condition))
   const visibleCost = (cost: Money) => (shop.can('seeProductCost') ? cost : null)
   return {
     all: documents,
     all_number: pieces,
-    all_total: visibleCost(value),
+    all_total: visibleCost(paid!.total),
     list: {
       ...paging,
       list: list.map(({ product: { price, cost, ...item }, pieces, value }) => ({
@@ -131,14 +134,14 @@ async function purchasesOf(shop: Shop, sent: { id: Id }): Promise<PurchasesOfIte
   const rows = await shop.tx
     .select({
       order_no: purchase.order_no,
-      created_at: purchase.created_at,
+      created_at: purchase.time,
       number: purchase_product.number,
       price: purchase_product.price,
     })
     .from(purchase_product)
     .innerJoin(purchase, eq(purchase.id, purchase_product.purchase_id))
     .where(and(purchased(shop), eq(purchase_product.product_id, sent.id)))
-    .orderBy(desc(purchase.id), purchase_product.id)
+    .orderBy(desc(purchase.time), desc(purchase.id), purchase_product.id)
   const cost = ({ number, price }: (typeof rows)[number]) => new Decimal(price).times(number)
   const visibleCost = (cost: Decimal.Value) => (shop.can('seeProductCost') ? asMoney(cost) : null)
   const [number, total] = [sum(rows.map(row => row.number)), sum(rows.map(cost))]
@@ -149,7 +152,7 @@ async function purchasesOf(shop: Shop, sent: { id: Id }): Promise<PurchasesOfIte
     total: visibleCost(total),
     data: rows.map(row => ({
       order_no: row.order_no,
-      created_at: timeText(row.created_at),
+      created_at: row.created_at,
       number: Number(row.number),
       price: visibleCost(row.price),
       total: visibleCost(cost(row)),

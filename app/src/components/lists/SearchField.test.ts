@@ -24,3 +24,15 @@ test.each([
   input.dispatchEvent(Object.assign(new KeyboardEvent('keypress', { key: 'Enter', bubbles: true }), { keyCode: 13 }))
   expect([onSearch.mock.lastCall, document.activeElement === input]).toEqual([['6970', false], scanned])
 })
+
+test('what is only typed is not searched yet; the emptied field shows everything again', async () => {
+  const onSearch = vi.fn()
+  const onUpdate = vi.fn()
+  const { element } = show(SearchField, { modelValue: '香皂', onSearch, 'onUpdate:modelValue': onUpdate })
+  const input = element.querySelector('input')!
+  const type = (text: string) => ((input.value = text), input.dispatchEvent(new Event('input')), nextTick())
+  await type('面霜')
+  expect(onUpdate).not.toHaveBeenCalled()
+  await type('')
+  expect([onUpdate.mock.calls, onSearch.mock.calls]).toEqual([[['']], [['', false]]])
+})
