@@ -30,7 +30,8 @@ export interface SupplierLedgerEntry {
   /** The document behind it. */
   data_id: Id
   order_no: string
-  pay_money: Money
+  /** null where it tells costs to those who may not know them. */
+  pay_money: Money | null
   /** null for what was voided. */
   payment_id: PaymentMethodId | null
   payment_method: { name: string } | null

@@ -60,9 +60,11 @@ async function saveFreight(shop: Shop, { id, ...fields }: Rates & { id?: Id; nam
 }
 
 async function deleteFreight(shop: Shop, sent: { id: Id }): Promise<null> {
+  // First, so that nobody learns which of the other stores' templates are used.
+  await deleteRow(shop, mall_freight, sent.id)
   const used = await shop.tx.$count(product, and(eq(product.freight_id, sent.id), isNull(product.deleted_at)))
   if (used) refuse(`删除失败，有${used}个商品正在使用该模板`)
-  return deleteRow(shop, mall_freight, sent.id)
+  return null
 }
 
 async function courierInfo(shop: Shop, sent: { id: Id }) {

@@ -69,7 +69,9 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
   await shop.call('/product/post', { id: G, freight_id: template!.id })
   // The chain's other stores sell it, too.
   expect((await (await shop.branch()).call('/shop/freight/info', { id: template!.id })).info.name).toBe('水果')
-  expect((await (await shop.stranger()).reply('/shop/freight/info', { id: template!.id })).code).toBe(-1)
+  const stranger = await shop.stranger()
+  for (const path of ['/shop/freight/info', '/shop/freight/del'] as const)
+    expect((await stranger.reply(path, { id: template!.id })).msg).toBe('数据不存在')
 
   const { id, due } = await place({ users_id: Y, consignee })
   // 90 % of 150.00 for his grade, twice, and the freight of two pieces, which no grade lowers.

@@ -96,16 +96,17 @@ const checkFree = async (shop: Shop, id: Id) => {
 
 async function saveRoom(shop: Shop, { id, area_id, ...fields }: z.output<typeof form>) {
   if (!id && !fields.name) refuse(nameless)
-  if (id && fields.status === 2) await checkFree(shop, id)
   await checkRow(shop, room_area, area_id)
   await checkRule(shop, fields.price_config_id, 0)
   await saveRow(shop, room, id, { ...fields, area_id: area_id === 0 ? null : area_id })
+  if (id && fields.status === 2) await checkFree(shop, id)
   return null
 }
 
 async function deleteRoom(shop: Shop, { id }: { id: Id }) {
+  await deleteRow(shop, room, id)
   await checkFree(shop, id)
-  return deleteRow(shop, room, id)
+  return null
 }
 
 async function saveArea(shop: Shop, { id, ...fields }: { id?: Id; name?: string; sort?: number }) {

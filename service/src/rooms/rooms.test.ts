@@ -58,6 +58,10 @@ test('a new store adds its first room to the group without an area; what is in u
   expect(await shop.reply('/room/platform/del', { id })).toMatchObject({ code: -1 })
   expect(await shop.reply('/room/platform/post', { id, status: 2 })).toMatchObject({ code: -1 })
   expect(await stranger.reply('/room/consume/info/room', { id })).toMatchObject({ code: -1 })
+  // Whether it is in use, others do not learn.
+  expect(await stranger.reply('/room/platform/del', { id })).toMatchObject({ msg: '数据不存在' })
+  expect(await stranger.reply('/room/platform/post', { id, status: 2 })).toMatchObject({ msg: '数据不存在' })
+  expect(await stranger.reply('/room/handcard/priceConfig/delete', { id: cardRule })).toMatchObject({ msg: '数据不存在' })
   await shop.call('/room/consume/shutdown', { room_id: id })
   await shop.call('/room/platform/post', { id, status: 2 })
   expect(await post({ room_id: id })).toMatchObject({ code: -1, msg: expect.stringContaining('已停用') })

@@ -49,10 +49,11 @@ async function saveRule(shop: Shop, hand: Flag, { id, ...fields }: z.output<type
 
 async function deleteRule(shop: Shop, { id }: { id: Id }) {
   const { tx } = shop
+  await deleteRow(shop, price_config, id)
   const usedBy = (table: typeof room | typeof hand_card) => tx.$count(table, and(eq(table.price_config_id, id), isNull(table.deleted_at)))
   if (await usedBy(room)) refuse('有房台正在使用该规则，请先更换')
   if (await usedBy(hand_card)) refuse('有手牌正在使用该规则，请先更换')
-  return deleteRow(shop, price_config, id)
+  return null
 }
 
 const form = z.object({

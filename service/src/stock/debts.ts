@@ -74,7 +74,8 @@ export async function supplierLedger(shop: Shop, sent: SupplierLedgerQuery): Pro
         id,
         type,
         order_no,
-        pay_money,
+        // What is owed is no secret of who may know costs; what was bought for it is.
+        pay_money: type === SupplierLedgerKind.repayment || shop.can('seeProductCost') ? pay_money : null,
         payment_id,
         after_arrears,
         remarks,

@@ -172,6 +172,15 @@ test('who may not know costs buys at those of the catalogue, and owes all of it 
   })
   expect(await shop.call('/purchase/product/info', { id: cream.id })).toMatchObject({ count: 2, price: '8.00', total: '48.00' })
 
+  await shop.call('/supplier/reconciliation/post', { supplier_id: id, payment_id: cash, paid_in: '1' })
+  const clerk = await shop.operator('supplierRecord')
+  const entries = (await clerk.call('/supplier/reconciliation', { supplier_id: id })).list.list
+  expect(entries.map(row => [row.pay_money, row.after_arrears])).toEqual([
+    ['1.00', '27.00'],
+    [null, '28.00'],
+    [null, '24.00'],
+  ])
+
   for (const [path, sent] of [
     ['/purchase/post', bill(id, { type: 2, products })],
     ['/purchase', { type: 2, status: 0 }],

@@ -79,6 +79,7 @@ test('goods are left and taken out in parts, never more than there are', async (
     [1, [{ id: oil, number: 0 }], '请输入正确的数量'],
     [1, [{ id: oil, number: -1 }], '请输入正确的数量'],
     [1, [{ id: haircut, number: 1 }], '数据不存在'],
+    [2, [{ id: haircut, number: 1 }], '数据不存在'],
     [
       2,
       [

@@ -2,11 +2,11 @@
 import { ProductKind } from '@velmora/contract/codes'
 import type { DepositBalance, DepositCalls, DepositHistoryEntry } from '@velmora/contract/members/deposits'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { pageOf } from '../../platform/database/lists'
-import { isVisible } from '../../platform/database/visible'
+import { ownRows } from '../../platform/database/rows'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, onOff, page, text } from '../../platform/input'
@@ -46,21 +46,14 @@ export async function bookDeposit(shop: Shop, { user_id, type, products, remark 
   for (const { id, number } of products) numbers.set(id, sum([numbers.get(id) ?? 0, number]))
 
   const ids = [...numbers.keys()]
-  const known = await tx
-    .select({ id: product.id })
-    .from(product)
-    .where(
-      and(
-        inArray(product.id, ids),
-        eq(product.type, ProductKind.goods),
-        type === 1 ? and(isNull(product.deleted_at), isVisible(shop, 'product', product.store_id)) : undefined,
-      ),
-    )
-  if (known.length < ids.length) refuse(notFound)
   const held = await tx
     .select()
     .from(deposit)
     .where(and(eq(deposit.users_id, user_id), inArray(deposit.product_id, ids)))
+  const offered = and(inArray(product.id, ids), eq(product.type, ProductKind.goods), ownRows(shop, product, 'product'))
+  // What he has left here he gets back, even if the store has given it up since.
+  const known = type === 1 ? await tx.$count(product, offered) : held.length
+  if (known < ids.length) refuse(notFound)
   for (const [id, number] of numbers) {
     if (type === 2 && number.gt(held.find(row => row.product_id === id)?.number ?? 0)) refuse('剩余数量不足')
   }
