@@ -6,8 +6,7 @@ import { asMoney, sum } from '@velmora/contract/money'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import type { JobAmount } from '@/items/edit/itemForm'
 
-/** A discount as it is being typed: 8.5 is 15 % off. */
-export const typedRate = (text: string) => /^\d{0,2}(\.\d?)?/.exec(text.replace(/[^\d.]/g, ''))![0]
+/** A discount of 8.5 is 15 % off, and travels as 85. */
 const timesTen = (rate: string) => Math.round(Number(rate) * 10)
 
 export interface ChosenCoupon {
