@@ -59,6 +59,22 @@ test('what is entered anew is replaced, and takes a whole number again', () => {
   press(field, '1.5')
   field.blur()
   field.focus()
-  expect(press(field, '1')).toBe('1|')
-  expect(press(field, '5')).toBe('15|')
+  expect(press(field, '15')).toBe('15|')
+  press(field, '.')
+  field.select()
+  expect(press(field, '2')).toBe('2|')
+})
+
+test('what a keyboard composes is heard, and corrected, once it is finished', () => {
+  const field = entered(amount)
+  press(field, '0')
+  const heard: string[] = []
+  field.addEventListener('input', () => heard.push(field.value))
+  field.dispatchEvent(new Event('compositionstart'))
+  for (const text of ['02', '020']) {
+    field.value = text
+    field.dispatchEvent(Object.assign(new Event('input'), { isComposing: true }))
+  }
+  field.dispatchEvent(new Event('compositionend'))
+  expect(heard).toEqual(['20'])
 })

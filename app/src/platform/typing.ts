@@ -5,10 +5,9 @@ const isFigure = (field: EventTarget | null): field is HTMLInputElement =>
 
 /** What a Chinese keyboard writes for the point of an amount. */
 const chinese = /[。．]/g
-const mostDigits = 9
 
 /**
- * What stands of a text: whole numbers on their own keypad, else two decimals, or as many as `data-decimals` says.
+ * What stands of a text: nine digits, and where the keypad is not that of whole numbers two decimals, or as many as `data-decimals` says.
  * A minus stands where `data-signed` is.
  */
 function figureOf(text: string, field: HTMLInputElement): string {
@@ -18,10 +17,12 @@ function figureOf(text: string, field: HTMLInputElement): string {
     .replace(chinese, '.')
     .replace(/[^\d.]/g, '')
     .split('.')
-  const whole = sign + digits.slice(0, mostDigits)
+  const whole = sign + digits.slice(0, 9)
   if (!rest.length) return whole
   return field.inputMode === 'numeric' ? whole || '0' : `${whole}.${rest.join('').slice(0, decimals)}`
 }
+
+const isComposing = (event: Event) => (event as InputEvent).isComposing
 
 /** The field before this key, and what earlier ones have done since it was entered. */
 const before = {
@@ -34,8 +35,9 @@ const before = {
   cut: false,
 }
 
-function remember({ target }: Event) {
-  if (!isFigure(target)) return
+function remember(event: Event) {
+  const { target } = event
+  if (!isFigure(target) || isComposing(event)) return
   before.text = target.value
   before.at = target.selectionStart === target.selectionEnd ? target.selectionStart : null
 }
@@ -48,17 +50,20 @@ function withoutZero(text: string, at: number): [text: string, at: number] {
   return [text, at]
 }
 
-function mendFigure({ target }: Event) {
+function mendFigure(event: Event) {
+  const { target } = event
   if (!isFigure(target)) return
+  // A keyboard that is corrected meanwhile writes all of it once more.
+  if (isComposing(event)) return event.stopPropagation()
   const { value } = target
   let [text, at] = [value, target.selectionStart!]
-  if (before.ended && value.length > before.text.length) [text, at] = [before.text, before.at ?? at]
+  if (before.ended && before.at !== null && value.length > before.text.length) [text, at] = [before.text, before.at]
   else if (value !== before.text) {
     ;[text, at] = withoutZero(value, at)
     before.ended = target.inputMode === 'numeric' && /[.。．]/.test(value)
     before.cut = value.length < before.text.length
   }
-  // Fields repeat the event at the end of a composition.
+  // Fields repeat the event once it is composed.
   before.text = figureOf(text, target)
   if (before.text === value) return
   target.value = before.text
@@ -66,6 +71,9 @@ function mendFigure({ target }: Event) {
   const place = figureOf(text.slice(0, at), target).length
   target.setSelectionRange(place, place)
 }
+
+/** What a keyboard has composed is typed all at once. */
+const endComposing = ({ target }: Event) => isFigure(target) && target.dispatchEvent(new Event('input'))
 
 /** Entered by this tap, whose end would put the cursor into the figure. */
 let entered: EventTarget | null = null
@@ -90,6 +98,8 @@ function sendForm(press: KeyboardEvent) {
 
 export function helpTyping() {
   addEventListener('beforeinput', remember, true)
+  addEventListener('compositionstart', remember, true)
+  addEventListener('compositionend', endComposing, true)
   // Before the field itself hears of it.
   addEventListener('input', mendFigure, true)
   addEventListener('keypress', sendForm, true)

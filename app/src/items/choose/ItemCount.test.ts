@@ -19,7 +19,12 @@ test('what is typed key by key is the count that the field shows', async () => {
     seen.push([field.value, count.value])
   }
   // There are no more than 12.
-  expect(seen).toEqual([['1', 1], ['12', 12], ['', 0], ['7', 7]])
+  expect(seen).toEqual([
+    ['1', 1],
+    ['12', 12],
+    ['', 0],
+    ['7', 7],
+  ])
   field.dispatchEvent(new Event('blur'))
   await nextTick()
   expect(field.value).toBe('7')
