@@ -2,13 +2,13 @@ import type { Right } from '@velmora/contract/rights'
 import type { SettingGroupCalls, SettingGroups } from '@velmora/contract/settings/groups'
 import { z, type ZodType } from 'zod'
 import { bookingInput, saveBookingSettings, savedBookingSettings } from '../bookings/settings'
+import { pointRules, pointsInput } from '../members/points'
 import { calls } from '../platform/http/calls'
 import { days, filled, flag } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
 import { needRight, type Shop } from '../platform/shop'
 import { attendanceInput, saveRules, savedRules } from '../staff/attendance/rules'
 import { commissionSettings } from '../staff/settings'
-import { pointRules, pointsInput } from './points'
 
 const lossDays = filled(days.pipe(z.number().min(1, '请输入大于0的整数天数')), '请输入天数')
 
