@@ -1,5 +1,5 @@
 // The picture of a riddle: letters that people read, and scripts do not find in the file.
-import { png } from '../platform/png'
+import { png } from './png'
 
 /** Their strokes, from point to point on a grid of five by seven; those after "~" are round. Signs that are taken for others are missing. */
 // oxfmt-ignore
