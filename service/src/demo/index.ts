@@ -1,6 +1,5 @@
 // The shop that a visitor finds: made once, in an empty database, through the areas' own calls.
 import { randomInt } from 'node:crypto'
-import type { Calls, Data, Sent } from '@velmora/contract'
 import type { ApiResponse } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
@@ -12,6 +11,7 @@ import { openShop } from '../platform/open-shop'
 import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { SignedIn } from '../platform/shop'
+import type { DemoCall, DemoInside } from './calls'
 import { fillActivities } from './parts/activities'
 import { fillBalance, sortPayments } from './parts/balance'
 import { fillBookings } from './parts/bookings'
@@ -40,12 +40,6 @@ import { fillSupplies } from './parts/supplies'
 import { fillWork } from './parts/work'
 
 const account = 'demo'
-
-/** Calls the service as the demo shop's administrator. */
-export type DemoCall = <Path extends keyof Calls>(path: Path, sent?: Sent<Path>) => Promise<Data<Path>>
-
-/** Runs an area's own functions as that administrator, for rows so many that calls would take long. */
-export type DemoInside = <T>(run: (shop: SignedIn) => Promise<T>) => Promise<T>
 
 /** What each area adds to the shop, in this order. */
 const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [

@@ -1,7 +1,6 @@
 // Seckills, group buys and bargains of the demo shop: to come, under way and over, with those who take part.
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { asc, eq, isNotNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { bookOrder } from '../../mall/place'
 import { returnOrder } from '../../mall/refunds'
 import { buyAtPrice, helpWith, startBargain } from '../../marketing/activities/bargains'
@@ -13,6 +12,7 @@ import { timeText } from '../../platform/dates'
 import { in_app_payment } from '../../platform/outside/schema'
 import type { SignedIn } from '../../platform/shop'
 import { atTime, daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 import { dice } from '../dice'
 import { goOn, type End } from './mall'
 

@@ -1,10 +1,10 @@
 // The demo shop's online balance: where it is paid out to, what has been so far, and credit for its phones.
 import { WithdrawalType } from '@velmora/contract/finance/withdrawals'
-import type { DemoCall, DemoInside } from '..'
 import { onlineBalance } from '../../finance/balances'
 import { online_ledger, phone_credit, withdrawal } from '../../finance/schema'
 import { asMoney, Decimal } from '../../platform/money'
 import { daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 const card = { bank_name: '林悦', bank_code: '0308', bank: '杭州滨江支行', bank_number: '6214830112345678' }
 

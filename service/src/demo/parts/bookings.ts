@@ -4,11 +4,11 @@ import { getTime, minutesOf, slotStart } from '@velmora/contract/bookings/slots'
 import { day, minute } from '@velmora/contract/time'
 import { jsonText } from '@velmora/contract/wire'
 import { asc, isNotNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { book, endBookings, setStatus } from '../../bookings/bookings'
 import { users } from '../../members/schema'
 import { dateText } from '../../platform/dates'
 import { atTime, daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 import { dice } from '../dice'
 
 const hours = { work_start: '10:00', work_end: '20:30', interval: '30' }

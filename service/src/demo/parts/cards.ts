@@ -1,12 +1,12 @@
 // What the demo shop offers those who come again: grades, coupons, cards and money off large bills.
 import type { Id } from '@velmora/contract/wire'
 import { eq, isNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
 import { coupon, coupon_product, full_minus } from '../../marketing/schema'
 import { levels } from '../../members/schema'
 import { job } from '../../staff/schema'
+import type { DemoCall, DemoInside } from '../calls'
 
 const grades = [
   { name: '银卡会员', goods_radio: 98, service_radio: 95, zd_radio: 98, money: '2000' },

@@ -1,12 +1,12 @@
 // How the demo shop looks after its members: what it noted and keeps for them, and what it was reminded of.
 import { desc, inArray, isNotNull, lte } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { product } from '../../items/schema'
 import { bookDeposit } from '../../members/care/deposits'
 import { saveFollowUp } from '../../members/care/follow-ups'
 import { handleWarning, raiseAll } from '../../members/care/reminders'
 import { users, users_warning } from '../../members/schema'
 import { atTime, daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 const notes = [
   '电话回访，反馈补水效果好，约下周再来',

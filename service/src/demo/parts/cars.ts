@@ -2,8 +2,8 @@
 import type { CarCheckoutQuote } from '@velmora/contract/cars/checkout'
 import { hour } from '@velmora/contract/time'
 import { jsonText, type Id } from '@velmora/contract/wire'
-import type { DemoCall, DemoInside } from '..'
 import { timeText } from '../../platform/dates'
+import type { DemoCall, DemoInside } from '../calls'
 
 /** Days, kilometres, and whether to remind. */
 const plans = [

@@ -1,10 +1,10 @@
 // Coupons that the demo shop has given out, and its alliances with a photographer.
 import { eq } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { coupon, union_activity, union_present } from '../../marketing/schema'
 import { timeText } from '../../platform/dates'
 import { store } from '../../platform/schema'
 import { daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 export async function fillCoupons(call: DemoCall, inside: DemoInside) {
   const now = await inside(async shop => shop.now())

@@ -1,12 +1,12 @@
 // The lucky draw of the demo shop, and who has tried his luck.
 import { LuckyDrawPrizeType, LuckyDrawType, type LuckyDrawPrizeForm } from '@velmora/contract/marketing/lucky-draw'
 import { asc, isNotNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { draw } from '../../marketing/lucky-draw/draws'
 import { allDraws } from '../../marketing/lucky-draw/prizes'
 import { lucky_draw } from '../../marketing/schema'
 import { users } from '../../members/schema'
 import { atTime, daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 import { dice } from '../dice'
 import { goOn } from './mall'
 

@@ -1,7 +1,7 @@
 // What the demo shop pays out: two whole months, and this one so far.
 import type { Id } from '@velmora/contract/wire'
-import type { DemoCall, DemoInside } from '..'
 import { dateText } from '../../platform/dates'
+import type { DemoCall, DemoInside } from '../calls'
 
 const [wechat, alipay, card, cash] = [1, 2, 3, 4]
 

@@ -1,12 +1,12 @@
 // What whoever runs the service has put into it: notices, a banner, tutorials. And what members told the demo shop.
 import { day } from '@velmora/contract/time'
 import { desc, isNotNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { home_banner, invite, news, tutorial } from '../../home/schema'
 import { suggestion, users } from '../../members/schema'
 import { store } from '../../platform/schema'
 import { saveSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
+import type { DemoCall, DemoInside } from '../calls'
 
 /** How many days ago, what about, and the text. */
 const notices: [number, string, string][] = [

@@ -2,12 +2,12 @@
 import type { SpecForm } from '@velmora/contract/items/products'
 import { jsonText } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { ean13 } from '../../items/barcode'
 import { product } from '../../items/schema'
 import type { Shop } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
 import { firstDay } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 /** Name, price, what members pay (0: the same), minutes, cost, picture. */
 const services: Record<string, [string, number, number, number, number, string][]> = {

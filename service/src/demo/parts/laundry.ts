@@ -1,6 +1,6 @@
 // Clothes in the demo shop, its words for them and its racks. They show once its trade has been changed to a laundry's.
 import type { LaundrySettingType } from '@velmora/contract/laundry/settings'
-import type { DemoCall } from '..'
+import type { DemoCall } from '../calls'
 
 const words: [LaundrySettingType, string[]][] = [
   [1, ['波司登', '优衣库', '海澜之家', '耐克', '无品牌']],

@@ -4,7 +4,6 @@ import { MallBannerType } from '@velmora/contract/mall/banners'
 import { MallOrderType } from '@velmora/contract/mall/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { asc, eq, isNotNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { checkOrder, receiveOrder, shipOrder } from '../../mall/hand-over'
 import { bookOrder, placeCardOrder, placeOrder } from '../../mall/place'
 import { answerRefund, askRefund } from '../../mall/refunds'
@@ -13,6 +12,7 @@ import { users } from '../../members/schema'
 import { in_app_payment } from '../../platform/outside/schema'
 import type { SignedIn } from '../../platform/shop'
 import { atTime, daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 const couriers = [
   { name: '顺丰速运', contact: '小陈', mobile: '13500000021', remark: '每天17:00上门取件' },

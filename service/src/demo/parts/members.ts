@@ -2,7 +2,6 @@
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { eq, inArray, sql } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { countCard } from '../../built-in'
 import { product } from '../../items/schema'
 import { moveMember, sharedCard, type Movement } from '../../members/ledger'
@@ -10,6 +9,7 @@ import { saveMember } from '../../members/profile/save'
 import { levels, users } from '../../members/schema'
 import { dateText } from '../../platform/dates'
 import { atTime, daysAgo, demoDays, firstDay } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 import { dice } from '../dice'
 
 const surnames =

@@ -1,12 +1,12 @@
 // What the demo shop has written to its members.
 import { MassSmsStatus } from '@velmora/contract/messaging/batches'
 import { eq, isNotNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
 import { mail } from '../../messaging/mailings'
 import { mailing, notice_template, outgoing, sms_signature, sms_template } from '../../messaging/schema'
 import { atTime, daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 const papers = '/static/goods/lotus.svg'
 

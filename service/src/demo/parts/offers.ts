@@ -1,7 +1,7 @@
 // Offers and rebates of the demo shop: over, under way, and still to be switched on. Its members have had their part of what they spent.
-import type { DemoCall, DemoInside } from '..'
 import { timeText } from '../../platform/dates'
 import { daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 /** From how many days ago until when, and whether it is on. */
 type Offer = [terms: object, from: number, to: number, on: boolean]

@@ -1,13 +1,13 @@
 // What members did elsewhere: in the branch, and at the till that the shop had before.
 import { day, minute } from '@velmora/contract/time'
 import { and, asc, eq, isNotNull, lt } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { product } from '../../items/schema'
 import { users } from '../../members/schema'
 import { store } from '../../platform/schema'
 import type { SignedIn } from '../../platform/shop'
 import { imported_records } from '../../reports/schema'
 import { atTime, daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 import { pay, servedLine } from '../counter'
 import { dice } from '../dice'
 

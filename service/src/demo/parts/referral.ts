@@ -2,7 +2,6 @@
 import { minute } from '@velmora/contract/time'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { and, asc, desc, eq, gt, isNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { payoutTo } from '../../marketing/referral'
 import { rewardSpending } from '../../marketing/referral/rewards'
 import { askForPayout } from '../../marketing/referral/withdrawals'
@@ -12,6 +11,7 @@ import { follow } from '../../platform/followers'
 import type { SignedIn } from '../../platform/shop'
 import { records } from '../../sales/schema'
 import { atTime, daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 /** For how many days bills have been rewarded. */
 const since = 30

@@ -1,11 +1,11 @@
 // What the demo shop's staff earn, position by position.
 import { CommissionScope } from '@velmora/contract/codes'
 import { and, eq, isNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
 import { commission_rule, commission_rule_job, job } from '../../staff/schema'
 import { saveCommissionSettings } from '../../staff/settings'
+import type { DemoCall, DemoInside } from '../calls'
 
 const { goods, service, card, counts, storedValue, typedAmount } = CommissionScope
 

@@ -3,11 +3,11 @@ import { CardKind } from '@velmora/contract/codes'
 import { boxSetLine, type RoomOrderRoom } from '@velmora/contract/rooms/orders'
 import { minute } from '@velmora/contract/time'
 import { and, desc, eq, gt, isNotNull, isNull } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { users, users_card } from '../../members/schema'
 import { operateOn } from '../../rooms/hand-cards'
 import { postOrders } from '../../rooms/orders'
 import { atTime } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 
 const floor: Record<string, string[]> = {
   护理间: ['百合', '茉莉', '栀子', '玉兰', '海棠', '双人间'],

@@ -1,7 +1,7 @@
 // How the demo shop runs.
 import { randomUUID } from 'node:crypto'
 import { menuTree } from '@velmora/contract/rights'
-import type { DemoCall } from '..'
+import type { DemoCall } from '../calls'
 
 export async function fillSettings(call: DemoCall) {
   await call('/setting/post', { key: 'integral', card_money: 100, use_card_money: 20, sell_money: 10, exchange_min: 200, expire_days: 730 })

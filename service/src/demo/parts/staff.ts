@@ -1,9 +1,9 @@
 // Who works in the demo shop.
 import { menuTree } from '@velmora/contract/rights'
 import { inArray } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { admin } from '../../platform/schema'
 import { staff } from '../../staff/schema'
+import type { DemoCall, DemoInside } from '../calls'
 
 /** Name, woman (2) or man (1), phone, birthday, with the shop since, base pay, what customers read. */
 const people: Record<string, [string, 1 | 2, string, string, string, number, string][]> = {

@@ -1,9 +1,9 @@
 // From whom the demo shop buys, what it did with its goods today, and when it wants to be warned. What was delivered before stands in its history.
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { store } from '../../platform/schema'
 import { saveTransfer } from '../../stock/transfers'
+import type { DemoCall, DemoInside } from '../calls'
 
 /** Name, contact, telephone, address, and what he brings, on which terms. */
 const suppliers = [

@@ -2,11 +2,11 @@
 import { SupplyFreight, SupplyOrderStatus } from '@velmora/contract/codes'
 import { jsonText } from '@velmora/contract/wire'
 import { desc, eq } from 'drizzle-orm'
-import type { DemoCall, DemoInside } from '..'
 import { home_banner } from '../../home/schema'
 import { supply_category, supply_goods, supply_order, supply_sku } from '../../mall/schema'
 import type { Shop } from '../../platform/shop'
 import { daysAgo } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 import { dice } from '../dice'
 
 type Goods = [name: string, title: string, price: string, picture: string, more?: Partial<typeof supply_goods.$inferInsert>]

@@ -1,11 +1,11 @@
 // When the demo shop's staff work, who was late, and what each month brought them.
 import { minute } from '@velmora/contract/time'
-import type { DemoCall, DemoInside } from '..'
 import { dateText } from '../../platform/dates'
 import { attendanceRules } from '../../staff/attendance/rules'
 import { judge, minutesEarly, minutesLate, shiftOn } from '../../staff/attendance/shift'
 import { attendance, staff_prize } from '../../staff/schema'
 import { daysAgo, demoDays } from '../calendar'
+import type { DemoCall, DemoInside } from '../calls'
 import { dice } from '../dice'
 
 const shifts = { morning_start: '09:30', morning_end: '18:00', evening_start: '12:30', evening_end: '21:00' }
