@@ -70,6 +70,7 @@ export const hooks: AreaHooks = {
   beforeRefund: all.flatMap(({ beforeRefund = [] }) => beforeRefund),
   afterRefund: all.flatMap(({ afterRefund = [] }) => afterRefund),
   afterReferral: all.flatMap(({ afterReferral = [] }) => afterReferral),
+  heldOrders: all.flatMap(({ heldOrders = [] }) => heldOrders),
   keptOnClearing: all.flatMap(({ keptOnClearing = [] }) => keptOnClearing),
   memberOwned: all.flatMap(({ memberOwned = [] }) => memberOwned),
 }

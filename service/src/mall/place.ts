@@ -219,16 +219,7 @@ async function collect(shop: Shop, { id, pay_price, use_card }: Order): Promise<
 
 const payInMall = customerPayment('order', bookOrder)
 
-type Paid = (shop: Shop, id: Id) => Promise<unknown>
-
-const held = new Map<MallOrderType, Paid>()
-
-/**
- * Orders of this type wait for others, until `releaseOrders`: before that they are no bills, or customers had points and presents for what
- * they may never buy. `paid` hears of each payment; where it refuses, the money goes back.
- */
-export const holdOrders = (type: MallOrderType, paid: Paid) => void held.set(type, paid)
-
+/** Makes bills of orders that were held. */
 export async function releaseOrders(shop: Shop, ids: Id[]) {
   // Bills lock their member: in one order everywhere, nobody waits for each other.
   const orders = await shop.tx.select().from(mall_order).where(inArray(mall_order.id, ids)).orderBy(mall_order.users_id)
@@ -255,11 +246,11 @@ export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
   const online = !use_card && Number(pay_price) > 0
   const isCard = type === MallOrderType.card
   const order_status = isCard ? MallOrderStatus.done : ziti ? MallOrderStatus.toWriteOff : MallOrderStatus.toShip
-  const paid = held.get(type)
-  const record_id = paid ? null : (await (isCard ? buyCard(shop, order) : buyGoods(shop, order))).id
+  const held = shop.hooks.heldOrders.find(orders => orders.type === type)
+  const record_id = held ? null : (await (isCard ? buyCard(shop, order) : buyGoods(shop, order))).id
   const [booked] = await tx
     .update(mall_order)
-    .set({ order_status, record_id, pay_time: shop.now(), forming: paid ? 1 : 0 })
+    .set({ order_status, record_id, pay_time: shop.now(), forming: held ? 1 : 0 })
     .where(eq(mall_order.id, id))
     .returning()
   if (online) {
@@ -272,7 +263,7 @@ export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
       { event: 'scanPay', data: { id: record_id!, record_type: ConsumptionRecordType.cardSale, type: 'amount', amount: pay_price } },
       `收款到账 ${pay_price} 元`,
     )
-  else if (paid) await paid(shop, id)
+  else if (held) await held.paid(shop, id)
   else await announce(shop, booked!)
 }
 

@@ -2,7 +2,7 @@ import type { MarketingCalls } from '@velmora/contract/marketing/index'
 import type { Area } from '../platform/http/calls'
 import activities from './activities'
 import { customerActs, entrance } from './activities/customers'
-import { endGroups } from './activities/groups'
+import { endGroups, groupOrders } from './activities/groups'
 import alliances from './alliances'
 import awakening from './awakening'
 import coupons from './coupons'
@@ -36,4 +36,5 @@ export default {
   beforeRefund: [refuseWithdrawals],
   afterRefund: [returnDraws, takeBackPresents],
   afterReferral: [rewardJoining],
+  heldOrders: [groupOrders],
 } satisfies Area<MarketingCalls>

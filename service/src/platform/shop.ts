@@ -1,4 +1,5 @@
 // What a call's handler works with.
+import type { MallOrderType } from '@velmora/contract/mall/orders'
 import type { Right } from '@velmora/contract/rights'
 import { ApiResultCode, type Id, type RefusalReason } from '@velmora/contract/wire'
 import type { SQL } from 'drizzle-orm'
@@ -59,6 +60,11 @@ export interface AreaHooks {
   afterRefund: Follower[]
   /** A member has been given a referrer. */
   afterReferral: ((shop: Shop, users_id: Id) => Promise<unknown>)[]
+  /**
+   * Mall orders of these types wait for others once they are paid, until `releaseOrders`: before that they are no bills, or customers had
+   * points and presents for what they may never buy. `paid` hears of each payment; where it refuses, the money goes back.
+   */
+  heldOrders: { type: MallOrderType; paid(shop: Shop, order_id: Id): Promise<unknown> }[]
   /** What stays when a store is emptied, since others still have to settle it: whole tables, or the rows for which this holds. */
   keptOnClearing: (PgTable | { from: PgTable; where: SQL })[]
   /** What members own: it goes and stays with them, wherever they got it. */

@@ -5,7 +5,7 @@ import { hour } from '@velmora/contract/time'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, isNotNull, lte } from 'drizzle-orm'
 import { product } from '../../items/schema'
-import { holdOrders, releaseOrders } from '../../mall/place'
+import { releaseOrders } from '../../mall/place'
 import { returnOrder } from '../../mall/refunds'
 import { mall_order } from '../../mall/schema'
 import { serveMember } from '../../members/ledger'
@@ -57,7 +57,7 @@ async function lockGroup({ tx, store, now }: Shop, id: Id) {
 }
 
 /** Whoever pays first opens the group, and the last one completes it. */
-holdOrders(MallOrderType.groupBuy, async (shop, order_id) => {
+async function countPayment(shop: Shop, order_id: Id) {
   const { tx, store, now } = shop
   const [found] = await tx
     .select({ order: activity_order, activity: goods_activity })
@@ -87,7 +87,10 @@ holdOrders(MallOrderType.groupBuy, async (shop, order_id) => {
     shop,
     paid.map(({ id }) => id),
   )
-})
+}
+
+/** They wait until their group has formed. */
+export const groupOrders = { type: MallOrderType.groupBuy, paid: countPayment }
 
 /** Ends those that have not formed in time; answers the orders to be paid back. */
 export async function failGroups({ tx, now }: Pick<Shop, 'tx' | 'now'>): Promise<{ id: Id; store: Id }[]> {
