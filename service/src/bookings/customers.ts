@@ -6,7 +6,7 @@ import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { users, users_card } from '../members/schema'
 import { isVisible } from '../platform/database/visible'
-import { mobile, moment, text } from '../platform/input'
+import { given, mobile, moment, text } from '../platform/input'
 import { act } from '../platform/outside/acts'
 import { refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
@@ -31,7 +31,7 @@ export const selfBooking = act({
     mobile,
     service: text(100, 1, '请选择服务'),
     staff: text(30, 1, '请选择服务员工'),
-    time: moment.pipe(z.string('请选择正确的到店时间')),
+    time: given(moment, '请选择正确的到店时间'),
     remark: text(500),
   }),
   async run(outsider, { service, staff: name, time: arrival_time, ...visitor }) {

@@ -20,7 +20,24 @@ import { pageOf } from '../platform/database/lists'
 import { checkRow } from '../platform/database/rows'
 import { isVisible, visible } from '../platform/database/visible'
 import { calls, type Read } from '../platform/http/calls'
-import { code, count, days, filled, id, json, lines, maybe, money, optionalId, orNull, page, text, units } from '../platform/input'
+import {
+  code,
+  count,
+  days,
+  filled,
+  id,
+  json,
+  lines,
+  maybe,
+  money,
+  oneOf,
+  oneOrTwo,
+  optionalId,
+  orNull,
+  page,
+  text,
+  units,
+} from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { job } from '../staff/schema'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
@@ -228,7 +245,6 @@ async function deleteCard(shop: Shop, { id }: { id: Id }): Promise<null> {
 }
 
 const kind = code(CardKind)
-const oneOrTwo = maybe(z.coerce.number().pipe(z.literal([1, 2])))
 const wrongRate = '请填写正确折扣'
 const rate = maybe(z.coerce.number(wrongRate).int(wrongRate).min(0, wrongRate).max(100, wrongRate))
 
@@ -242,18 +258,15 @@ const form = z.object({
   discount: rate,
   level_id: optionalId,
   number: units,
-  number_type: oneOrTwo,
+  number_type: maybe(oneOrTwo),
   duration: days,
-  duration_unit: maybe(z.coerce.number().pipe(z.literal([1, 2, 3]))),
-  duration_type: oneOrTwo,
-  compute_mode: oneOrTwo,
+  duration_unit: maybe(oneOf(1, 2, 3)),
+  duration_type: maybe(oneOrTwo),
+  compute_mode: maybe(oneOrTwo),
   nursing_cycle: days,
-  apply_product: oneOrTwo,
-  product: json(lines(z.object({ product_id: id, number: units, number_type: oneOrTwo }), 5000), []),
-  product_set: json(
-    lines(z.object({ product_id: id, type: z.coerce.number().pipe(z.literal([0, 1])), radio: rate, price: maybe(money) }), 5000),
-    [],
-  ),
+  apply_product: maybe(oneOrTwo),
+  product: json(lines(z.object({ product_id: id, number: units, number_type: maybe(oneOrTwo) }), 5000), []),
+  product_set: json(lines(z.object({ product_id: id, type: oneOf(0, 1), radio: rate, price: maybe(money) }), 5000), []),
   job_set: json(lines(z.object({ job_id: id, money, zd_money: money })), []),
   coupons: json(lines(z.object({ id, number: units })), []),
 })

@@ -26,6 +26,7 @@ import { code, count, day, flag, id, json, lines, maybe, moment, money, page, te
 import { periodAsked, periodInput } from '../platform/period'
 import { refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
+import { staffByIds } from '../staff/staff'
 import { car_order, type CarUnit, type Mechanic } from './schema'
 
 const { toPay, done } = CarOrderStatus
@@ -133,12 +134,11 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
   const order = await readOrder(shop, id)
   const { users_id, received_at, finished_at, staffs, units, custom, next_upkeep_time, paid, ...row } = order
   const [user] = await memberRecords(shop, [users_id])
-  const people = await namesOf(shop, peopleOf(order))
-  const person = ({ staff_id, is_zd, money = '0.00' }: Mechanic): CarStaff => ({
-    is_zd,
-    staff: people.find(({ id }) => id === staff_id)!,
-    money,
-  })
+  const employees = await staffByIds(shop, peopleOf(order))
+  const person = ({ staff_id, is_zd, money = '0.00' }: Mechanic): CarStaff => {
+    const { id, name, job_id } = employees.get(staff_id)!
+    return { is_zd, staff: { id, name, job_id }, money }
+  }
   const sold = await onSale(shop)
   const items = units.length
     ? await tx
@@ -175,9 +175,6 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
 }
 
 const unpaid = { use_card_type: 0, card_surplus_number: 0, use_coupon_type: 0, coupon: null } as const
-
-const namesOf = async ({ tx }: Shop, ids: Id[]) =>
-  ids.length ? tx.select({ id: staff.id, name: staff.name, job_id: staff.job_id }).from(staff).where(inArray(staff.id, ids)) : []
 
 async function list(
   shop: Shop,

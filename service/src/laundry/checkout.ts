@@ -14,7 +14,7 @@ import { z } from 'zod'
 import { users } from '../members/schema'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
-import { flag, id, json, lines, maybe, money, text } from '../platform/input'
+import { flag, id, json, lines, maybe, money, oneOrTwo, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { paidBill, payOf, sentChoices, sentInfo, sentPayment } from '../sales/checkouts/input'
@@ -250,7 +250,7 @@ const choices = {
   users_id: maybe(id),
   products: json(lines(garment), []),
   use_card: flag.optional(),
-  secend: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
+  secend: maybe(oneOrTwo),
 }
 const bill = z.object({ ...sentInfo, ...sentPayment, ...choices, payment: flag })
 const told = ({ taken }: TakenHangers) => (taken.length ? `消费成功，${taken.join('、')}已被占用，未上挂` : '')

@@ -17,7 +17,7 @@ import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { code, flag, id, json, lines, maybe, money, optionalId, page, text, units } from '../platform/input'
+import { code, flag, id, json, lines, maybe, money, oneOf, optionalId, page, text, units } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { checkOrder, receiveOrder, shipOrder } from './hand-over'
@@ -235,7 +235,7 @@ export default calls<MallOrderCalls>({
   '/users/order/refund': {
     writes: true,
     right: 'shipment',
-    input: z.object({ id, refund: z.coerce.number().pipe(z.literal([MallRefundState.agreed, MallRefundState.refused])) }),
+    input: z.object({ id, refund: oneOf(MallRefundState.agreed, MallRefundState.refused) }),
     run: answerRefund,
   },
 })

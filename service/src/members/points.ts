@@ -1,7 +1,7 @@
 // How members earn points, and what they may do with them.
 import type { PointsSetting } from '@velmora/contract/settings/groups'
 import { z } from 'zod'
-import { money, wrongNumber } from '../platform/input'
+import { money, oneOrTwo, wrongNumber } from '../platform/input'
 import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 
@@ -26,7 +26,7 @@ const wholeNumber = z.coerce.string().regex(/^\d{0,9}$/, wrongNumber)
 
 export const pointsInput = z
   .object({
-    is_open: z.literal([1, 2]),
+    is_open: oneOrTwo,
     card_money: yuan,
     card_integral: one,
     use_card_money: yuan,

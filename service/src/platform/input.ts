@@ -36,8 +36,11 @@ export const flag = z.preprocess(value => (blank(value) ? 0 : value), z.coerce.n
 export const code = <T extends number>(codes: Record<string, T>, message?: string) =>
   z.coerce.number().pipe(z.literal(Object.values(codes), message))
 
+/** One of these numbers, where `codes.ts` has no names for them. */
+export const oneOf = <T extends number>(...numbers: T[]) => z.coerce.number().pipe(z.literal(numbers))
+export const oneOrTwo = oneOf(1, 2)
 /** A switch that travels as 1 for off and 2 for on. */
-export const onOff = z.coerce.number().pipe(z.literal([1, 2]))
+export const onOff = oneOrTwo
 
 const amount = (sign: string) =>
   z.preprocess(
@@ -74,6 +77,10 @@ const dated = (write: (time: Date) => string) =>
 /** A day as "2027-01-31", a moment as "2027-01-31 08:30:00", however they were written; nothing is null. */
 export const day = dated(dateText)
 export const moment = dated(timeText)
+/** A day or a moment that must be given. */
+export const given = (time: typeof day, message?: string) => time.pipe(z.string(message))
+/** A day, or empty text. */
+export const dayText = day.transform(date => date ?? '')
 
 /** A password as it was typed to be tested: whatever it is, it stays as it is. */
 export const password = z.string().max(200)

@@ -20,7 +20,7 @@ import { memberRecords } from '../members/profile/record'
 import { lockStore } from '../platform/chain'
 import { readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
+import { flag, id, json, lines, maybe, moment, money, oneOrTwo, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { chosenOffers, nothingChosen, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
 import { quoteOrder } from '../sales/checkouts/orders'
@@ -317,10 +317,7 @@ export default calls<RoomCheckoutCalls>({
       taohe: json(lines(z.object({ card_id: z.coerce.number(), is_used: maybe(flag), staffs: lines(quotedStaff).optional() })), []),
       hand_card: json(lines(quotedCard), []),
       use_card: flag.default(1),
-      secend: z.coerce
-        .number()
-        .pipe(z.literal([1, 2]))
-        .optional(),
+      secend: oneOrTwo.optional(),
     }),
     run: quoteRoom,
   },
@@ -347,10 +344,7 @@ export default calls<RoomCheckoutCalls>({
       hand_cards: json(lines(quotedCard), []),
       use_card: flag.default(1),
       money_reward_switch: flag,
-      secend: z.coerce
-        .number()
-        .pipe(z.literal([1, 2]))
-        .optional(),
+      secend: oneOrTwo.optional(),
     }),
     run: quoteCards,
   },

@@ -10,7 +10,7 @@ import { asMoney, Decimal, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { catalogueOf } from '../sales/price/quote'
-import { staff } from '../staff/schema'
+import { staffByIds } from '../staff/staff'
 import type { StoredLine } from './schema'
 
 /** An item, or the service that a box set will pay. */
@@ -80,7 +80,8 @@ export async function checkLines(shop: Shop, lines: StoredLine[]) {
 }
 
 /** Whatever these lines and people are called. Items and staff that have been deleted still have their names. */
-export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
+export async function namesFor(shop: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
+  const { tx } = shop
   const items = await tx
     .select({
       id: product.id,
@@ -98,13 +99,13 @@ export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], pe
   const added = chosen.length
     ? await tx.select({ id: labels.id, name: labels.name, price: labels.price }).from(labels).where(inArray(labels.id, chosen))
     : []
-  const ids = people.map(({ staff_id }) => staff_id)
-  const { id, name, avatar, mobile } = staff
-  const staffs = ids.length ? await tx.select({ id, name, avatar, mobile }).from(staff).where(inArray(id, ids)) : []
   return {
     items: new Map(items.map(item => [item.id, item])),
     labels: new Map(added.map(label => [label.id, label])),
-    staffs: new Map(staffs.map(person => [person.id, person])),
+    staffs: await staffByIds(
+      shop,
+      people.map(({ staff_id }) => staff_id),
+    ),
     durations: new Map(items.map(item => [item.id, item.duration])),
   }
 }

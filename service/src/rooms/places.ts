@@ -7,7 +7,7 @@ import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
-import { count, id, maybe, page, text } from '../platform/input'
+import { count, id, maybe, oneOrTwo, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { ordersWhere, roomOrder, running, timingOf } from './read'
@@ -83,7 +83,7 @@ const form = z
     name: text(50, 1, nameless),
     area_id: count,
     sort: count,
-    status: z.coerce.number().pipe(z.literal([1, 2])),
+    status: oneOrTwo,
     ...timing,
   })
   .partial()
@@ -118,7 +118,7 @@ const right = 'roomConsume'
 const one = z.object({ id })
 
 export default calls<PlaceCalls>({
-  '/room/platform/all': { right, input: z.object({ status: maybe(z.coerce.number().pipe(z.literal([1, 2]))) }), run: floor },
+  '/room/platform/all': { right, input: z.object({ status: maybe(oneOrTwo) }), run: floor },
   '/room/platform/info': {
     right,
     input: one,

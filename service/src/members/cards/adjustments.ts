@@ -6,7 +6,7 @@ import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { count, filled, id, maybe, money, moment, onOff, optionalId, text, units } from '../../platform/input'
+import { count, filled, id, maybe, money, moment, oneOrTwo, optionalId, text, units } from '../../platform/input'
 import { Decimal } from '../../platform/money'
 import { needRight, refuse, type Shop } from '../../platform/shop'
 import { daysLeft, moveMember, type Movement } from '../ledger'
@@ -183,7 +183,7 @@ export default calls<AdjustmentCalls>({
   },
   '/users/card/adjust/level': {
     ...byCard,
-    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: maybe(days.min(0)) }),
+    input: z.object({ id, level_id: optionalId.optional(), duration_type: oneOrTwo, days: maybe(days.min(0)) }),
     run: adjustGrade,
   },
   '/users/integral/modify': {

@@ -5,7 +5,7 @@ import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { settingsStore } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
-import { json, lines, money } from '../../platform/input'
+import { json, lines, money, oneOrTwo } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
 import { ladder } from '../schema'
 
@@ -57,7 +57,7 @@ export default calls<LadderCalls>({
     right: 'commissionSetting',
     done: '设置成功',
     input: z.object({
-      ladder_type: z.coerce.number().pipe(z.literal([1, 2])),
+      ladder_type: oneOrTwo,
       ladder_data1: stages,
       ladder_data2: stages,
       ladder_data3: stages,
