@@ -13,12 +13,12 @@ import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
-import { product } from '../items/schema'
+import { firstImage, product } from '../items/schema'
 import { coupon } from '../marketing/schema'
 import { levels } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
-import { checkRow } from '../platform/database/rows'
-import { isVisible, visible } from '../platform/database/visible'
+import { checkRow, ownRows } from '../platform/database/rows'
+import { visible } from '../platform/database/visible'
 import { calls, type Read } from '../platform/http/calls'
 import {
   code,
@@ -43,8 +43,7 @@ import { job } from '../staff/schema'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
 
 /** What this store sells today; what is built in is no part of it. */
-const inCatalogue = (shop: Shop) =>
-  and(ne(card_types.store_id, 0), isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id))
+const inCatalogue = (shop: Shop) => and(ne(card_types.store_id, 0), ownRows(shop, card_types, 'card'))
 
 const selectCardTypes = ({ tx }: Shop) =>
   tx
@@ -63,7 +62,7 @@ const item = {
   type: product.type,
   name: product.name,
   attr_name: product.attr_name,
-  image: sql<string>`coalesce(${product.images}->>0, '')`,
+  image: firstImage(),
   price: product.price,
 }
 
@@ -211,7 +210,7 @@ async function savePrices(shop: Shop, card_id: Id, sent: NonNullable<Form['produ
 async function saveJobs(shop: Shop, card_id: Id, sent: NonNullable<Form['job_set']>) {
   const jobs = single(sent, row => row.job_id)
   const ids = jobs.map(row => row.job_id)
-  const visibleJobs = and(inArray(job.id, ids), isNull(job.deleted_at), isVisible(shop, 'commission', job.store_id))
+  const visibleJobs = and(inArray(job.id, ids), ownRows(shop, job, 'commission'))
   if (!ids.length) return
   if ((await shop.tx.$count(job, visibleJobs)) < ids.length) refuse(notFound)
   await shop.tx.insert(card_jobs).values(jobs.map(row => ({ card_id, ...row })))

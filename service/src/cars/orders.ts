@@ -13,13 +13,13 @@ import { jsonText, type Id, type Money, type PagedList } from '@velmora/contract
 import { and, eq, gte, inArray, isNull, lt, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
-import { product } from '../items/schema'
+import { firstImage, product } from '../items/schema'
 import { fieldValues, saveValues, valuesOf } from '../members/profile/fields'
 import { membersFoundBy } from '../members/profile/list'
 import { memberRecords, readMember, shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
-import { checkRows } from '../platform/database/rows'
+import { checkRows, ownRows } from '../platform/database/rows'
 import { readTime, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { code, count, day, flag, id, json, lines, maybe, moment, money, page, text, units } from '../platform/input'
@@ -37,7 +37,7 @@ const rowOf = (shop: Shop, id: Id) =>
   shop.tx
     .select()
     .from(car_order)
-    .where(and(eq(car_order.id, id), eq(car_order.store_id, shop.store), isNull(car_order.deleted_at)))
+    .where(and(eq(car_order.id, id), ownRows(shop, car_order)))
 
 export const readOrder = async (shop: Shop, id: Id): Promise<Row> => (await rowOf(shop, id))[0] ?? refuse('该订单已删除')
 /** Nobody else changes it until this call is done. */
@@ -147,7 +147,7 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
           name: product.name,
           attr_name: product.attr_name,
           price: product.price,
-          image: sql<string>`coalesce(${product.images} ->> 0, '')`,
+          image: firstImage(),
           is_delete: sql<0 | 1>`(not ${sold})::int`,
         })
         .from(product)

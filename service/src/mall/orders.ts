@@ -10,7 +10,7 @@ import {
 import type { Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, gt, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
-import { product } from '../items/schema'
+import { firstImage, product } from '../items/schema'
 import { membersFoundBy } from '../members/profile/list'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
@@ -46,7 +46,7 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
   const item = {
     id: product.id,
     name: product.name,
-    image: sql<string>`coalesce(${product.images}->>0, '')`,
+    image: firstImage(),
     price: product.price,
     attr_name: product.attr_name,
   }

@@ -5,7 +5,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { countCard, valueCard } from '../built-in'
-import { addRows, prepared } from '../platform/database/prepared'
+import { addRows, placeholder, prepared } from '../platform/database/prepared'
 import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
@@ -179,7 +179,7 @@ const byId = prepared(tx =>
   tx
     .select()
     .from(users)
-    .where(eq(users.id, sql.placeholder('id')))
+    .where(eq(users.id, placeholder('id')))
     .for('update')
     .prepare('lock_member'),
 )
@@ -223,19 +223,17 @@ const later = ({ now }: Books, days: Decimal) =>
     ? sql`end_time`
     : sql`greatest(end_time, coalesce(suspend_time, ${now().toISOString()}::timestamptz)) + ${days.toFixed(2)}::float8 * interval '1 day'`
 
-const value = (name: string) => sql.placeholder(name)
-
 /** Sets a figure that the member himself keeps, and adds to all of it that he ever got. */
 const setOwn = (figure: PgColumn, all?: PgColumn) =>
   prepared(tx =>
     tx
       .update(users)
       .set({
-        [figure.name]: sql`${value('after')}`,
-        ...(all && { [all.name]: sql`${all} + ${value('total')}` }),
-        ...(figure === users.consume && { dissipate_date: sql`greatest(${users.dissipate_date}, ${value('came')}::timestamptz)` }),
+        [figure.name]: sql`${placeholder('after')}`,
+        ...(all && { [all.name]: sql`${all} + ${placeholder('total')}` }),
+        ...(figure === users.consume && { dissipate_date: sql`greatest(${users.dissipate_date}, ${placeholder('came')}::timestamptz)` }),
       })
-      .where(eq(users.id, value('id')))
+      .where(eq(users.id, placeholder('id')))
       .prepare(`set_${figure.name}`),
   )
 const setMemberFigure = {
@@ -301,9 +299,9 @@ const served = prepared(tx =>
     .from(users)
     .where(
       and(
-        eq(users.id, sql.placeholder('id')),
+        eq(users.id, placeholder('id')),
         isNull(users.deleted_at),
-        isVisible({ tx, store: sql.placeholder('store') }, 'users', users.store_id),
+        isVisible({ tx, store: placeholder('store') }, 'users', users.store_id),
       ),
     )
     .for('update')

@@ -1,7 +1,7 @@
 // How members earn points, and what they may do with them.
 import type { PointsSetting } from '@velmora/contract/settings/groups'
 import { z } from 'zod'
-import { money, oneOrTwo, wrongNumber } from '../platform/input'
+import { figureText, money, oneOrTwo, wrongNumber } from '../platform/input'
 import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 
@@ -20,8 +20,7 @@ const none: PointsSetting = {
 export const pointRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'integral', none)
 
 const one = z.literal(1)
-/** Nothing, and zero, earn no points. */
-const yuan = money.transform(amount => (Number(amount) ? String(Number(amount)) : ''))
+const yuan = money.transform(figureText)
 const wholeNumber = z.coerce.string().regex(/^\d{0,9}$/, wrongNumber)
 
 export const pointsInput = z

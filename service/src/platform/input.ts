@@ -68,6 +68,9 @@ export const text = (max: number, min = 0, message?: string) =>
 export const typed = (max: number, min = 0, message?: string) =>
   z.preprocess(value => wellFormed(String(value ?? '')), ofLength(max, min, message))
 
+/** A figure as settings keep it: nothing typed and 0 are the same. */
+export const figureText = (figure: string | number | null) => (Number(figure) ? String(Number(figure)) : '')
+
 const dated = (write: (time: Date) => string) =>
   z.preprocess((value, context) => {
     const time = readTime(value)

@@ -1,14 +1,14 @@
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import type { Tx } from './database/database'
-import { prepared } from './database/prepared'
+import { placeholder, prepared } from './database/prepared'
 import { settings } from './schema'
 
 const saved = prepared(tx =>
   tx
     .select({ value: settings.value })
     .from(settings)
-    .where(and(eq(settings.store_id, sql.placeholder('store')), eq(settings.key, sql.placeholder('key'))))
+    .where(and(eq(settings.store_id, placeholder('store')), eq(settings.key, placeholder('key'))))
     .prepare('setting'),
 )
 

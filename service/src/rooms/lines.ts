@@ -2,9 +2,9 @@
 import { ProductKind } from '@velmora/contract/codes'
 import { boxSetLine, timeLine, type OrderLine, type PostedLine, type Serving, type ServingStaff } from '@velmora/contract/rooms/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { inArray, sql } from 'drizzle-orm'
+import { inArray } from 'drizzle-orm'
 import { z } from 'zod'
-import { labels, product } from '../items/schema'
+import { firstImage, labels, product } from '../items/schema'
 import { flag, id, lines, units } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
@@ -90,7 +90,7 @@ export async function namesFor(shop: Pick<Shop, 'tx'>, lines: StoredLine[], peop
       name: product.name,
       attr_name: product.attr_name,
       price: product.price,
-      image: sql<string>`coalesce(${product.images} ->> 0, '')`,
+      image: firstImage(),
       duration: product.duration,
     })
     .from(product)

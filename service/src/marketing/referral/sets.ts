@@ -9,12 +9,11 @@ import { users } from '../../members/schema'
 import { lockStore } from '../../platform/chain'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow, ownRows, saveRow } from '../../platform/database/rows'
-import { isVisible } from '../../platform/database/visible'
 import { chosenIds, count, flag, id, json, lines, money, oneOrTwo, onOff, optionalId, text } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { coupon, referral_member, referral_reward, referral_set } from '../schema'
 
-const members = (shop: Shop) => and(isNull(users.deleted_at), isVisible(shop, 'users', users.store_id))!
+const members = (shop: Shop) => ownRows(shop, users, 'users')
 
 /** Those who were chosen for sets. */
 const chosenMembers = (shop: Shop) =>

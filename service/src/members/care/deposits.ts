@@ -2,11 +2,11 @@
 import { ProductKind } from '@velmora/contract/codes'
 import type { DepositBalance, DepositCalls, DepositHistoryEntry } from '@velmora/contract/members/deposits'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { pageOf } from '../../platform/database/lists'
-import { isVisible } from '../../platform/database/visible'
+import { ownRows } from '../../platform/database/rows'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, oneOrTwo, page, text } from '../../platform/input'
@@ -49,13 +49,7 @@ export async function bookDeposit(shop: Shop, { user_id, type, products, remark 
   const known = await tx
     .select({ id: product.id })
     .from(product)
-    .where(
-      and(
-        inArray(product.id, ids),
-        eq(product.type, ProductKind.goods),
-        type === 1 ? and(isNull(product.deleted_at), isVisible(shop, 'product', product.store_id)) : undefined,
-      ),
-    )
+    .where(and(inArray(product.id, ids), eq(product.type, ProductKind.goods), type === 1 ? ownRows(shop, product, 'product') : undefined))
   if (known.length < ids.length) refuse(notFound)
   const held = await tx
     .select()

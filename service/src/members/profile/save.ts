@@ -4,10 +4,11 @@ import type { ProfileCalls, MemberForm, MemberRecord, OnOff } from '@velmora/con
 import type { VehicleForm } from '@velmora/contract/members/vehicles'
 import type { Right } from '@velmora/contract/rights'
 import type { Flag, Id } from '@velmora/contract/wire'
-import { and, eq, isNotNull, isNull, ne } from 'drizzle-orm'
+import { and, eq, isNotNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../../account/sign-in'
 import { databaseCode, inSavepoint } from '../../platform/database/database'
+import { ownRows } from '../../platform/database/rows'
 import { isVisible } from '../../platform/database/visible'
 import { readTime } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
@@ -127,7 +128,7 @@ export async function findByMobile(shop: Shop, mobile: string, except: Id = 0): 
   const [found] = await shop.tx
     .select({ id: users.id })
     .from(users)
-    .where(and(eq(users.mobile, mobile), ne(users.id, except), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+    .where(and(eq(users.mobile, mobile), ne(users.id, except), ownRows(shop, users, 'users')))
     .limit(1)
   return found?.id
 }

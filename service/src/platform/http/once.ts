@@ -3,7 +3,7 @@ import type { ApiResponse, Earlier, Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { transact, type Database, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
-import { prepared } from '../database/prepared'
+import { placeholder, prepared } from '../database/prepared'
 import { request_keys } from '../schema'
 import { Refusal, refuse } from '../shop'
 import { digest } from './session'
@@ -22,14 +22,18 @@ export interface Post extends Form {
   whenRefused?: (tx: Tx) => Promise<unknown>
 }
 
-const value = (name: string) => sql.placeholder(name)
-
-const row = and(eq(request_keys.admin_id, value('admin')), eq(request_keys.key, value('key')))
+const row = and(eq(request_keys.admin_id, placeholder('admin')), eq(request_keys.key, placeholder('key')))
 
 const take = prepared(tx =>
   tx
     .insert(request_keys)
-    .values({ store_id: value('store'), admin_id: value('admin'), key: value('key'), body: value('body'), money: value('money') })
+    .values({
+      store_id: placeholder('store'),
+      admin_id: placeholder('admin'),
+      key: placeholder('key'),
+      body: placeholder('body'),
+      money: placeholder('money'),
+    })
     .onConflictDoNothing()
     .returning({ key: request_keys.key })
     .prepare('take_key'),
@@ -38,7 +42,7 @@ const find = prepared(tx => tx.select().from(request_keys).where(row).prepare('f
 const keep = prepared(tx =>
   tx
     .update(request_keys)
-    .set({ reply: sql`${value('reply')}` })
+    .set({ reply: sql`${placeholder('reply')}` })
     .where(row)
     .prepare('keep_reply'),
 )

@@ -5,7 +5,7 @@ import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, isNull, ne, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
-import { prepared } from '../database/prepared'
+import { placeholder, prepared } from '../database/prepared'
 import { admin, session, store } from '../schema'
 import type { Admin } from '../shop'
 
@@ -61,11 +61,11 @@ const openSession = prepared(tx =>
     .select({ session, admin, at: { id: store.id, parent_id: store.parent_id } })
     .from(session)
     .innerJoin(admin, eq(admin.id, session.admin_id))
-    .leftJoin(store, and(eq(store.id, sql`coalesce(${sql.placeholder('store')}::bigint, ${admin.store_id})`), isNull(store.deleted_at)))
+    .leftJoin(store, and(eq(store.id, sql`coalesce(${placeholder('store')}::bigint, ${admin.store_id})`), isNull(store.deleted_at)))
     .where(
       and(
-        eq(session.token_hash, sql.placeholder('key')),
-        gt(session.seen_at, sql.placeholder('since')),
+        eq(session.token_hash, placeholder('key')),
+        gt(session.seen_at, placeholder('since')),
         eq(admin.status, 1),
         isNull(admin.deleted_at),
       ),

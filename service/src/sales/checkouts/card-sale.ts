@@ -2,7 +2,7 @@
 import { CardKind, CardSaleKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { CardSaleCalls } from '@velmora/contract/sales/card-sale'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { countCard, valueCard } from '../../built-in'
 import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
@@ -13,7 +13,7 @@ import { checkBalance, checkConsent, giftEntry, itemOnCard, serveMember, sharedC
 import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, type BalanceEnd } from '../../members/standing'
-import { isVisible } from '../../platform/database/visible'
+import { ownRows } from '../../platform/database/rows'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { code, count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
@@ -160,7 +160,7 @@ async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_i
     ? await shop.tx
         .select()
         .from(levels)
-        .where(and(eq(levels.id, level_id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
+        .where(and(eq(levels.id, level_id), ownRows(shop, levels, 'users')))
     : []
   if (level_id && !level) refuse(notFound)
   return {
@@ -186,8 +186,7 @@ async function itemsOf(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
           product.id,
           chosen.map(({ id }) => id),
         ),
-        isNull(product.deleted_at),
-        isVisible(shop, 'product', product.store_id),
+        ownRows(shop, product, 'product'),
       ),
     )
   return chosen.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(notFound)), number, number_type: 1 }))
