@@ -5,7 +5,7 @@ import { figureText, money, oneOrTwo, wrongNumber } from '../platform/input'
 import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 
-const none: PointsSetting = {
+const noRules: PointsSetting = {
   is_open: 1,
   card_money: '',
   card_integral: 1,
@@ -17,7 +17,7 @@ const none: PointsSetting = {
   expire_days: '',
 }
 
-export const pointRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'integral', none)
+export const pointRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'integral', noRules)
 
 const one = z.literal(1)
 const yuan = money.transform(figureText)

@@ -16,7 +16,7 @@ export const id = whole.positive(wrongNumber).max(Number.MAX_SAFE_INTEGER, wrong
 export const optionalId = z.preprocess(value => (blank(value) || value === 0 || value === '0' ? null : value), id.nullable())
 /** A field that need not be sent: empty text stands for nothing. */
 export const maybe = <T extends z.ZodType>(inside: T) => z.preprocess(value => (blank(value) ? undefined : value), inside.optional())
-/** A figure that must be given. */
+/** A field that must not be left empty. */
 export const filled = <T extends z.ZodType>(inside: T, message: string) =>
   z
     .unknown()
@@ -85,7 +85,7 @@ export const given = (time: typeof day, message?: string) => time.pipe(z.string(
 /** A day, or empty text. */
 export const dayText = day.transform(date => date ?? '')
 
-/** A password as it was typed to be tested: whatever it is, it stays as it is. */
+/** A password that is to be checked: taken exactly as it was typed. */
 export const password = z.string().max(200)
 /** A mobile phone's number. */
 export const mobile = text(20).pipe(z.string().regex(/^1\d{10}$/, '手机号不正确'))

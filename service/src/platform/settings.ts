@@ -4,7 +4,7 @@ import type { Tx } from './database/database'
 import { placeholder, prepared } from './database/prepared'
 import { settings } from './schema'
 
-const saved = prepared(tx =>
+const savedSetting = prepared(tx =>
   tx
     .select({ value: settings.value })
     .from(settings)
@@ -14,7 +14,7 @@ const saved = prepared(tx =>
 
 /** A store's setting, with these values for whatever has not been saved. */
 export async function readSetting<T extends object>(shop: { tx: Tx; store: Id }, key: string, otherwise: T): Promise<T> {
-  const [found] = await saved(shop.tx, { store: shop.store, key })
+  const [found] = await savedSetting(shop.tx, { store: shop.store, key })
   return { ...otherwise, ...(found?.value as Partial<T> | undefined) }
 }
 
