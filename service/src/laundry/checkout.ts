@@ -101,9 +101,9 @@ async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<Laund
   return {
     ...quote,
     total: asMoney(sum(quoted.lines.map(({ level_price, number }) => new Decimal(level_price).times(number)))),
-    current_balance: quoted.holds.balance,
+    current_balance: quoted.memberHad.balance,
     used_balance: balance?.money ?? '0.00',
-    surplus_balance: balance?.left ?? quoted.holds.balance,
+    surplus_balance: balance?.left ?? quoted.memberHad.balance,
     products: garments.map(({ addons, before, typed }, place) => {
       const { product_id, price: left, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
       const coupon = (type: CouponType) => (use_coupon_type === type && use_coupon_id ? { id: use_coupon_id } : '')

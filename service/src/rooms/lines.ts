@@ -39,28 +39,28 @@ export const sameAddons = (some: Id[], others: Id[]) => some.length === others.l
  * as these go; what guests have paid stays.
  */
 export function replaceLines(before: StoredLine[], posted: PostedLine[]): StoredLine[] {
-  const old = before.filter(line => line.paid === undefined)
-  const now: StoredLine[] = []
+  const unpaidBefore = before.filter(line => line.paid === undefined)
+  const replaced: StoredLine[] = []
   for (const { product_id, number, staff, paid, ...line } of posted) {
     if (paid || product_id === timeLine) continue
     const addons = line.addons && idsOf(line.addons)
     const isLike = (one: StoredLine) => one.product_id === product_id && (!addons || sameAddons(one.addons, addons))
-    const added = { product_id, addons: addons ?? old.find(isLike)?.addons ?? [], staffs: staff ?? [] }
+    const added = { product_id, addons: addons ?? unpaidBefore.find(isLike)?.addons ?? [], staffs: staff ?? [] }
     let rest = number
-    for (let at, open = number; open && (at = old.findIndex(isLike)) >= 0;) {
-      const like = old[at]!
-      const same = Math.min(open, like.number)
-      old.splice(at, 1, ...(like.number > same ? [{ ...like, number: like.number - same }] : []))
-      open -= same
+    for (let at, unmatched = number; unmatched && (at = unpaidBefore.findIndex(isLike)) >= 0;) {
+      const like = unpaidBefore[at]!
+      const same = Math.min(unmatched, like.number)
+      unpaidBefore.splice(at, 1, ...(like.number > same ? [{ ...like, number: like.number - same }] : []))
+      unmatched -= same
       if (staff) continue
-      now.push({ ...like, number: same })
+      replaced.push({ ...like, number: same })
       rest -= same
     }
-    const alone = staff ? undefined : now.find(one => isLike(one) && sameAddons(one.addons, added.addons) && !one.staffs.length)
-    if (alone) alone.number += rest
-    else if (rest) now.push({ ...added, number: rest })
+    const unserved = staff ? undefined : replaced.find(one => isLike(one) && sameAddons(one.addons, added.addons) && !one.staffs.length)
+    if (unserved) unserved.number += rest
+    else if (rest) replaced.push({ ...added, number: rest })
   }
-  return [...before.filter(line => line.paid !== undefined), ...now]
+  return [...before.filter(line => line.paid !== undefined), ...replaced]
 }
 
 /** One line for each unit, so that each can have its own staff. */

@@ -24,7 +24,7 @@ const selectCards = (shop: Shop) =>
     .innerJoin(card_types, eq(card_types.id, users_card.card_id))
     .leftJoin(levels, eq(levels.id, users_card.level_id))
 
-type Held = Awaited<ReturnType<typeof selectCards>>[number]
+type HeldCard = Awaited<ReturnType<typeof selectCards>>[number]
 
 export async function memberCards(
   shop: Shop,
@@ -88,7 +88,7 @@ export async function lockCard(shop: Shop, id: Id, kinds?: CardKind[]) {
   return findCard(shop, id)
 }
 
-async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<MemberCard[]> {
+async function withItems(shop: Shop, rows: HeldCard[], user: MemberRecord): Promise<MemberCard[]> {
   const items = rows.length
     ? await shop.tx
         .select({ item: users_card_product, product })

@@ -46,11 +46,11 @@ export async function bookDeposit(shop: Shop, { user_id, type, products, remark 
   for (const { id, number } of products) numbers.set(id, sum([numbers.get(id) ?? 0, number]))
 
   const ids = [...numbers.keys()]
-  const known = await tx
+  const goods = await tx
     .select({ id: product.id })
     .from(product)
     .where(and(inArray(product.id, ids), eq(product.type, ProductKind.goods), type === 1 ? ownRows(shop, product, 'product') : undefined))
-  if (known.length < ids.length) refuse(notFound)
+  if (goods.length < ids.length) refuse(notFound)
   const held = await tx
     .select()
     .from(deposit)

@@ -100,7 +100,7 @@ async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
   const agreed = sell.real_collect
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   const fillsBalance = (sold.type === CardKind.value || sold.type === CardKind.equity) && Number(sold.usable) > 0
-  const valid_date = fillsBalance ? endWith(member, sell) : null
+  const valid_date = fillsBalance ? endAfterSale(member, sell) : null
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
@@ -130,13 +130,13 @@ async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
   return record
 }
 
-const endWith = ({ money, valid_date }: { money: Money; valid_date: Date | null }, sell: CardSale): BalanceEnd => ({
+const endAfterSale = ({ money, valid_date }: { money: Money; valid_date: Date | null }, sell: CardSale): BalanceEnd => ({
   given: sell.valid_date?.toJSON() ?? null,
   before: valid_date?.toJSON() ?? null,
   joins: Number(money) > 0,
 })
 
-const blank = {
+const emptyCardType = {
   discount: 100,
   product_set: [],
   apply_product: 1,
@@ -155,7 +155,15 @@ const blank = {
 /** A top-up is a card that holds just what was chosen. */
 async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_id }: CardSale): Promise<SoldCard> {
   if (items.length)
-    return { ...blank, id: countCard, type: CardKind.count, name: '次卡', price: money, usable: '0.00', items: await itemsOf(shop, items) }
+    return {
+      ...emptyCardType,
+      id: countCard,
+      type: CardKind.count,
+      name: '次卡',
+      price: money,
+      usable: '0.00',
+      items: await itemsOf(shop, items),
+    }
   const [level] = level_id
     ? await shop.tx
         .select()
@@ -164,7 +172,7 @@ async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_i
     : []
   if (level_id && !level) refuse(notFound)
   return {
-    ...blank,
+    ...emptyCardType,
     id: valueCard,
     type: CardKind.value,
     name: '储值卡',
@@ -223,12 +231,12 @@ async function giveServices(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
 
 /** One of each of a box set's goods, and those that come on top. Last, since all bills for the same goods wait for each other from here on. */
 async function handOver(shop: Shop, { id: source_id, type_name, created_at }: RecordRow, sold: SoldCard, gifts: SoldItem[]) {
-  const moved = (items: SoldItem[], type_name: string) =>
+  const movements = (items: SoldItem[], type_name: string) =>
     items
       .filter(({ type }) => type === ProductKind.goods)
       .map(({ id, number }) => ({ product_id: id, num: `-${number}`, type_name, source: 'record', source_id }))
   const ofSet = sold.type === CardKind.boxSet ? sold.items.map(item => ({ ...item, number: 1 })) : []
-  const goods = [...moved(ofSet, type_name), ...moved(gifts, giftEntry)]
+  const goods = [...movements(ofSet, type_name), ...movements(gifts, giftEntry)]
   if (!goods.length) return
   const costs = await shop.tx
     .select({ id: product.id, cost: product.cost })
@@ -249,7 +257,7 @@ async function handOver(shop: Shop, { id: source_id, type_name, created_at }: Re
 
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
 
-async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+async function sell(shop: Shop, sent: CardBill, details: Partial<CardSale>) {
   await noteAtCounter(shop, sent.users_id, { mobile: sent.mobile, signs: sent.swictch })
   return sellCard(shop, {
     ...payOf(shop, { ...sent, created_at: sent.open_time }),
@@ -262,7 +270,7 @@ async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
       valid_date: sent.valid_date ? timeOf(shop, sent.valid_date) : undefined,
       gifts: (sent.additional?.product ?? []).filter(isPositive),
       coupons: (sent.coupons ?? []).filter(isPositive),
-      ...what,
+      ...details,
     },
   })
 }

@@ -10,7 +10,7 @@ import { pageOf } from '../../platform/database/lists'
 import { ownRows } from '../../platform/database/rows'
 import { timeText } from '../../platform/dates'
 import { calls, type Read } from '../../platform/http/calls'
-import { flag, id, json, lines, money, optionalId, page, text } from '../../platform/input'
+import { flag, id, json, lines, money, oneOrTwo, optionalId, page, text } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { staff } from '../../staff/schema'
 import { stash } from '../schema'
@@ -24,7 +24,7 @@ export default calls<HeldBillCalls>({
     right: ['consume', 'cash'],
     input: z.object({
       id: optionalId,
-      type: z.coerce.number().pipe(z.union([z.literal(1), z.literal(2)])),
+      type: oneOrTwo,
       user_id: optionalId,
       products: json(lines(z.object({ product_id: id, number: money.transform(Number), addons: json(lines(id), []), staffs })), []),
       money,
@@ -135,7 +135,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
         ownRows(shop, staff, 'commission'),
       ),
     )
-  const served = (all: HeldStaff[]) =>
+  const shownStaff = (all: HeldStaff[]) =>
     all.flatMap(({ id, is_zd, self }) => {
       const staff = employees.find(one => one.id === id)
       return staff ? { is_zd, self, staff } : []
@@ -156,7 +156,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
       number: line.number,
       product: items.find(item => item.id === line.product_id) ?? null,
       addons: added.filter(label => line.addons.includes(label.id)),
-      staffs: served(line.staffs).map(({ staff, is_zd, self }) => ({
+      staffs: shownStaff(line.staffs).map(({ staff, is_zd, self }) => ({
         staff_id: staff.id,
         name: staff.name,
         job_id: staff.job_id,
@@ -164,7 +164,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
         self,
       })),
     })),
-    staffs: served(row.staffs),
+    staffs: shownStaff(row.staffs),
   }))
   return { ...paging, list }
 }

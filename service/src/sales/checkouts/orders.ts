@@ -46,8 +46,8 @@ export function billOf(order: Order): Bill {
     card: users_id && use_card ? 'auto' : 'none',
     gift: 'best',
     special: 'best',
-    coupon: chosen(order, order.coupon_discount_id, order.coupon_full_minus_id),
-    full_minus: chosen(order, order.full_minus_id),
+    coupon: choiceOf(order, order.coupon_discount_id, order.coupon_full_minus_id),
+    full_minus: choiceOf(order, order.full_minus_id),
     reward: money_reward_switch === 1,
     discount: '0',
     instead: rulesOf(order).strictOffers ? undefined : 'best',
@@ -89,7 +89,7 @@ export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> 
 }
 
 /** Nothing chosen means the best in a first quote, and none later; 0 always means the best. */
-function chosen({ secend }: Order, ...choices: (Choice | undefined)[]) {
+function choiceOf({ secend }: Order, ...choices: (Choice | undefined)[]) {
   const open = secend !== 2 || choices.some(choice => choice === 0 || choice === '0')
   return readChoice(choices, open ? 'best' : 'none')
 }

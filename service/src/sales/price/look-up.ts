@@ -13,7 +13,7 @@ const among = (column: PgColumn, name: string) => sql`${column} = any(${placehol
 const caller = (tx: Tx) => ({ tx, store: placeholder('store') })
 
 /** Valid now, or when the bill was opened. */
-const holds = (start: PgColumn, end: PgColumn) =>
+const isValid = (start: PgColumn, end: PgColumn) =>
   or(
     ...['now', 'opened'].map(moment =>
       and(or(isNull(start), lte(start, placeholder(moment))), or(isNull(end), gt(end, placeholder(moment)))),
@@ -94,7 +94,7 @@ export const findCoupons = prepared(tx => {
     .innerJoin(coupon, eq(coupon.id, users_coupon.coupon_id))
     .leftJoin(coupon_product, eq(coupon_product.coupon_id, coupon.id))
     .leftJoin(product, eq(product.id, coupon_product.product_id))
-    .where(and(eq(users_coupon.users_id, placeholder('id')), isNull(used_at), isNull(deleted_at), holds(start_time, expire_time)))
+    .where(and(eq(users_coupon.users_id, placeholder('id')), isNull(used_at), isNull(deleted_at), isValid(start_time, expire_time)))
     .orderBy(users_coupon.id)
     .prepare('quote_coupons')
 })
@@ -109,7 +109,7 @@ export const findOffers = prepared(tx => {
         eq(full_minus.store_id, placeholder('store')),
         ne(full_minus.status, 2),
         isNull(full_minus.deleted_at),
-        holds(start_time, end_time),
+        isValid(start_time, end_time),
       ),
     )
     .orderBy(id)
