@@ -14,7 +14,7 @@ import { connect, transact, type Database } from './database/database'
 import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
 import { openShop } from './open-shop'
-import { connectOutside } from './outside'
+import { connectOutside } from './outside/connect'
 import { admin, store } from './schema'
 import type { Shop, SignedIn } from './shop'
 

@@ -6,7 +6,7 @@ import { hour } from '@velmora/contract/time'
 import { refuse } from '../../shop'
 import type { ChargeStatus, Payee, Phone, Provider } from '../index'
 import type { provider_payment } from '../schema'
-import { provider, type Settings } from './index'
+import { provider, type Settings } from './provider'
 
 export type Payment = typeof provider_payment.$inferSelect
 

@@ -13,7 +13,7 @@ import { noticePayment } from '../in-app'
 import type { ChargeStatus, Outside, Provider } from '../index'
 import { provider_payment } from '../schema'
 import { Declined, paymentAccounts, type Payment } from './accounts'
-import type { Settings } from './index'
+import type { Settings } from './provider'
 
 /** A customer's code says by its first figures whose it is. */
 const providerOf = (code: string): Provider =>
