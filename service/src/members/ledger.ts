@@ -101,7 +101,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
   const { type_name, type } = row
   const entry = { before, type_name, type, remark, refund: 1 }
-  // What it lives on may have changed since it was read, with the row of the same bill before it.
+  // Its lots may have changed since it was read: undoing an earlier row of the same bill can do that.
   const [marked] = await shop.tx.update(member_log).set({ refund: 1 }).where(eq(member_log.id, row.id)).returning()
   const taken = marked!.lots
 
@@ -207,7 +207,7 @@ async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect,
   return new Decimal(member[field])
 }
 
-/** A card that has ended has no days left, however long ago that was; while they do not run, none goes. */
+/** A card that has ended has no days left, however long ago that was; a paused one loses none. */
 export function daysLeft(
   { end_time, suspend_time }: Pick<typeof users_card.$inferSelect, 'end_time' | 'suspend_time'>,
   now: Date,

@@ -90,13 +90,13 @@ export async function paidForCounts(tx: Tx, record_id: Id): Promise<Decimal> {
   return cents(rows[0]!.paid)
 }
 
-/** How much of a lot such changes took. */
+/** How much of a lot was taken by the changes that fit this condition. */
 const takenFrom = (changes: SQL) => sql`(
   select coalesce(sum((taken ->> 'qty')::numeric), 0)
   from ${member_log} as change, jsonb_array_elements(change.lots) as taken
   where change.users_id = ${lots.users_id} and change.field = ${lots.field} and (taken ->> 'id')::bigint = ${lots.id} and ${changes})`
 
-/** Whether other bills live on what this one credited. What was corrected by hand is no use, nor are points and rewards. */
+/** Whether other bills have spent what this one credited. Corrections by hand are no such use, and points and rewards do not count. */
 export async function isUsed(tx: Tx, record_id: Id): Promise<boolean> {
   const byHand = takenFrom(sql`change.record_id is null`)
   const used = await tx
@@ -160,7 +160,7 @@ export async function closeLot(tx: Tx, member_log_id: Id): Promise<Decimal> {
   return new Decimal(lot?.left ?? 0)
 }
 
-/** What lived on a credit that is undone lives on what was taken `instead`. Where that did not suffice, its own refund brings back less. */
+/** Debits that had spent a credit which is now undone count as paid from `instead`. Where that does not suffice, their refund brings back less. */
 export async function replaceLot(tx: Tx, { users_id, field }: Purse, member_log_id: Id, instead: Taken[]) {
   const [undone] = await tx.select({ id: lots.id }).from(lots).where(eq(lots.member_log_id, member_log_id))
   if (!undone) return

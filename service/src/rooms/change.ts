@@ -59,7 +59,7 @@ export async function changeLines(shop: Shop, row: Row, sent: Changes) {
   await updateOrder(shop, row, { ...changed, revision: row.revision + 1 })
 }
 
-/** Frees whoever and whatever was busy with them. */
+/** Ends them: their staff, rooms and hand cards are free. */
 export async function endOrders(shop: Shop, ids: Id[]) {
   await shop.tx.update(room_order).set({ ended_at: shop.now() }).where(inArray(room_order.id, ids))
   await freeStaff(shop, ids)

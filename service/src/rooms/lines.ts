@@ -79,7 +79,7 @@ export async function checkLines(shop: Shop, lines: StoredLine[]) {
   )
 }
 
-/** Whatever these lines and people are called. Items and staff that have been deleted still have their names. */
+/** What phones show of the items and people in these lines. Those that have been deleted still have their names. */
 export async function namesFor(shop: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
   const { tx } = shop
   const items = await tx

@@ -111,7 +111,7 @@ async function keepStaff(shop: Shop, { staffs }: { staffs: { id: Id; products: {
   return null
 }
 
-/** Who is on an order now that was not before is busy with it; who left it is free. Whose turn it was is last from now on. */
+/** Whoever has joined an order is busy with it, whoever has left it is free. After his turn a technician is last in the queue. */
 export async function serve(shop: Shop, order: Id, before: Serving[], now: Serving[]) {
   const isAmong = (some: Serving[]) => (one: Serving) => some.some(({ staff_id }) => staff_id === one.staff_id)
   const joined = now.filter(one => !isAmong(before)(one))

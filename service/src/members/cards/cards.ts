@@ -80,7 +80,7 @@ export async function findCard(shop: Shop, id: Id) {
   return found?.card ?? refuse(notFound)
 }
 
-/** The same, of one of these kinds, for who changes it: until his call is done, nobody else changes what the member owns. */
+/** The same, to change it: until the call is done, nobody else changes what the member owns. Cards of other `kinds` are refused. */
 export async function lockCard(shop: Shop, id: Id, kinds?: CardKind[]) {
   const { users_id, card_type } = await findCard(shop, id)
   if (kinds && !kinds.includes(card_type)) refuse(notFound)

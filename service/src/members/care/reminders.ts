@@ -20,7 +20,7 @@ import { settleFeedback } from './feedback'
 
 /** Days ahead: birthdays, the two insurances of a vehicle, its inspection. */
 const daysAhead = { 3: 3, 8: 30, 9: 30, 10: 90 }
-/** What became due while no service ran is still raised after so many days. */
+/** What became due while no service ran is still raised so many days later. */
 const mostDaysLate = 7
 
 /** Kinds that follow from dates kept of the member: they change with those. */

@@ -64,7 +64,7 @@ export async function noteAtCounter(shop: Shop, id: Id, { mobile = '', signs = f
   await indexForSearch(shop, id)
 }
 
-/** What the form says, checked, of whatever it names. */
+/** The columns that the form changes, checked. */
 async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Partial<Member>> {
   const { id: _, field: __, cars: ___, car_numbers: ____, mobile, password, level_finishtime, insure_expire, ...fields } = form
   // At the counter he may begin with no more than his number.
@@ -101,9 +101,9 @@ async function checkRights(shop: Shop, { id }: Member, changed: string[], form: 
   const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id }
   const neededRights = new Set(changed.map(key => (key in rights ? rights[key] : 'editMember')))
   if (form.field) neededRights.add('editMember')
-  // Whoever scans a plate adds it to whom the car belongs to.
+  // Whoever scans a plate may add it to the member whose car it is.
   if (!form.cars?.every(isBare) || (form.cars.length && !shop.can('scanCarLicense'))) neededRights.add('editMember')
-  // Whoever sells a newcomer his first card completes him, too.
+  // Whoever sells a newcomer his first card may complete his record, too.
   if (shop.can('addCard') && !(await shop.tx.$count(member_log, eq(member_log.users_id, id)))) {
     neededRights.delete('editMember')
     neededRights.delete('recommendReturn')

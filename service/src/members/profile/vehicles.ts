@@ -75,7 +75,7 @@ export async function saveVehicles(shop: Shop, users_id: Id, cars: VehicleForm[]
 /** Says no more of a vehicle than its plate. */
 export const isBare = ({ license, ...rest }: VehicleForm) => !!license && Object.values(rest).every(value => value === undefined)
 
-/** What follows for his vehicles from the plates in his own form: those that it does not name any more are gone. */
+/** What the plates in a member's form mean for his vehicles: those that it no longer names are removed. */
 export async function namedPlates(
   shop: Shop,
   form: { car_number?: string; car_numbers?: string },

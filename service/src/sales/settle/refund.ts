@@ -37,7 +37,7 @@ function rightsFor({ type, open_type }: RecordRow): Right[] {
   return type === paid ? ['consume', 'cash'] : ['deductCard']
 }
 
-/** At the counter, by whoever may. Of the bills of other stores, operators see those of members only. */
+/** A refund at the counter. Of other stores' bills, operators may take back only those of members. */
 export async function refund(shop: SignedIn, id: Id): Promise<null> {
   const mayRefund = shop.admin.is_admin ? undefined : or(eq(records.store_id, shop.store), isNotNull(records.users_id))
   const [found] = await shop.tx
