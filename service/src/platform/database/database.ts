@@ -127,11 +127,11 @@ export const singleRead = (db: Database) => db.reading as unknown as Tx
 /** Sent with the first query, without waiting. If it fails, the connection is broken, and the queries after it fail too. */
 const sendFirst = (client: pg.PoolClient, text: string) => void client.query(text).catch(() => {})
 
-const openTxs = new WeakMap<pg.PoolClient, Tx>()
+const txByClient = new WeakMap<pg.PoolClient, Tx>()
 
 function txOn(client: pg.PoolClient): Tx {
-  const tx = openTxs.get(client) ?? (drizzle(client) as unknown as Tx)
-  openTxs.set(client, tx)
+  const tx = txByClient.get(client) ?? (drizzle(client) as unknown as Tx)
+  txByClient.set(client, tx)
   return tx
 }
 

@@ -83,7 +83,7 @@ export async function forgiveAll(tx: Tx, what: string) {
   await tx.delete(attempts).where(or(eq(attempts.key, what), like(attempts.key, `% ${what}`)))
 }
 
-/** Forgets the tries of the caller's address. */
+/** Forgets those of the caller's address, and how many all addresses have made together. */
 export async function forgive(steps: Steps<Desk>, what: string) {
   await steps.transact(({ tx }) => tx.delete(attempts).where(inArray(attempts.key, [what, keyOf(steps.address, what)])))
 }

@@ -65,10 +65,10 @@ export async function saveUpload(service: Service, by: { store: Id; admin: { id:
 }
 
 /** Writes a file and what is known of it: both, or neither. */
-export async function keepFile<Row>(file: string, content: Buffer, saveRow: () => Promise<Row>): Promise<Row> {
+export async function keepFile<Row>(file: string, content: Buffer, writeRow: () => Promise<Row>): Promise<Row> {
   try {
     await writeFile(file, content, { flag: 'wx', mode: 0o600 })
-    return await saveRow()
+    return await writeRow()
   } catch (error) {
     await rm(file, { force: true })
     throw error
