@@ -12,7 +12,7 @@ import { noneWanted } from '@/sales/offers/choice'
 import { openOffers, takeOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
 import { useSettlement } from '@/sales/orders/useSettlement'
-import { mergesUnits, receiptUnits, unitsOf } from './units'
+import { countShownOn, receiptUnits, unitsOf } from './units'
 
 /** A service that a box set pays, with the card that was chosen for it. `isActive`: the card is used up by that. */
 export type Slot = BoxCardSlot & { product?: MemberCard & { isActive?: boolean } }
@@ -154,11 +154,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     bill,
     request,
     dealOrder,
-    /** In some trades the first of several units of an item says how many there are. */
-    countOf(unit: RoomUnit): number {
-      const same = mergesUnits() && counted.value ? page.list.filter(({ product_id }) => product_id === unit.product_id) : []
-      return same.length > 1 && same[0] === unit ? same.length : 0
-    },
+    countOf: (unit: RoomUnit) => (counted.value ? countShownOn(unit, page.list) : 0),
     choose(wish: Partial<Pick<typeof page, 'use_card' | 'sel_money_reward'>>) {
       Object.assign(page, wish)
       void getInfo(1, wish.use_card === undefined ? undefined : 1)

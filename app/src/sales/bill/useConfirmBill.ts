@@ -7,6 +7,7 @@ import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import { isTrade } from '@/platform/trade'
 import { withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { commissionBasis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
@@ -100,7 +101,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
       created_at,
       stash_id: query.stashId,
       images: images.map(({ url }) => url).join(','),
-      ...(member && storage.get('industry_id') === IndustryId.carCare && { car_number }),
+      ...(member && isTrade(IndustryId.carCare) && { car_number }),
     }
   }
 
