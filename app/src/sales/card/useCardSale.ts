@@ -6,7 +6,7 @@ import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, toRefs, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { nextStep, usableCards } from '@/cards/usable'
-import { today } from '@/components/dates/dateTimePicker/wheel'
+import { DateMode, today } from '@/components/dates/dateTimePicker/wheel'
 import { Toast, toast } from '@/platform/feedback'
 import { may } from '@/platform/permission'
 import { offer, useAsk, useBackAfter, useBusy, useTimers } from '@/platform/screen'
@@ -54,7 +54,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
   const { after, stop } = useTimers()
   const backAfter = useBackAfter()
   const { once } = useBusy()
-  const opened = today(4)
+  const opened = today(DateMode.second)
   const me = storage.get('tokenInfoStaffId')
 
   const modes = modesOf(!!id, cardOnly)
