@@ -1,4 +1,5 @@
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import { isAdmin } from '@/platform/permission'
 import { storage } from '@/platform/storage'
 import type { PrintKind, PrintMember, ReceiptData } from './data'
 import type { ReceiptFields, ReceiptLayout } from './fields'
@@ -15,7 +16,7 @@ export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: 
     shopMobile: store?.contacts_mobile,
     shopregion: store?.address,
     qr: store?.qr_decode,
-    shopCashier: storage.get('is_admin') === 1 ? 'Boss' : storage.get('admin_name'),
+    shopCashier: isAdmin() ? 'Boss' : storage.get('admin_name'),
     userName: user?.name,
     userIntegral: user?.integral,
     total: kind === 3 || kind === 4 || kind === 6 ? sold.money : sold.total,
