@@ -6,11 +6,11 @@ import { reactive, shallowRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useBackAfter, useScreen } from '@/platform/screen'
-import { storage } from '@/platform/storage'
 import { usePricing } from '@/sales/bill/usePricing'
 import { openOffers, takeOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
 import { useSettlement } from '@/sales/orders/useSettlement'
+import { needsStaff } from '@/staff/lineStaff'
 
 /** What a price is asked with. The editors above the checkout change their part of it, and ask by themselves. */
 export interface CarQuestion extends Omit<CarQuoteRequest, 'products' | 'money'> {
@@ -82,7 +82,7 @@ export function useCarCheckout(id: Id) {
   function hasStaff(): boolean {
     const { list, moneyList } = page
     const parts = [list, moneyList.old_price ? [moneyList] : []]
-    return !storage.get('commission_staff_open') || parts.every(part => !part.length || part.some(({ staffs }) => staffs.length))
+    return !needsStaff() || parts.every(part => !part.length || part.some(({ staffs }) => staffs.length))
   }
 
   const byCard = () => [...page.list, page.moneyList].some(({ use_card }) => use_card)

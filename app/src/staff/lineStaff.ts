@@ -1,5 +1,6 @@
 import type { SentStaff } from '@velmora/contract/sales/bill'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
+import { storage } from '@/platform/storage'
 
 /** Numbers until somebody chooses, then text. */
 type Choice = 0 | 1 | '0' | '1'
@@ -31,6 +32,9 @@ export interface StaffChoice {
   job?: { name: string } | null
   checked?: boolean
 }
+
+/** Whether the store wants to know of every bill who has served. */
+export const needsStaff = () => !!storage.get('commission_staff_open')
 
 const flag = (choice?: Choice): Flag => (Number(choice) === 1 ? 1 : 0)
 

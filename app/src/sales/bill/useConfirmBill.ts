@@ -8,7 +8,7 @@ import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { isTrade } from '@/platform/trade'
-import { withEarnings, type LineStaff } from '@/staff/lineStaff'
+import { needsStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { commissionBasis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
@@ -83,7 +83,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   /** Whether the bill names its staff, where the store wants that. */
   function hasStaff(): boolean {
     const named = page.list.length ? page.list.some(line => line.staff.length) : page.PerformanceList.length
-    if (named || !storage.get('commission_staff_open')) return true
+    if (named || !needsStaff()) return true
     toast('请选择员工')
     return false
   }

@@ -17,7 +17,7 @@ import { PrintKind } from '@/printing/receipt/data'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
 import { receiptOf } from '@/sales/records/cardSale'
-import { sentStaff, withEarnings } from '@/staff/lineStaff'
+import { needsStaff, sentStaff, withEarnings } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { cardReceipt } from './receipt'
 import { countsBody, formOf, newSaleForms, saleBasis, sellers, sharedBody, takesBalance, valueBody } from './saleForms'
@@ -184,7 +184,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     if (optIndex === CardSaleKind.counts && !FollowCardOne.product.length) return '请选择充次项目'
     if (optIndex === CardSaleKind.counts && !Number(FollowCardOne.money)) return '请输入充值金额'
     if (collect.arrears && Number(collect.owed) > Number(form.value.real_collect)) return '欠款不能大于应收金额'
-    if (storage.get('commission_staff_open') && !form.value.staff.length) return '请选择售卡员工'
+    if (needsStaff() && !form.value.staff.length) return '请选择售卡员工'
   }
 
   /** Whether a grade changes is asked for each card, and an end that the form shows no more does not hold. */

@@ -12,7 +12,7 @@ import { useAsk, useScreen } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { now } from '@/platform/time'
 import { serveAll, staffOfLines } from '@/sales/bill/saleLine'
-import { withEarnings, type LineStaff } from '@/staff/lineStaff'
+import { needsStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { countWithin, limitOf, newCountLine, rewardFor, type CountLine } from './countLine'
 
@@ -116,7 +116,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
   /** Whether anything can be deducted; says what is missing. */
   function complete(): boolean {
     const missing =
-      storage.get('commission_staff_open') && !page.list.some(({ staff }) => staff.length)
+      needsStaff() && !page.list.some(({ staff }) => staff.length)
         ? '请选择业绩员工'
         : !page.list.length
           ? '请选择商品/项目'
