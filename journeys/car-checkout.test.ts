@@ -5,7 +5,7 @@ import { enter, person } from './person'
 
 const cashier = await person()
 const { page, url, sandbox, screen, signIn, ask } = cashier
-const { home, button, booked, network, tap, due } = counter(cashier)
+const { home, button, booked, network, tap, topUp, due } = counter(cashier)
 const opened = async (path: string) => {
   await page.goto('about:blank')
   await page.goto(`${url}/#/pages/tabbar/home/${path}`)
@@ -21,14 +21,7 @@ beforeAll(async () => {
   const perm = (await ask('/product', { name: '烫发·冷烫' })).list[0]!.id
   const { all: staff } = await ask('/staff/all')
   member = (await ask('/users/post', { name: '程远舟', mobile: '13900006666' })).users_id
-  const money = '100.00'
-  await ask('/users/card/post1', {
-    users_id: member,
-    type: 3,
-    money,
-    real_collect: money,
-    payment_method: jsonText([{ id: 4 as const, money }]),
-  })
+  await topUp(member, '100.00')
   const { id } = await ask('/car/create', {
     user_id: member,
     car_number: '浙A12345',

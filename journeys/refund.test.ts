@@ -1,28 +1,20 @@
+import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { counter } from './counter'
 import { person } from './person'
 
 const cashier = await person()
 const { page, url, screen, signIn, ask } = cashier
-const { button } = counter(cashier)
-const list = (...rows: object[]) => JSON.stringify(rows)
+const { button, topUp } = counter(cashier)
 
 test('a card sale can be taken back once what was used of it has been; the history says so', async () => {
   await signIn()
   const item = (await ask('/product', { name: '洗剪吹' })).list[0]!
   const { users_id } = await ask('/users/post', { name: '退卡客人' })
-  const paid = list({ id: 4, money: '300.00' }) as never
-  const sale = await ask('/users/card/post1', {
-    users_id,
-    type: 2,
-    money: '300.00',
-    real_collect: '300.00',
-    payment_method: paid,
-    product: list({ id: item.id, number: 5 }) as never,
-  })
+  const sale = await topUp(users_id, '300.00', { id: item.id, number: 5 })
   await ask('/MultiConsume/timesCard', {
-    users: list({ id: users_id, name: '退卡客人' }) as never,
-    products: list({ product_id: item.id, number: 2 }) as never,
+    users: jsonText([{ id: users_id, name: '退卡客人' }]),
+    products: jsonText([{ product_id: item.id, number: 2 }]),
   })
 
   await page.goto('about:blank')

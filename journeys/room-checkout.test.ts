@@ -1,8 +1,11 @@
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { beforeAll, expect, test } from 'vitest'
+import { counter } from './counter'
 import { enter, person } from './person'
 
-const { page, screen, signIn, ask } = await person()
+const cashier = await person()
+const { page, screen, signIn, ask } = cashier
+const { topUp } = counter(cashier)
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const says = (text: string) => page.locator('.van-toast').getByText(text).waitFor()
 const due = (money: string) => screen.locator('.due strong', { hasText: money }).waitFor()
@@ -18,14 +21,7 @@ beforeAll(async () => {
   await signIn()
   cream = (await ask('/product', { name: '护手霜' })).list[0]!.id
   member = (await ask('/users/post', { name: '周以宁', mobile: '13900007777' })).users_id
-  const money = '100.00'
-  await ask('/users/card/post1', {
-    users_id: member,
-    type: 3,
-    money,
-    real_collect: money,
-    payment_method: jsonText([{ id: 4 as const, money }]),
-  })
+  await topUp(member, '100.00')
   await ask('/users/password', { users_id: member, password: '135790', password_open: 2 })
   const { all } = await ask('/room/platform/all', {})
   room = all.flatMap(area => area.room).find(({ name }) => name === '茉莉')!.id
