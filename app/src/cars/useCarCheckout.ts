@@ -7,7 +7,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useBackAfter, useScreen } from '@/platform/screen'
 import { usePricing } from '@/sales/bill/usePricing'
-import { openOffers, takeOffers } from '@/sales/orders/offers'
+import { newOfferChoice, showOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
 import { useSettlement } from '@/sales/orders/useSettlement'
 import { needsStaff } from '@/staff/lineStaff'
@@ -30,12 +30,12 @@ function withTyped(unit: CarCheckoutLine, before?: CarCheckoutLine): CarCheckout
 
 /** The bill of a car: what it costs with the offers and cards that are chosen, and its payment. */
 export function useCarCheckout(id: Id) {
-  const { price, prepare, settled } = usePricing()
+  const { price, prepare, stopWaiting } = usePricing()
   const backAfter = useBackAfter()
   const dealOrder = shallowRef<CarCheckoutQuote>()
 
   const page = useScreen({
-    ...openOffers(),
+    ...newOfferChoice(),
     orderOBj: {} as Partial<MemberRecord>,
     list: [] as CarCheckoutLine[],
     /** What was written by hand. */
@@ -43,8 +43,8 @@ export function useCarCheckout(id: Id) {
     getInfo,
     /** An editor has asked for the price. */
     getRow({ data }: ApiResponse<CarCheckoutQuote>) {
-      settled()
-      take(data)
+      stopWaiting()
+      showQuote(data)
     },
   })
 
@@ -65,14 +65,14 @@ export function useCarCheckout(id: Id) {
 
   async function getInfo(mode?: 1 | 999) {
     const { code, msg, data } = await price(() => askPrice(question(mode)))
-    if (code >= 0) return take(data, mode === 999)
+    if (code >= 0) return showQuote(data, mode === 999)
     toast(msg)
     backAfter(2000)
   }
 
-  function take(quote: CarCheckoutQuote, begins = false) {
+  function showQuote(quote: CarCheckoutQuote, begins = false) {
     dealOrder.value = quote
-    takeOffers(page, quote)
+    showOffers(page, quote)
     page.orderOBj = quote.user
     page.list = begins ? quote.products.map((unit, place) => withTyped(unit, page.list[place])) : quote.products
     page.moneyList = quote.money

@@ -36,6 +36,12 @@ export interface StaffChoice {
 /** Whether the store wants to know of every bill who has served. */
 export const needsStaff = () => !!storage.get('commission_staff_open')
 
+/** Whoever is signed in as an employee serves his own bills. */
+export function signedInStaff(): LineStaff[] {
+  const me = storage.get('tokenInfoStaffId')
+  return me ? [{ ...me, is_zd: 0, money: 0 }] : []
+}
+
 const flag = (choice?: Choice): Flag => (Number(choice) === 1 ? 1 : 0)
 
 export const sentStaff = (staff: LineStaff[]): SentStaff[] =>

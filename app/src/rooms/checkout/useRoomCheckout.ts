@@ -9,7 +9,7 @@ import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useScreen } from '@/platform/screen'
 import { usePricing } from '@/sales/bill/usePricing'
 import { noneWanted } from '@/sales/offers/choice'
-import { openOffers, takeOffers } from '@/sales/orders/offers'
+import { newOfferChoice, showOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
 import { useSettlement } from '@/sales/orders/useSettlement'
 import { countShownOn, receiptUnits, unitsOf } from './units'
@@ -41,7 +41,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     orderOBj: (users_id ? { ...member, id: users_id } : {}) as Partial<MemberRecord>,
     region,
     roomName,
-    ...openOffers(),
+    ...newOfferChoice(),
     list: [] as RoomUnit[],
     taohe: [] as Slot[],
     payHandCardList: [] as PricedHandCard[],
@@ -71,15 +71,15 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
   async function getInfo(keepStaff?: 1, reset?: 1) {
     const begins = reset && { secend: 1 as const, coupon_discount_id: '', coupon_full_minus_id: '', full_minus_id: '' }
     const { code, msg, data } = await price(() => RoomReportApi.consumeDealOrder({ ...request(), ...begins }))
-    if (code >= 0) return take(data, !!keepStaff && !reset)
+    if (code >= 0) return showQuote(data, !!keepStaff && !reset)
     toast(msg)
     backAfter(2000)
   }
 
-  function take(quote: RoomQuote, keepStaff: boolean) {
+  function showQuote(quote: RoomQuote, keepStaff: boolean) {
     dealOrder.value = quote
     counted.value = !keepStaff
-    takeOffers(page, quote, noneWanted)
+    showOffers(page, quote, noneWanted)
     page.payHandCardList = quote.hand_card
     const before = keepStaff ? page.list : []
     page.list = quote.products.map((unit, place) => {

@@ -6,9 +6,8 @@ import { ref } from 'vue'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
-import { storage } from '@/platform/storage'
 import { isTrade } from '@/platform/trade'
-import { needsStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
+import { needsStaff, signedInStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { commissionBasis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
@@ -59,7 +58,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     order_no: query.order_no ?? '',
     remark: query.remark ?? '',
     getorder,
-    earn,
+    updateCommissions,
     hasStaff,
     sold,
     hold,
@@ -70,11 +69,11 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   /** Puts those who served the whole bill on every line. */
   function getorder(dropped?: LineStaff[]) {
     serveAll(page.list, page.PerformanceList, dropped, onlyNamed)
-    void earn()
+    void updateCommissions()
   }
 
   /** Asks what everybody earns by now. */
-  async function earn() {
+  async function updateCommissions() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))
     page.list.forEach((line, place) => (line.staff = withEarnings(line.staff, earned?.[place])))
@@ -118,10 +117,9 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     })
   }
 
-  // Whoever is signed in as an employee serves his own bills.
-  const me = storage.get('tokenInfoStaffId')
-  if (me && !onlyNamed) {
-    page.PerformanceList = [{ ...me, is_zd: 0, money: 0 }]
+  const me = signedInStaff()
+  if (me.length && !onlyNamed) {
+    page.PerformanceList = me
     getorder()
   }
   return page

@@ -17,7 +17,7 @@ import { PrintKind } from '@/printing/receipt/data'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
 import { receiptOf } from '@/sales/records/cardSale'
-import { needsStaff, sentStaff, withEarnings } from '@/staff/lineStaff'
+import { needsStaff, sentStaff, signedInStaff, withEarnings } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { cardReceipt } from './receipt'
 import { countsBody, formOf, newSaleForms, saleBasis, sellers, sharedBody, takesBalance, valueBody } from './saleForms'
@@ -55,14 +55,13 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
   const backAfter = useBackAfter()
   const { once } = useBusy()
   const opened = today(DateMode.second)
-  const me = storage.get('tokenInfoStaffId')
 
   const modes = modesOf(!!id, cardOnly)
   const remembered = Number(storage.get('optIndex'))
 
   const sale = reactive({
     optIndex: modes.find(([mode]) => mode === remembered)?.[0] ?? CardSaleKind.card,
-    ...newSaleForms(opened, me ? [{ ...me, is_zd: 0 }] : []),
+    ...newSaleForms(opened, signedInStaff()),
     users_id: id,
     /** Typed for a member who has no number. */
     mobile: '',
@@ -148,11 +147,11 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       const { users_id, mobile, swictch } = sale
       const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
       if (sale.optIndex === CardSaleKind.counts)
-        return consent.heard(ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options))
+        return consent.checkReply(ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options))
       if (sale.optIndex === CardSaleKind.storedValue)
         return ApiCatalogue.usersCardPost1({ ...body, ...valueBody(sale.FollowCard) }, options)
       const { level_type, info } = sale
-      return consent.heard(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
+      return consent.checkReply(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
     },
     booked({ id }) {
       toast('办卡成功', 1000)

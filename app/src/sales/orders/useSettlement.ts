@@ -76,7 +76,7 @@ export function useSettlement<Data extends Booked>({
     changed,
     book(payment, options) {
       paid = JSON.parse(payment.payment_method) as PaymentLine[]
-      return consent.heard(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
+      return consent.checkReply(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
     },
     booked: settled => void finish(settled, receipt && !collect.earlier ? { ...receipt(settled), ...howPaid() } : undefined),
   })
