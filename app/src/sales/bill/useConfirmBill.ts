@@ -60,7 +60,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     getorder,
     updateCommissions,
     hasStaff,
-    sold,
+    saleBody,
     hold,
     holding,
     note,
@@ -88,7 +88,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   }
 
   /** What is posted of it. Without lines, `money` is sold. */
-  function sold(money: Money) {
+  function saleBody(money: Money) {
     const { list, PerformanceList, images, remark, order_no, created_at, car_number } = page
     return {
       products: sentLines(list),

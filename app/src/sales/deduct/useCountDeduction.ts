@@ -45,7 +45,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     count,
     countBeside,
     complete,
-    deducted,
+    deductionBody,
     refresh,
     form,
   })
@@ -122,7 +122,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
   }
 
   /** What is posted of it. */
-  function deducted() {
+  function deductionBody() {
     const lines = page.list.filter(({ numberadd }) => numberadd > 0)
     return {
       users_id,
