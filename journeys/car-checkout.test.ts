@@ -4,7 +4,7 @@ import { counter } from './counter'
 import { enter, person } from './person'
 
 const cashier = await person()
-const { page, url, sandbox, screen, signIn, ask } = cashier
+const { page, url, sandbox, screen, signIn, ask, agree } = cashier
 const { home, button, booked, network, tap, topUp, due } = counter(cashier)
 const opened = async (path: string) => {
   await page.goto('about:blank')
@@ -65,7 +65,7 @@ test('a car is paid by a card and in cash, once, although replies get lost; afte
   await screen.getByText('烫发·冷烫').tap()
   await screen.getByText('扣卡金额').waitFor()
   await button('退单').tap()
-  await page.locator('.van-dialog__confirm').tap()
+  await agree()
   await screen.getByText('已退单').waitFor()
   expect(await balance()).toBe('100.00')
   expect(await ask('/car/detail', { id: order })).toMatchObject({ status: 1 })

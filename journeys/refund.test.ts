@@ -4,7 +4,7 @@ import { counter } from './counter'
 import { person } from './person'
 
 const cashier = await person()
-const { page, url, screen, signIn, ask } = cashier
+const { page, url, screen, signIn, ask, agree } = cashier
 const { button, topUp } = counter(cashier)
 
 test('a card sale can be taken back once what was used of it has been; the history says so', async () => {
@@ -21,20 +21,20 @@ test('a card sale can be taken back once what was used of it has been; the histo
   await page.goto(`${url}/#/pages/tabbar/home/Chainmanagement/Totalconsumption?id=${users_id}`)
   await screen.getByText('快速充次 300.00元').tap()
   await button('退单').tap()
-  await page.locator('.van-dialog__confirm').tap()
+  await agree()
   await page.getByText('该卡已有扣卡记录，请先退扣卡单').waitFor()
   await page.getByRole('button', { name: '去退扣卡单' }).tap()
 
   await screen.getByText('x2/余3次').tap()
   await screen.getByText('余3次').waitFor()
   await button('退单').tap()
-  await page.locator('.van-dialog__confirm').tap()
+  await agree()
   // Back on the history; behind it lies the sale.
   await screen.getByText('已退单').waitFor()
   await button('返回').tap()
   await screen.getByText('充次金额:').waitFor()
   await button('退单').tap()
-  await page.locator('.van-dialog__confirm').tap()
+  await agree()
   await screen.getByText('已退单').nth(1).waitFor()
   expect(await ask('/log/infoPc', { id: sale.id })).toMatchObject({ refund: 1 })
 

@@ -4,10 +4,9 @@ import { counter } from './counter'
 import { enter, person } from './person'
 
 const cashier = await person()
-const { page, screen, signIn, ask } = cashier
+const { page, screen, signIn, ask, reads } = cashier
 const { topUp } = counter(cashier)
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
-const says = (text: string) => page.locator('.van-toast').getByText(text).waitFor()
 const due = (money: string) => screen.locator('.due strong', { hasText: money }).waitFor()
 const home = page.locator('[data-path="/pages/tabbar/home/index"]:visible')
 
@@ -37,12 +36,12 @@ test('a room is paid with what another phone has added meanwhile, from her balan
   await button('确定').tap()
   await enter(screen.getByPlaceholder('请输入扣卡密码'), '135790')
   await button('确认').tap()
-  await says('账单已变动，请重新结算')
+  await reads('账单已变动，请重新结算')
   // What is left on it is not enough for the third.
   await due('39.00')
   // More than there is cannot be taken off.
   await enter(screen.getByPlaceholder('请输入优惠金额'), '40')
-  await says('已超过优惠最大金额')
+  await reads('已超过优惠最大金额')
   await enter(screen.getByPlaceholder('请输入优惠金额'), '2')
   await due('37.00')
   await button(/^保存/).tap()
@@ -83,7 +82,7 @@ test('a hand card is paid by whoever turns out to be a member; one that was clos
   await ask('/room/handcard/order', { hand_card_id: list[0]!.id, operate: 'close' })
   await screen.getByText('选择会员').tap()
   await screen.getByText('13900007777').tap()
-  await says('手牌未开牌，或已结账')
+  await reads('手牌未开牌，或已结账')
   await screen.locator('article', { hasText: second }).getByText('开牌').waitFor()
   expect(await cards()).not.toContain(second)
 }, 60_000)
