@@ -60,7 +60,7 @@ export function followHistory() {
       moving = false
       return matchStack()
     }
-    // Looked for now: some close by themselves at this event, which was meant for them.
+    // Looked up at once: one that closes by itself at this event has used it up, too.
     const popup = topPopup()
     // What the screen asks before it is left would be closed by the event that brought it.
     setTimeout(() => {
