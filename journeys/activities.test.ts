@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { page, screen, signIn, play } = await person()
+const { page, screen, signIn, play, agree } = await person()
 
 const sheet = page.locator('.van-popup:visible')
 
@@ -62,7 +62,7 @@ test('an item goes on seckill, with a new template for its delivery', async () =
   await screen.getByText('冷链').waitFor()
   expect(await screen.getByPlaceholder('请输入秒杀价').inputValue()).toBe('19.90')
   await screen.getByRole('button', { name: '删除' }).tap()
-  await page.locator('.van-dialog__confirm').tap()
+  await agree()
   await screen.getByText('秒杀商品').waitFor()
   await expect.poll(() => rows.count()).toBe(1)
   for (let back = 0; back < 2; back++) await screen.getByLabel('返回').tap()

@@ -1,11 +1,11 @@
-import { jsonText, type Id } from '@velmora/contract/wire'
+import type { Id } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { counter } from './counter'
 import { person } from './person'
 
 const cashier = await person()
 const { page, screen, ask, signIn } = cashier
-const { home, button } = counter(cashier)
+const { home, button, topUp } = counter(cashier)
 
 test('a school deducts a lesson from two students; the first reply is lost, and nobody pays twice', async () => {
   await signIn()
@@ -16,17 +16,7 @@ test('a school deducts a lesson from two students; the first reply is lost, and 
     ask('/users/card', { users_id, limit: 999 }).then(({ list }) =>
       list.flatMap(card => card.products).reduce((sum, item) => sum + (item.product_id === lesson!.id ? item.number : 0), 0),
     )
-  for (const { id: users_id } of students) {
-    const product = jsonText([{ id: lesson!.id, number: 3 }])
-    await ask('/users/card/post1', {
-      users_id,
-      type: 2,
-      money: '100',
-      real_collect: '100',
-      product,
-      payment_method: jsonText([{ id: 4, money: '100' }]),
-    })
-  }
+  for (const { id } of students) await topUp(id, '100', { id: lesson!.id, number: 3 })
   const before = await Promise.all(students.map(({ id }) => left(id)))
 
   await page.reload()

@@ -4,8 +4,8 @@ import { counter } from './counter'
 import { enter, person } from './person'
 
 const cashier = await person()
-const { page, url, sandbox, screen, signIn, ask } = cashier
-const { home, button, booked, network, tap, due } = counter(cashier)
+const { page, url, sandbox, screen, signIn, ask, agree } = cashier
+const { home, button, booked, network, tap, topUp, due } = counter(cashier)
 const opened = async (path: string) => {
   await page.goto('about:blank')
   await page.goto(`${url}/#/pages/tabbar/home/${path}`)
@@ -21,14 +21,7 @@ beforeAll(async () => {
   const perm = (await ask('/product', { name: '烫发·冷烫' })).list[0]!.id
   const { all: staff } = await ask('/staff/all')
   member = (await ask('/users/post', { name: '程远舟', mobile: '13900006666' })).users_id
-  const money = '100.00'
-  await ask('/users/card/post1', {
-    users_id: member,
-    type: 3,
-    money,
-    real_collect: money,
-    payment_method: jsonText([{ id: 4 as const, money }]),
-  })
+  await topUp(member, '100.00')
   const { id } = await ask('/car/create', {
     user_id: member,
     car_number: '浙A12345',
@@ -72,7 +65,7 @@ test('a car is paid by a card and in cash, once, although replies get lost; afte
   await screen.getByText('烫发·冷烫').tap()
   await screen.getByText('扣卡金额').waitFor()
   await button('退单').tap()
-  await page.locator('.van-dialog__confirm').tap()
+  await agree()
   await screen.getByText('已退单').waitFor()
   expect(await balance()).toBe('100.00')
   expect(await ask('/car/detail', { id: order })).toMatchObject({ status: 1 })

@@ -16,7 +16,8 @@ test('a new kind of card is made, and sold to somebody who becomes a member by i
   await enter(field('卡项名称:'), '新年护发卡')
   await enter(field('充值金额:'), '600')
   await field('包含项目:').tap()
-  await enter(item('洗剪吹').getByPlaceholder('请输入次数'), '8')
+  // Counts are whole: what follows the point is dropped, lest it become 85.
+  await enter(item('洗剪吹').getByPlaceholder('请输入次数'), '8.5')
   await enter(item('洗吹造型').getByPlaceholder('请输入次数'), '2')
   await button('确定').tap()
   await button('保存').tap()

@@ -1,5 +1,6 @@
 // What a cashier does with a bill, whatever the network does.
-import type { Id } from '@velmora/contract/wire'
+import { CardSaleKind, PaymentMethodId } from '@velmora/contract/codes'
+import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import type { Locator } from 'playwright-core'
 import { expect } from 'vitest'
 import type { Person } from './person'
@@ -69,6 +70,17 @@ export function counter({ page, screen, ask }: Person) {
     await tap(button('确定'), home)
   }
 
+  /** A member has paid in cash, past the app: for that many of an item, or else for stored value. */
+  const topUp = (users_id: Id, money: Money, ...counts: { id: Id; number: number }[]) =>
+    ask('/users/card/post1', {
+      users_id,
+      type: counts.length ? CardSaleKind.counts : CardSaleKind.storedValue,
+      money,
+      real_collect: money,
+      payment_method: jsonText([{ id: PaymentMethodId.cash, money }]),
+      ...(counts.length && { product: jsonText(counts) }),
+    })
+
   const record = async () => {
     const { real_collect, money, discount, pay_method, product, commission } = await ask('/log/infoPc', { id: booked.at(-1)! })
     return {
@@ -81,5 +93,5 @@ export function counter({ page, screen, ask }: Person) {
   const stock = async (name: string) => (await ask('/product', { name })).list.map(item => item.stock)
   const takings = async () => Number((await home.locator('.amount').textContent()) ?? NaN)
 
-  return { home, button, booked, network, tap, start, choose, drink, bill, toBill, due, pay, record, stock, takings }
+  return { home, button, booked, network, tap, start, choose, drink, bill, toBill, due, pay, topUp, record, stock, takings }
 }

@@ -1,11 +1,11 @@
-import { jsonText, type Id } from '@velmora/contract/wire'
+import type { Id } from '@velmora/contract/wire'
 import { beforeAll, expect, test } from 'vitest'
 import { counter } from './counter'
 import { enter, person } from './person'
 
 const cashier = await person()
 const { page, screen, signIn, ask } = cashier
-const { home, button, network, tap } = counter(cashier)
+const { home, button, network, tap, topUp } = counter(cashier)
 
 let id: Id
 let cut: Id
@@ -13,17 +13,13 @@ const member = async () => (await ask('/users/info', { id })).user
 const bills = async () =>
   (await ask('/log/list', { users_id: id })).list.map(({ type, use_money, real_collect }) => [type, use_money, real_collect])
 
-const topUp = (money: string) =>
-  ask('/users/card/post1', { users_id: id, type: 3, money, real_collect: money, payment_method: jsonText([{ id: 4 as const, money }]) })
-
 /** She has paid for three haircuts and for 100.00 of stored value, and has a password. */
 beforeAll(async () => {
   await signIn()
   cut = (await ask('/product', { name: '洗剪吹' })).list[0]!.id
   id = (await ask('/users/post', { name: '周以宁', mobile: '13900007777' })).users_id
-  const sale = { users_id: id, payment_method: jsonText([{ id: 4 as const, money: '240.00' }]) }
-  await ask('/users/card/post1', { ...sale, type: 2, money: '240', real_collect: '240', product: jsonText([{ id: cut, number: 3 }]) })
-  await topUp('100.00')
+  await topUp(id, '240.00', { id: cut, number: 3 })
+  await topUp(id, '100.00')
   await ask('/users/password', { users_id: id, password: '135790', password_open: 2 })
 }, 60_000)
 
@@ -60,7 +56,7 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   await screen.locator('.due strong', { hasText: '30.00' }).waitFor()
   // What she tops up meanwhile pays, too.
   await button('历史记录').tap()
-  await topUp('10.00')
+  await topUp(id, '10.00')
   const before = await bills()
   await page.goBack()
   await screen.locator('.due strong', { hasText: '20.00' }).waitFor()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { screen, page, signIn } = await person()
+const { screen, page, signIn, agree } = await person()
 const receipt = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=', 'base64')
 
 test('writes down an expense with its receipt, finds it again by its new item, and deletes it', async () => {
@@ -39,6 +39,6 @@ test('writes down an expense with its receipt, finds it again by its new item, a
   await written.tap()
   await screen.getByLabel('查看图片').waitFor()
   await screen.getByRole('button', { name: '删除' }).tap()
-  await page.locator('.van-dialog__confirm').tap()
+  await agree()
   await screen.getByText('暂无数据').waitFor()
 })

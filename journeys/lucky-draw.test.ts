@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { page, screen, signIn, ask, play } = await person()
+const { page, screen, signIn, ask, play, agree } = await person()
 const picture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 
 async function addPicture() {
@@ -24,7 +24,7 @@ test('two prizes make room for others, and a member draws', async () => {
   for (const name of ['谢谢参与', '护手霜']) {
     await prizes.filter({ hasText: name }).tap()
     await screen.getByRole('button', { name: '删除' }).tap()
-    await page.locator('.van-dialog__confirm').tap()
+    await agree()
     await prizes.filter({ hasText: name }).waitFor({ state: 'detached' })
   }
   await screen.getByText('添加至八个奖品后自动开启活动').waitFor()

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { screen, page, signIn, ask, play } = await person()
+const { screen, page, signIn, ask, play, agree } = await person()
 
-const confirm = () => page.locator('.van-dialog__confirm').tap()
 const waiting = (orders: number) => screen.getByRole('button', { name: new RegExp(`待发货订单 *${orders}`) })
 
 test('sends what was ordered, and hands out what is fetched', async () => {
@@ -22,7 +21,7 @@ test('sends what was ordered, and hands out what is fetched', async () => {
   await screen.getByPlaceholder('请选择快递公司').tap()
   await screen.getByText('中通快递').tap()
   await screen.getByRole('button', { name: '确定发货' }).tap()
-  await confirm()
+  await agree()
   await expect.poll(() => rows.count()).toBe(4)
   await screen.getByLabel('返回').tap()
   await waiting(4).waitFor()
@@ -30,14 +29,14 @@ test('sends what was ordered, and hands out what is fetched', async () => {
   // In a browser the code on the customer's phone is typed.
   await screen.getByText('核销', { exact: true }).tap()
   await enter(page.locator('.van-dialog input'), String(fetched))
-  await confirm()
+  await agree()
   await screen.getByText('点击选择提成员工').tap()
   await screen.getByText('程蕾').tap()
   await screen.getByLabel('减少').tap()
   await screen.getByRole('button', { name: '确定' }).tap()
   await screen.getByText(/程蕾：\d/).waitFor()
   await screen.getByRole('button', { name: '核销' }).tap()
-  await confirm()
+  await agree()
   await page.locator('[data-path="/pages/tabbar/home/MicroMall/MicroMall"]:visible').waitFor()
   expect(await ask('/users/order/info', { id: Number(fetched) })).toMatchObject({
     checked_num: 1,

@@ -21,6 +21,10 @@ export interface Person {
   /** The screen that is seen: others lie beneath it. */
   screen: ReturnType<Page['locator']>
   signIn(): Promise<void>
+  /** Waits for a message that goes by itself. */
+  reads(message: string): Promise<void>
+  /** Says yes to a question. */
+  agree(): Promise<void>
   /** From another app, or after a call. */
   comeBack(): Promise<void>
   /** Asks the service itself, past the app. */
@@ -102,6 +106,8 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
       await screen.getByRole('button', { name: '登 录' }).tap()
       await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
     },
+    reads: message => page.locator('.van-toast').getByText(message).waitFor(),
+    agree: () => page.locator('.van-dialog__confirm').tap(),
     comeBack: () => page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange'))),
     async ask(path, sent) {
       const ApiToken = await page.evaluate(() => JSON.parse(localStorage.user_token))

@@ -1,16 +1,12 @@
-import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
+import { counter } from './counter'
 import { enter, person } from './person'
 
-const { page, screen, signIn, ask, sandbox } = await person()
+const cashier = await person()
+const { page, screen, signIn, ask, play } = cashier
+const { topUp } = counter(cashier)
 
 const button = (name: string) => screen.getByRole('button', { name, exact: true })
-/** Somebody outside does something, as testers do on the sandbox page. */
-async function act(what: string, sent: object) {
-  const { list, stores } = await (await sandbox('acts')).json()
-  const place = list.findIndex((act: { what: string }) => act.what === what)
-  expect((await (await sandbox(`act/${place}`, { store: stores[0].id, sent })).json()).code).toBe(0)
-}
 
 test('rewards a member for whom she brings and for what that one buys, and pays it out to her', async () => {
   await signIn()
@@ -40,18 +36,10 @@ test('rewards a member for whom she brings and for what that one buys, and pays 
   await screen.locator('.entry', { hasText: '店长推荐' }).getByText('1 位会员').waitFor()
   await button('返回').tap()
 
-  await act('通过推荐链接注册', { parent: '19900005678', mobile: '19900005679', name: '林小雪' })
+  await play('通过推荐链接注册', { parent: '19900005678', mobile: '19900005679', name: '林小雪' })
   const [friend] = (await ask('/users', { parent_id: users_id })).list
   const [item] = (await ask('/product', { name: '肩颈舒缓' })).list
-  const money = item!.price
-  await ask('/users/card/post1', {
-    users_id: friend!.id,
-    type: 2,
-    money,
-    real_collect: money,
-    payment_method: jsonText([{ id: 4, money }]),
-    product: jsonText([{ id: item!.id, number: 1 }]),
-  })
+  await topUp(friend!.id, item!.price, { id: item!.id, number: 1 })
 
   await screen.getByText('推荐人列表', { exact: true }).tap()
   await screen.locator('.entry', { hasText: '林小雨' }).tap()
@@ -59,7 +47,7 @@ test('rewards a member for whom she brings and for what that one buys, and pays 
   await button('返回').tap()
   await button('返回').tap()
 
-  await act('申请奖励金提现', { mobile: '19900005678', money: '17.5', alipay: 'lin@example.com', wechat: '' })
+  await play('申请奖励金提现', { mobile: '19900005678', money: '17.5', alipay: 'lin@example.com', wechat: '' })
   await screen.getByText('提现申请列表').tap()
   await screen.locator('.entry', { hasText: '林小雨' }).tap()
   await screen.getByText('lin@example.com').waitFor()

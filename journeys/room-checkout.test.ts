@@ -1,10 +1,12 @@
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { beforeAll, expect, test } from 'vitest'
+import { counter } from './counter'
 import { enter, person } from './person'
 
-const { page, screen, signIn, ask } = await person()
+const cashier = await person()
+const { page, screen, signIn, ask, reads } = cashier
+const { topUp } = counter(cashier)
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
-const says = (text: string) => page.locator('.van-toast').getByText(text).waitFor()
 const due = (money: string) => screen.locator('.due strong', { hasText: money }).waitFor()
 const home = page.locator('[data-path="/pages/tabbar/home/index"]:visible')
 
@@ -18,14 +20,7 @@ beforeAll(async () => {
   await signIn()
   cream = (await ask('/product', { name: '护手霜' })).list[0]!.id
   member = (await ask('/users/post', { name: '周以宁', mobile: '13900007777' })).users_id
-  const money = '100.00'
-  await ask('/users/card/post1', {
-    users_id: member,
-    type: 3,
-    money,
-    real_collect: money,
-    payment_method: jsonText([{ id: 4 as const, money }]),
-  })
+  await topUp(member, '100.00')
   await ask('/users/password', { users_id: member, password: '135790', password_open: 2 })
   const { all } = await ask('/room/platform/all', {})
   room = all.flatMap(area => area.room).find(({ name }) => name === '茉莉')!.id
@@ -41,12 +36,12 @@ test('a room is paid with what another phone has added meanwhile, from her balan
   await button('确定').tap()
   await enter(screen.getByPlaceholder('请输入扣卡密码'), '135790')
   await button('确认').tap()
-  await says('账单已变动，请重新结算')
+  await reads('账单已变动，请重新结算')
   // What is left on it is not enough for the third.
   await due('39.00')
   // More than there is cannot be taken off.
   await enter(screen.getByPlaceholder('请输入优惠金额'), '40')
-  await says('已超过优惠最大金额')
+  await reads('已超过优惠最大金额')
   await enter(screen.getByPlaceholder('请输入优惠金额'), '2')
   await due('37.00')
   await button(/^保存/).tap()
@@ -87,7 +82,7 @@ test('a hand card is paid by whoever turns out to be a member; one that was clos
   await ask('/room/handcard/order', { hand_card_id: list[0]!.id, operate: 'close' })
   await screen.getByText('选择会员').tap()
   await screen.getByText('13900007777').tap()
-  await says('手牌未开牌，或已结账')
+  await reads('手牌未开牌，或已结账')
   await screen.locator('article', { hasText: second }).getByText('开牌').waitFor()
   expect(await cards()).not.toContain(second)
 }, 60_000)

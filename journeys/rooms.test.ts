@@ -2,8 +2,7 @@ import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { page, screen, signIn, ask } = await person()
-const says = (text: string) => page.locator('.van-toast').getByText(text).waitFor()
+const { screen, signIn, ask, reads } = await person()
 const add = (item: string) => screen.locator('.item', { hasText: item }).getByLabel('增加').tap()
 
 test('opens a room with a service and who gives it, while another phone works on the same floor', async () => {
@@ -24,7 +23,7 @@ test('opens a room with a service and who gives it, while another phone works on
   const artificers = [{ staff_id: free.id, is_zd: 1 as const, products: [] }]
   await ask('/room/consume/post', { rooms: jsonText([{ room_id: first.id, artificers }]) })
   await screen.locator('.tile', { hasText: free.name }).getByText('排钟').tap()
-  await says(`${free.name}正在服务中`)
+  await reads(`${free.name}正在服务中`)
   expect(await screen.getByText('员工:').count()).toBe(0)
   await screen.getByRole('button', { name: '确认开台' }).tap()
   await screen.getByRole('button', { name: '茉莉' }).getByText('洗剪吹').waitFor()
@@ -37,7 +36,7 @@ test('opens a room with a service and who gives it, while another phone works on
   const [line] = room_consume.products
   await ask('/room/consume/add/order', { room_id: second.id, products: jsonText([{ product_id: line!.product_id, number: 1 }]) })
   await screen.getByRole('button', { name: '选好了' }).tap()
-  await says('订单已被修改，请核对后重试')
+  await reads('订单已被修改，请核对后重试')
   await screen.locator('.cart').getByText('3').waitFor()
   await screen.getByRole('button', { name: '选好了' }).tap()
   await screen.locator('.item', { hasText: '洗吹造型' }).getByText('x1').waitFor()

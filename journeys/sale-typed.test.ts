@@ -42,7 +42,8 @@ test('a typed amount comes with the offer of the store, unless the customer want
   await due('20.00')
   await choose('满500减30', '0.00')
   expect(await discount.inputValue()).toBe('570.00')
-  await enter(discount, '20')
+  // 999 is refused: what is typed on takes the place of the 0 that stands then.
+  await enter(discount, '99920')
   await screen.getByText('业绩员工', { exact: true }).tap()
   await tap(button('高远'), screen.getByLabel('高远提成金额'))
   await expect.poll(() => screen.getByLabel('高远提成金额').inputValue()).toBe('60.00')

@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { screen, page, signIn, ask, comeBack } = await person()
+const { screen, page, signIn, ask, comeBack, agree } = await person()
 const button = (name: string) => screen.getByRole('button', { name, exact: true })
 const field = (label: string) => screen.locator('.van-field', { hasText: label }).locator('input, textarea')
 const row = (text: string) => screen.locator('.entry', { hasText: text })
-const agree = () => page.locator('.van-dialog__confirm').tap()
 const left = async (name: string) => (await ask('/product', { type: 1, name })).list[0]!.stock
 const stockTab = () => page.locator('.tab-bar').getByText('库存').tap()
 

@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { screen, page, signIn, ask } = await person()
+const { screen, page, signIn, ask, reads } = await person()
 const button = (name: string) => screen.getByRole('button', { name, exact: true }).last()
 const sheet = screen.locator('.van-popup:visible')
 const provider = page.locator('.van-dialog:visible')
-const told = (text: string) => page.locator('.van-toast', { hasText: text }).waitFor()
 
 test('an order whose payment was given up is paid at the second try, and no other is made', async () => {
   await signIn()
@@ -14,7 +13,7 @@ test('an order whose payment was given up is paid at the second try, and no othe
   await button('立即购买').tap()
   await sheet.getByText('舒缓').tap()
   await sheet.getByRole('button', { name: '立即购买' }).tap()
-  await told('该规格暂时无货')
+  await reads('该规格暂时无货')
   await sheet.getByText('提亮').tap()
   await sheet.getByText('500g').tap()
   await sheet.locator('.van-stepper__plus').tap()
@@ -24,7 +23,7 @@ test('an order whose payment was given up is paid at the second try, and no othe
   const { total } = await ask('/supplierOrder/list', {})
   await button('立即支付').tap()
   await provider.getByText('取消').tap()
-  await told('已取消支付')
+  await reads('已取消支付')
   await button('立即支付').tap()
   await provider.getByText('￥158.00').waitFor()
   await provider.getByRole('button', { name: '立即支付' }).tap()

@@ -146,6 +146,7 @@ export type TransferStatus = Values<typeof TransferStatus>
 
 /** The trades for which something differs. */
 export const IndustryId = { carCare: 1, teaRoom: 6, billiards: 7, education: 10, bathing: 13, laundry: 14, drinks: 21, bakery: 25 } as const
+export type IndustryId = Values<typeof IndustryId>
 
 /** How the freight of the supply mall's goods is paid. */
 export const SupplyFreight = { withOrder: 1, onDelivery: 3 } as const

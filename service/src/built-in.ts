@@ -1,5 +1,6 @@
 // Rows that every database has and that all stores use.
 import { CardKind, ProductKind } from '@velmora/contract/codes'
+import { timeLine } from '@velmora/contract/rooms/orders'
 import type { NodePgDatabase } from 'drizzle-orm/node-postgres'
 import { card_types } from './cards/schema'
 import { product } from './items/schema'
@@ -8,8 +9,6 @@ import { product } from './items/schema'
 export const countCard = 1
 /** A member who got stored value holds one card of this type. */
 export const valueCard = 2
-/** The time that rooms and hand cards charge for. */
-export const timeCharge = 60
 
 export async function builtIn(db: NodePgDatabase) {
   await db
@@ -21,6 +20,6 @@ export async function builtIn(db: NodePgDatabase) {
     .onConflictDoNothing()
   await db
     .insert(product)
-    .values({ id: timeCharge, store_id: 0, uuid: 'time', type: ProductKind.service, name: '计时费' })
+    .values({ id: timeLine, store_id: 0, uuid: 'time', type: ProductKind.service, name: '计时费' })
     .onConflictDoNothing()
 }

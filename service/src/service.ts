@@ -9,9 +9,9 @@ import { migrateDatabase } from './platform/database/migrations'
 import { database, makeDatabase, ownServer } from './platform/database/postgres'
 import { openHttp, type Service } from './platform/http/http'
 import { checkFolder } from './platform/http/uploads'
-import { connectOutside } from './platform/outside'
+import { connectOutside } from './platform/outside/connect'
 import { deskKeyFile, deskPath, readDeskKey } from './platform/outside/desk-routes'
-import { setCustomers } from './platform/qr'
+import { setCustomersAddress } from './platform/qr'
 import { startSchedule } from './platform/schedule'
 
 export interface Running {
@@ -36,7 +36,7 @@ export async function startService(config: Config, lost: (error: unknown) => voi
     const stopSchedule = startSchedule(shop.service, jobs)
     const { port } = shop.http.server.address() as { port: number }
     const url = config.address || `http://${nameOf(config.host)}:${port}`
-    setCustomers(config.customers || url)
+    setCustomersAddress(config.customers || url)
     const { deskKey, outside } = shop.service
     const desk = url + deskPath(outside.played)
     return {

@@ -1,6 +1,6 @@
 // Where customers find the store's pages.
 import { baseURL } from './http'
 
-export const service = new URL(baseURL.replace(/\/api$/, '') || '/', location.href).href.replace(/\/$/, '')
+export const serviceAddress = new URL(baseURL.replace(/\/api$/, '') || '/', location.href).href.replace(/\/$/, '')
 /** Another address may serve them. */
-export const customers: string = import.meta.env.VITE_CUSTOMERS ?? service
+export const customersAddress: string = import.meta.env.VITE_CUSTOMERS ?? serviceAddress

@@ -41,11 +41,11 @@ export async function post<T>(path: string, body: object = {}, { isLoadding, key
   const text = withoutOrigin(JSON.stringify(body))
   const post = `${path} ${text}`
   const earlier = unanswered.get(post)
-  const named = key ?? (earlier && performance.now() - earlier.since < 60_000 ? earlier.key : newKey())
-  const headers = { 'Content-Type': 'application/json', 'Request-Key': named }
+  const sentKey = key ?? (earlier && performance.now() - earlier.since < 60_000 ? earlier.key : newKey())
+  const headers = { 'Content-Type': 'application/json', 'Request-Key': sentKey }
   const reply = await call<T>(path, { method: 'POST', body: text, headers }, isLoadding)
   unanswered.delete(post)
-  if (!key && reply && isLost(reply.data.code)) unanswered.set(post, { key: named, since: performance.now() })
+  if (!key && reply && isLost(reply.data.code)) unanswered.set(post, { key: sentKey, since: performance.now() })
   return reply
 }
 
@@ -59,11 +59,11 @@ export function get<T>(path: string, fields: Record<string, unknown> = {}): Prom
 }
 
 async function call<T>(path: string, request: RequestInit, isLoadding?: true): Promise<Reply<T>> {
-  const slow = isLoadding && setTimeout(() => showLoading('网速慢请稍候~', true), 500)
+  const slowTimer = isLoadding && setTimeout(() => showLoading('网速慢请稍候~', true), 500)
   let reply: Response | undefined
   let text = ''
   const signIn = signInHeaders()
-  const asked = Date.now()
+  const askedAt = Date.now()
   // The raw value: a list that read the reactive one would load again with every call.
   pending.calls = toRaw(pending).calls + 1
   try {
@@ -73,14 +73,14 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
       signal: AbortSignal.timeout(timeout),
     })
     const [time, zone] = reply.headers.get('Clock')?.split(' ') ?? []
-    if (zone) setClock(Number(time), zone, asked)
+    if (zone) setClock(Number(time), zone, askedAt)
     text = await reply.text()
   } catch {
     // No reply, or one that broke off.
     reply = undefined
   }
   pending.calls--
-  clearTimeout(slow)
+  clearTimeout(slowTimer)
   hideLoading()
 
   // A gateway's own page or message, and whatever stands before the internet, is no reply of ours.
@@ -90,15 +90,15 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
     return { data: { code: ApiResultCode.transport, msg: networkError, data: null } as ApiResponse<T> }
   }
   // A slow reply may be about an earlier sign-in: the present one stays.
-  const meant = signIn.ApiToken === storage.get('user_token')
+  const sameSignIn = signIn.ApiToken === storage.get('user_token')
   if (data.code === ApiResultCode.signInExpired) {
-    if (meant) {
+    if (sameSignIn) {
       await storage.clear()
       signInAgain()
     }
     return false
   }
-  if (data.code === ApiResultCode.signInAgain && meant) signInAgain()
+  if (data.code === ApiResultCode.signInAgain && sameSignIn) signInAgain()
   return { data }
 }
 

@@ -29,12 +29,12 @@ function forget(key: string) {
 /** The forms that were left or broken off without an answer: here, and in windows that are gone. Nearly always there are none. */
 function leftForms(): UnansweredForm[] | Promise<UnansweredForm[]> {
   const { [thisWindow]: ownForms = [], ...others } = storage.get('open_forms') || {}
-  const mine = ({ account }: UnansweredForm) => account === storage.get('account')
-  const left = ownForms.filter(form => mine(form) && !open.has(form.key))
+  const isOwn = ({ account }: UnansweredForm) => account === storage.get('account')
+  const left = ownForms.filter(form => isOwn(form) && !open.has(form.key))
   if (!Object.keys(others).length) return left
   return Promise.resolve(navigator.locks?.query()).then(locks => {
-    const there = new Set(locks?.held?.map(({ name }) => name))
-    return [...left, ...Object.entries(others).flatMap(([window, forms]) => (there.has(window) ? [] : forms.filter(mine)))]
+    const openWindows = new Set(locks?.held?.map(({ name }) => name))
+    return [...left, ...Object.entries(others).flatMap(([window, forms]) => (openWindows.has(window) ? [] : forms.filter(isOwn)))]
   })
 }
 
@@ -74,7 +74,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
   })
 
   /** What is posted next is another form's. */
-  function begin() {
+  function takeNewKey() {
     open.delete(key)
     open.add((key = newKey()))
     state.unsure = false
@@ -83,16 +83,16 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
   /** Nothing will be booked under the old key any more. */
   function renew() {
     forget(key)
-    begin()
+    takeNewKey()
   }
 
   /** Whether nothing stands in the way of booking: forms that were left without an answer come first. */
-  function clear(): true | Promise<boolean> {
+  function earlierSettled(): true | Promise<boolean> {
     const left = leftForms()
-    return Array.isArray(left) && !left.length ? true : settle(left)
+    return Array.isArray(left) && !left.length ? true : settleEarlier(left)
   }
 
-  async function settle(forms: UnansweredForm[] | Promise<UnansweredForm[]>): Promise<boolean> {
+  async function settleEarlier(forms: UnansweredForm[] | Promise<UnansweredForm[]>): Promise<boolean> {
     for (const left of await forms) {
       const { code, msg, data } = await ask(giveBack(left))
       if (code < 0) return (toast(msg), false)
@@ -117,7 +117,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
   async function post<Data extends Booked>(
     book: (options: CallOptions) => Promise<Reply<Data>>,
   ): Promise<ApiResponse<Data> & { earlier?: true }> {
-    const free = clear()
+    const free = earlierSettled()
     if (free !== true && !(await free)) return { code: -1, msg: '', data: null as Data }
     remember({ key, charge_id: paid()?.charge_id })
     const reply = await hold(book({ key }))
@@ -152,7 +152,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     const free = state.posted ? undefined : await giveUp('离开后', '离开')
     if (free !== undefined) return free
     if (!(await confirmed('还不知道是否已保存。离开后，下次保存前会先核对。', '网络错误', '离开'))) return false
-    begin()
+    takeNewKey()
     return true
   }
 
@@ -174,7 +174,7 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
     /** Asked before a pop-up closes, as it is before the screen is left. */
     mayLeave,
     /** Whether it is free to be paid by scan, put aside or given another amount. What the customer had paid by scan goes back. */
-    free: async () => (await clear()) && (await giveUp('重新收款前', '重新收款')) === true,
+    free: async () => (await earlierSettled()) && (await giveUp('重新收款前', '重新收款')) === true,
     /** The customer has paid by scan: he gets his money back should the phone be switched off now. */
     paidBy: (charge_id: Id) => remember({ key, charge_id }),
   })

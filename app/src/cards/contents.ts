@@ -1,12 +1,13 @@
 // What a card of the catalogue holds, in words.
-import { durationUnits, type CardType, type CountLimitType } from '@velmora/contract/cards/types'
+import { durationUnits, type CardType } from '@velmora/contract/cards/types'
 import { CardKind } from '@velmora/contract/codes'
 
 /** The name of a card's kind, as its editor says it. */
 export const kindName = (type: CardKind) =>
   ({ 1: '次卡', 2: '储值卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type]
 
-export const isEndless = ({ number_type }: { number_type: CountLimitType }) => number_type === 2
+/** Whether there is no limit to how often an item can be had. */
+export const isEndless = ({ number_type }: { number_type: number }) => number_type === 2
 
 type Held = Pick<CardType, 'type' | 'usable' | 'number' | 'number_type' | 'level' | 'products'>
 

@@ -48,13 +48,13 @@ export function usableCards({ list, user, total }: CardsReply, grades = false): 
 }
 
 /** With less than three minutes left, it may be over before it is deducted. */
-const ends = (time: string | number) => !!time && !intervalTime(time)
+const hasEnded = (time: string | number) => !!time && !intervalTime(time)
 
 /** What pays for one of a class: his other cards are offered where one is chosen. */
 export function lastingCards(reply: CardsReply): UsableCard[] {
   return usableCards(reply).flatMap((card): UsableCard[] => {
-    if (card.card_type === CardKind.choice || (card.card_type === CardKind.value && ends(reply.user.valid_date))) return []
-    return [card.card_type === CardKind.duration && ends(card.end_time) ? { ...card, is_expire: 1 } : card]
+    if (card.card_type === CardKind.choice || (card.card_type === CardKind.value && hasEnded(reply.user.valid_date))) return []
+    return [card.card_type === CardKind.duration && hasEnded(card.end_time) ? { ...card, is_expire: 1 } : card]
   })
 }
 

@@ -6,11 +6,11 @@ import { reactive, shallowRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useBackAfter, useScreen } from '@/platform/screen'
-import { storage } from '@/platform/storage'
 import { usePricing } from '@/sales/bill/usePricing'
-import { openOffers, takeOffers } from '@/sales/orders/offers'
+import { newOfferChoice, showOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
 import { useSettlement } from '@/sales/orders/useSettlement'
+import { needsStaff } from '@/staff/lineStaff'
 
 /** What a price is asked with. The editors above the checkout change their part of it, and ask by themselves. */
 export interface CarQuestion extends Omit<CarQuoteRequest, 'products' | 'money'> {
@@ -30,12 +30,12 @@ function withTyped(unit: CarCheckoutLine, before?: CarCheckoutLine): CarCheckout
 
 /** The bill of a car: what it costs with the offers and cards that are chosen, and its payment. */
 export function useCarCheckout(id: Id) {
-  const { price, prepare, settled } = usePricing()
+  const { price, prepare, stopWaiting } = usePricing()
   const backAfter = useBackAfter()
   const dealOrder = shallowRef<CarCheckoutQuote>()
 
   const page = useScreen({
-    ...openOffers(),
+    ...newOfferChoice(),
     orderOBj: {} as Partial<MemberRecord>,
     list: [] as CarCheckoutLine[],
     /** What was written by hand. */
@@ -43,8 +43,8 @@ export function useCarCheckout(id: Id) {
     getInfo,
     /** An editor has asked for the price. */
     getRow({ data }: ApiResponse<CarCheckoutQuote>) {
-      settled()
-      take(data)
+      stopWaiting()
+      showQuote(data)
     },
   })
 
@@ -65,14 +65,14 @@ export function useCarCheckout(id: Id) {
 
   async function getInfo(mode?: 1 | 999) {
     const { code, msg, data } = await price(() => askPrice(question(mode)))
-    if (code >= 0) return take(data, mode === 999)
+    if (code >= 0) return showQuote(data, mode === 999)
     toast(msg)
     backAfter(2000)
   }
 
-  function take(quote: CarCheckoutQuote, begins = false) {
+  function showQuote(quote: CarCheckoutQuote, begins = false) {
     dealOrder.value = quote
-    takeOffers(page, quote)
+    showOffers(page, quote)
     page.orderOBj = quote.user
     page.list = begins ? quote.products.map((unit, place) => withTyped(unit, page.list[place])) : quote.products
     page.moneyList = quote.money
@@ -82,7 +82,7 @@ export function useCarCheckout(id: Id) {
   function hasStaff(): boolean {
     const { list, moneyList } = page
     const parts = [list, moneyList.old_price ? [moneyList] : []]
-    return !storage.get('commission_staff_open') || parts.every(part => !part.length || part.some(({ staffs }) => staffs.length))
+    return !needsStaff() || parts.every(part => !part.length || part.some(({ staffs }) => staffs.length))
   }
 
   const byCard = () => [...page.list, page.moneyList].some(({ use_card }) => use_card)

@@ -44,7 +44,7 @@ function phone() {
   const draft = reactive(newOrder('', ''))
   let order!: ReturnType<typeof useSavedOrder>
   show({ setup: () => ((order = useSavedOrder(1, draft)), () => null) })
-  order.take(structuredClone(stored) as CarOrder)
+  order.mergeLatest(structuredClone(stored) as CarOrder)
   return { draft, ...order }
 }
 

@@ -17,12 +17,12 @@ export function useSavedOrder(id: Id, draft: OrderDraft) {
   const { after } = useTimers()
   let savedOrder: SentOrder | undefined
   let revision = 0
-  let last = Promise.resolve(true)
+  let lastSave = Promise.resolve(true)
 
   const changes = () => changed(sentOrder(draft), savedOrder)
   const isSaved = () => !savedOrder || !Object.keys(changes()).length
 
-  function take(order: CarOrder) {
+  function mergeLatest(order: CarOrder) {
     savedOrder = mergeOrder(draft, order, savedOrder)
     revision = order.revision
   }
@@ -52,16 +52,16 @@ export function useSavedOrder(id: Id, draft: OrderDraft) {
 
   async function read(): Promise<boolean> {
     const order = await ask.data(ApiCatalogue.carcdetail({ id }))
-    if (order) take(order)
+    if (order) mergeLatest(order)
     return !!order
   }
 
   /** Answers whether everything is saved. */
-  const save = () => (last = last.then(send))
+  const save = () => (lastSave = lastSave.then(send))
 
   // Others go on with it meanwhile, and the checkout may have deleted it.
   onShow(() => {
-    if (savedOrder) last = save().then(saved => saved && read())
+    if (savedOrder) lastSave = save().then(saved => saved && read())
   })
 
   const before = screen.mayLeave
@@ -71,5 +71,5 @@ export function useSavedOrder(id: Id, draft: OrderDraft) {
     return Promise.race([save(), timeout]).then(saved => saved || confirmed('修改还没有保存，确定离开？', '提示', '离开'))
   }
 
-  return { take, save }
+  return { mergeLatest, save }
 }

@@ -23,8 +23,7 @@ import Members from '~icons/lucide/users-round'
 import Cards from '~icons/lucide/wallet-cards'
 import type { MenuEntry } from '@/components/menus/menu'
 import { offersTutorials } from '@/home/tutorials'
-import { may } from '@/platform/permission'
-import { storage } from '@/platform/storage'
+import { isAdmin, may } from '@/platform/permission'
 import type { Counts } from './useHome'
 
 const { carCare, education, laundry } = IndustryId
@@ -108,7 +107,7 @@ export function features(
     {
       text: '连锁管理',
       icon: Chain,
-      needs: () => Number(storage.get('is_admin')) === 1,
+      needs: isAdmin,
       to: '/pages/tabbar/home/businessSettings/businessSettings',
     },
     { text: '系统设置', icon: Settings, to: '/pages/tabbar/home/Chainmanagement/Chainmanagement' },

@@ -32,13 +32,13 @@ export interface Garment extends Omit<SentGarment, 'result' | 'demand' | 'attach
   quoted?: QuotedGarment
 }
 
-const plain = { brand: '', color: '', size: '', damage: '', damageimage: '', remark: '', stand_number: '' as const, stand_name: '' }
+const emptyNotes = { brand: '', color: '', size: '', damage: '', damageimage: '', remark: '', stand_number: '' as const, stand_name: '' }
 const names = (text: string) => text.split(' ').filter(Boolean)
 
 /** One garment for each unit. */
 export const newGarments = (lines: IntakeLine[]): Garment[] =>
   lines.flatMap(({ number, ...line }) =>
-    Array.from({ length: number }, () => ({ ...plain, ...line, addons: [], result: [], demand: [], attach: [] })),
+    Array.from({ length: number }, () => ({ ...emptyNotes, ...line, addons: [], result: [], demand: [], attach: [] })),
   )
 
 export const fromOrder = (garments: LaundryGarment[]): Garment[] =>

@@ -1,3 +1,4 @@
+import { CouponType } from '@velmora/contract/codes'
 import type { LaundryGarment, LaundryQuote, TakenHangers } from '@velmora/contract/laundry/orders'
 import { LaundrySettingType, type LaundryAddon, type LaundryParam } from '@velmora/contract/laundry/settings'
 import type { MemberRecord } from '@velmora/contract/members/profile'
@@ -88,8 +89,8 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
   const chooseCoupon = (one?: BillCoupon) =>
     choose({
       secend: one ? 1 : 2,
-      coupon_discount_id: one?.type === 3 ? one.id : noneWanted,
-      coupon_full_minus_id: one?.type === 1 ? one.id : noneWanted,
+      coupon_discount_id: one?.type === CouponType.discount ? one.id : noneWanted,
+      coupon_full_minus_id: one?.type === CouponType.fullMinus ? one.id : noneWanted,
     })
 
   const collect = useCollect({

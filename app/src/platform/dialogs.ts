@@ -2,7 +2,6 @@
 import { setDialogDefaultOptions, showConfirmDialog, showDialog, type DialogOptions } from 'vant'
 import 'vant/es/dialog/style/index'
 import { h } from 'vue'
-import { typedIn } from '@/platform/money'
 
 // The back button answers them: closed by the history, they would leave whoever waits without an answer.
 setDialogDefaultOptions({ closeOnPopstate: false })
@@ -44,7 +43,7 @@ function ask(title: string, placeholder: string, figure = false): Promise<string
       inputmode: figure ? 'decimal' : undefined,
       // The dialog takes the focus for itself when it opens.
       onVnodeMounted: ({ el }) => requestAnimationFrame(() => (el as HTMLElement).focus()),
-      onInput: (event: Event) => (text = figure ? typedIn(event) : (event.target as HTMLInputElement).value),
+      onInput: (event: Event) => (text = (event.target as HTMLInputElement).value),
       // Scanners that stand for a keyboard end a code with Enter.
       onKeyup: (event: KeyboardEvent) =>
         event.key === 'Enter' &&

@@ -20,13 +20,13 @@ let lastMessage = ''
 let closing: ReturnType<typeof setTimeout> | undefined
 
 /** Whether the screen itself says why something did not come. */
-const stands = (message: string) =>
+const screenSays = (message: string) =>
   [...document.querySelectorAll<HTMLElement>('.failed')].some(one => one.offsetHeight && one.textContent.includes(message))
 
 /** A message that goes by itself. It stands above the bar at the foot, and the field that it speaks of is marked. */
 export function toast(message: string, ms = 2000) {
   acted = false
-  if (!message || stands(message)) return
+  if (!message || screenSays(message)) return
   lastMessage = message
   const foot = Math.min(Math.max(0, ...feet().map(bar => bar.offsetHeight)), innerHeight * 0.7)
   document.documentElement.style.setProperty('--foot', `${foot}px`)

@@ -15,7 +15,8 @@ let address = ''
 
 const height = () => Math.max(screens.length - 1, 0)
 
-function follow() {
+/** Makes the browser's history as high as the stack of screens. */
+function matchStack() {
   if (moving) return
   if (position > height()) {
     moving = true
@@ -52,20 +53,20 @@ export function followHistory() {
     if (!event.state) {
       history.replaceState({ position: ++position }, '')
       openAddress()
-      return follow()
+      return matchStack()
     }
     position = event.state.position
     if (moving) {
       moving = false
-      return follow()
+      return matchStack()
     }
-    // Some close by themselves now.
+    // Looked up at once: one that closes by itself at this event has used it up, too.
     const popup = topPopup()
     // What the screen asks before it is left would be closed by the event that brought it.
     setTimeout(() => {
       if (position < height() && !dismiss(popup)) goBack(height() - position)
-      follow()
+      matchStack()
     })
   })
-  onStackChange(follow)
+  onStackChange(matchStack)
 }

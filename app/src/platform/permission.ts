@@ -2,9 +2,14 @@ import { hideMobile } from '@velmora/contract/members/profile'
 import type { Right } from '@velmora/contract/rights'
 import { storage } from '@/platform/storage'
 
+export const isAdmin = () => !!Number(storage.get('is_admin'))
+
+/** Whether he was one when he signed in, whatever store he has switched to. */
+export const signedInAsAdmin = () => !!Number(storage.get('admin'))
+
 /** 999 for an administrator, else the right's position among those granted, -1 when it is not. */
 export function allMenu(right: Right): number {
-  if (Number(storage.get('is_admin'))) return 999
+  if (isAdmin()) return 999
   return (storage.get('menusRouter') || []).indexOf(right)
 }
 

@@ -44,6 +44,7 @@ export function onPageNotFound(run: (path: string) => void) {
   missing.add(run)
 }
 
+/** Closes all but the first screens, `keep` of them, and opens the next one. */
 function change(keep: number, next?: Screen) {
   const before = topScreen()
   screens.splice(keep, screens.length - keep, ...(next ? [next] : []))

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { today } from '@/components/dates/dateTimePicker/wheel'
+import { DateMode, today } from '@/components/dates/dateTimePicker/wheel'
 import { mobile } from '../platform/permission'
 import { geDAtaymTime, intervalTime, now, setClock, timestampToTime } from '../platform/time'
 
@@ -35,7 +35,11 @@ test('a phone from elsewhere whose clock is wrong shows and reckons the time of 
   const phone = (at + 3 * 86_400) * 1000
   vi.useFakeTimers({ now: phone, toFake: ['Date'] })
   setClock((at + 17 * 3600) * 1000, 'America/New_York', phone)
-  expect([today(4), geDAtaymTime(), timestampToTime(at, 'str')]).toEqual(['2027-01-15 20:00:00', ['01', '15'], '2027-01-15 03:00:00'])
+  expect([today(DateMode.second), geDAtaymTime(), timestampToTime(at, 'str')]).toEqual([
+    '2027-01-15 20:00:00',
+    ['01', '15'],
+    '2027-01-15 03:00:00',
+  ])
   expect(intervalTime('2027/01/15 22:00')).toBe('2小时')
   // The night in which summer begins is an hour shorter.
   expect(intervalTime('2027-03-14 12:00', Date.parse('2027-03-14T00:00-05:00') / 1000)).toBe('11小时')

@@ -8,14 +8,14 @@ export function topPopup(): HTMLElement | undefined {
   return shades.sort((a, b) => Number(a.style.zIndex) - Number(b.style.zIndex)).at(-1)
 }
 
-let last: HTMLElement | undefined
-let since = 0
+let lastDismissed: HTMLElement | undefined
+let dismissedAt = 0
 
 /** Says "no" to it, or "yes" where that is the only answer, or closes it as a tap beside it does. Whoever insists on one that must be answered leaves it with its screen. */
 export function dismiss(shade: HTMLElement | undefined): boolean {
-  if (!shade || (shade === last && performance.now() - since < 1500)) return false
-  last = shade
-  since = performance.now()
+  if (!shade || (shade === lastDismissed && performance.now() - dismissedAt < 1500)) return false
+  lastDismissed = shade
+  dismissedAt = performance.now()
   const no = shade.nextElementSibling?.querySelector<HTMLElement>(
     '.van-dialog__cancel, .dialog footer [type=button], .van-dialog__confirm:only-child, .dialog footer [type=submit]:only-child',
   )

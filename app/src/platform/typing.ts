@@ -1,24 +1,79 @@
-// What people may expect of every field that holds a figure. Numbers of phones, cards and codes are none: their keypad is `tel`, `text` or the phone's own.
+// What people may expect of every field that holds a figure, and all that corrects one: what its model gets is right.
+// Numbers of phones, cards and codes are none: their keypad is `tel`, `text` or the phone's own.
 const isFigure = (field: EventTarget | null): field is HTMLInputElement =>
-  field instanceof HTMLInputElement && (field.inputMode === 'decimal' || field.inputMode === 'numeric')
+  field instanceof HTMLInputElement && field.type !== 'password' && /^(decimal|numeric)$/.test(field.inputMode)
 
+/** What a Chinese keyboard writes for the point of an amount. */
 const chinese = /[。．]/g
 
 /**
- * A Chinese keyboard writes "。" for the point of an amount, and 1。5 must not become 15. Amounts and counts have two decimals:
- * a third is refused here, not by the service. Where a place on the map is typed, `data-decimals` says how many there are.
+ * What stands of a text: nine digits, and where the keypad is not that of whole numbers two decimals, or as many as `data-decimals` says.
+ * A minus stands where `data-signed` is.
  */
-function mendFigure({ target }: Event) {
-  if (!isFigure(target)) return
-  const decimals = Number(target.closest<HTMLElement>('[data-decimals]')?.dataset.decimals ?? 2)
-  const [whole = '', ...rest] = target.value.replace(chinese, '.').split('.')
-  const mended = rest.length ? `${whole}.${rest.join('').slice(0, decimals)}` : whole
-  if (mended === target.value) return
-  const at = target.selectionStart
-  target.value = mended
-  // A field of the browser's own for numbers keeps no place.
-  if (at !== null) target.setSelectionRange(at, at)
+function figureOf(text: string, field: HTMLInputElement): string {
+  const sign = text.startsWith('-') && field.closest('[data-signed]') ? '-' : ''
+  const decimals = Number(field.closest<HTMLElement>('[data-decimals]')?.dataset.decimals ?? 2)
+  const [digits = '', ...rest] = text
+    .replace(chinese, '.')
+    .replace(/[^\d.]/g, '')
+    .split('.')
+  const whole = sign + digits.slice(0, 9)
+  if (!rest.length) return whole
+  return field.inputMode === 'numeric' ? whole || '0' : `${whole}.${rest.join('').slice(0, decimals)}`
 }
+
+const isComposing = (event: Event) => (event as InputEvent).isComposing
+
+/** The field before this key, and what earlier ones have done since it was entered. */
+const before = {
+  text: '',
+  /** The cursor, unless something is selected. */
+  at: null as number | null,
+  /** A point has ended its whole number: what follows must not make 15 of 1.5. */
+  ended: false,
+  /** Something was deleted: a 0 may be what is left of a 10. */
+  cut: false,
+}
+
+function remember(event: Event) {
+  const { target } = event
+  if (!isFigure(target) || isComposing(event)) return
+  before.text = target.value
+  before.at = target.selectionStart === target.selectionEnd ? target.selectionStart : null
+}
+
+/** Digits typed beside a lone 0 take its place, on either side of it. */
+function withoutZero(text: string, at: number): [text: string, at: number] {
+  const replaces = /^0(?!\d)/.test(before.text) && /^\d\d/.test(text)
+  if (replaces && before.at === 1) return [text.slice(1), at - 1]
+  if (replaces && before.at === 0 && !before.cut) return [text.slice(0, at) + text.slice(at + 1), at]
+  return [text, at]
+}
+
+function mendFigure(event: Event) {
+  const { target } = event
+  if (!isFigure(target)) return
+  // A keyboard that is corrected meanwhile writes all of it once more.
+  if (isComposing(event)) return event.stopPropagation()
+  const { value } = target
+  let [text, at] = [value, target.selectionStart!]
+  if (before.ended && before.at !== null && value.length > before.text.length) [text, at] = [before.text, before.at]
+  else if (value !== before.text) {
+    ;[text, at] = withoutZero(value, at)
+    before.ended = target.inputMode === 'numeric' && /[.。．]/.test(value)
+    before.cut = value.length < before.text.length
+  }
+  // Fields repeat the event once it is composed.
+  before.text = figureOf(text, target)
+  if (before.text === value) return
+  target.value = before.text
+  // The cursor stays behind what stood before it.
+  const place = figureOf(text.slice(0, at), target).length
+  target.setSelectionRange(place, place)
+}
+
+/** What a keyboard has composed is typed all at once. */
+const endComposing = ({ target }: Event) => isFigure(target) && target.dispatchEvent(new Event('input'))
 
 /** Entered by this tap, whose end would put the cursor into the figure. */
 let entered: EventTarget | null = null
@@ -27,7 +82,12 @@ let entered: EventTarget | null = null
 function selectFigure({ type, target }: Event) {
   if (type === 'click' && target !== entered) return
   entered = type === 'focusin' ? target : null
-  if (isFigure(target) && !target.readOnly) target.select()
+  if (entered) before.ended = before.cut = false
+  if (!isFigure(target) || target.readOnly) return
+  target.select()
+  const { value } = target
+  // WebKit drops the selection once the tap is over. Whoever types meanwhile goes on.
+  if (type === 'click') setTimeout(() => target.value === value && target.select())
 }
 
 /** "完成" on the keyboard sends the form, which a field otherwise forbids in a plain one. One that searches has its own use for it. */
@@ -37,6 +97,9 @@ function sendForm(press: KeyboardEvent) {
 }
 
 export function helpTyping() {
+  addEventListener('beforeinput', remember, true)
+  addEventListener('compositionstart', remember, true)
+  addEventListener('compositionend', endComposing, true)
   // Before the field itself hears of it.
   addEventListener('input', mendFigure, true)
   addEventListener('keypress', sendForm, true)

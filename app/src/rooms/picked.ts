@@ -11,13 +11,14 @@ export type PickedLine = OrderLine | EntryLine
 const cartLine = (line: PickedLine): CartLine =>
   'product' in line ? { ...withLabels(line.product as SkuRow, line.addons), number: line.number } : line
 
-const like = (cart: CartLine[], line: CartLine) => cart.find(one => one.id === line.id && (one.addon_id ?? '') === (line.addon_id ?? ''))
+const sameLine = (cart: CartLine[], line: CartLine) =>
+  cart.find(one => one.id === line.id && (one.addon_id ?? '') === (line.addon_id ?? ''))
 
 /** Lines that are alike make one. */
 export function cartOf(lines: PickedLine[]): CartLine[] {
   const cart: CartLine[] = []
   for (const line of lines.map(cartLine)) {
-    const same = like(cart, line)
+    const same = sameLine(cart, line)
     if (same) same.number = Number(same.number) + Number(line.number)
     else cart.push({ ...line })
   }
@@ -26,7 +27,7 @@ export function cartOf(lines: PickedLine[]): CartLine[] {
 
 /** Applies what was put into a cart, or taken out of it, to what the order has by now. */
 export function mergeCarts(cart: CartLine[], from: CartLine[], to: CartLine[]): CartLine[] {
-  const units = (some: CartLine[], line: CartLine) => Number(like(some, line)?.number ?? 0)
-  const all = [...to, ...cart.filter(line => !like(to, line))]
+  const units = (lines: CartLine[], line: CartLine) => Number(sameLine(lines, line)?.number ?? 0)
+  const all = [...to, ...cart.filter(line => !sameLine(to, line))]
   return all.map(line => ({ ...line, number: Math.max(0, units(to, line) + units(cart, line) - units(from, line)) }))
 }

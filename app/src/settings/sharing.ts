@@ -20,7 +20,7 @@ export const sharingNames: Record<Switch, string> = {
 const all: Switch[] = ['product_switch', 'card_switch', 'users_switch', 'commission_switch']
 
 /** What goes on, and what goes off, with each. */
-const together: Record<Switch, { on: Switch[]; off: Switch[] }> = {
+const switchedWith: Record<Switch, { on: Switch[]; off: Switch[] }> = {
   product_switch: { on: ['product_switch'], off: all },
   card_switch: { on: ['card_switch', 'product_switch', 'commission_switch'], off: ['card_switch', 'users_switch', 'commission_switch'] },
   users_switch: { on: ['users_switch', 'card_switch', 'product_switch'], off: ['users_switch', 'commission_switch'] },
@@ -29,5 +29,5 @@ const together: Record<Switch, { on: Switch[]; off: Switch[] }> = {
 
 export function changeState(sharing: Sharing, tapped: Switch) {
   const value = sharing[tapped] === 1 ? 0 : 1
-  for (const name of together[tapped][value ? 'on' : 'off']) sharing[name] = value
+  for (const name of switchedWith[tapped][value ? 'on' : 'off']) sharing[name] = value
 }

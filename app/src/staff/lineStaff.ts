@@ -1,5 +1,6 @@
 import type { SentStaff } from '@velmora/contract/sales/bill'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
+import { storage } from '@/platform/storage'
 
 /** Numbers until somebody chooses, then text. */
 type Choice = 0 | 1 | '0' | '1'
@@ -30,6 +31,15 @@ export interface StaffChoice {
   avatar?: string
   job?: { name: string } | null
   checked?: boolean
+}
+
+/** Whether the store wants to know of every bill who has served. */
+export const needsStaff = () => !!storage.get('commission_staff_open')
+
+/** Whoever is signed in as an employee serves his own bills. */
+export function signedInStaff(): LineStaff[] {
+  const me = storage.get('tokenInfoStaffId')
+  return me ? [{ ...me, is_zd: 0, money: 0 }] : []
 }
 
 const flag = (choice?: Choice): Flag => (Number(choice) === 1 ? 1 : 0)

@@ -17,10 +17,10 @@ export function useLineStaff(start: LineStaff[], bill: (staff: LineStaff[]) => B
   return useEarners(start, async staff => (staff.length ? (await commission(bill(staff)))?.[0] : undefined), count)
 }
 
-/** The same where something else reckons what they earn: `earn` answers nothing when that fails, or was overtaken. */
+/** The same where something else reckons what they earn: `askEarnings` answers nothing when that fails, or was overtaken. */
 export function useEarners(
   start: LineStaff[],
-  earn: (staff: LineStaff[]) => Promise<LineStaff[] | undefined>,
+  askEarnings: (staff: LineStaff[]) => Promise<LineStaff[] | undefined>,
   count: () => number | string = () => 1,
 ) {
   const ask = useAsk()
@@ -42,7 +42,7 @@ export function useEarners(
   async function reckon() {
     const asked = staff.value
     reckoning.value = true
-    const earned = await earn(asked)
+    const earned = await askEarnings(asked)
     reckoning.value = false
     // Somebody may have been added or taken off meanwhile.
     if (!earned || staff.value !== asked) return

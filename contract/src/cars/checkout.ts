@@ -1,9 +1,9 @@
 // The service prices the stored order of a car: phones send its units back with what was changed on them.
 import type { MemberRecord } from '../members/profile'
 import type { OfferChoice } from '../sales/bill'
-import type { BillPayment, Booked } from '../sales/checkouts'
-import type { OrderOffers, PricedUnit, QuotedStaff, QuotedUnit, SettledStaff, SettledUnit } from '../sales/orders'
-import type { Call, Flag, Id, JsonText, Money } from '../wire'
+import type { Booked } from '../sales/checkouts'
+import type { OrderOffers, OrderPayment, PricedUnit, QuotedStaff, QuotedUnit, QuoteTerms, SettledStaff, SettledUnit } from '../sales/orders'
+import type { Call, Id, JsonText, Money } from '../wire'
 import type { HandWritten } from './orders'
 
 /** A unit as it is priced: `id` is that of its line. */
@@ -28,26 +28,19 @@ export interface CarCheckoutQuote extends OrderOffers {
   real_collect: Money
 }
 
-export interface CarQuoteRequest extends OfferChoice {
+export interface CarQuoteRequest extends OfferChoice, QuoteTerms {
   id: Id
   /** Empty in the first quote. */
   products?: JsonText<(QuotedUnit & { id: Id })[]>
   /** Staff of the part that was written by hand. */
   money?: JsonText<{ staffs?: QuotedStaff[] }>
-  use_card?: Flag
-  /** 1 begins anew, 2 keeps what was typed. */
-  secend?: 1 | 2
 }
 
-export interface CarSettlement extends OfferChoice, BillPayment {
+export interface CarSettlement extends OfferChoice, OrderPayment {
   id: Id
   products: JsonText<(SettledUnit & { id: Id })[]>
   /** With the card that the phone showed for it, and what it came to. */
   money?: JsonText<{ staffs?: SettledStaff[]; use_card_id?: Id | ''; old_price?: Money }>
-  remark?: string
-  created_at?: string
-  discount?: Money
-  autograph?: string
 }
 
 export interface CarCheckoutCalls {

@@ -2,9 +2,9 @@
 import type { CouponType } from '../codes'
 import type { MemberRecord } from '../members/profile'
 import type { OfferChoice } from '../sales/bill'
-import type { OrderOffers, PricedUnit } from '../sales/orders'
-import type { PaymentLine } from '../sales/payment'
-import type { Call, Flag, Id, JsonText, Money, PagedList, PageQuery } from '../wire'
+import type { BillPayment } from '../sales/checkouts'
+import type { OrderOffers, PricedUnit, QuoteTerms } from '../sales/orders'
+import type { Call, Flag, Id, Money, PagedList, PageQuery } from '../wire'
 
 /** 1 while garments wait to be picked up, 2 once all have been handed back. */
 export type LaundryOrderStatus = 1 | 2
@@ -100,21 +100,16 @@ export interface LaundryQuote extends OrderOffers {
   surplus_balance: Money
 }
 
-export interface LaundryChoices extends OfferChoice {
+export interface LaundryChoices extends OfferChoice, QuoteTerms {
   /** Of the order that is paid when it is picked up. */
   id?: Id | ''
   users_id?: Id
   products: SentGarment[]
-  use_card?: Flag
-  secend?: 1 | 2
 }
 
-export interface LaundryBill extends LaundryChoices {
+export interface LaundryBill extends LaundryChoices, BillPayment {
   /** 0: washed first, paid later. */
   payment: Flag
-  payment_method?: JsonText<PaymentLine[]>
-  /** The amount that the screen shows. */
-  due?: Money
 }
 
 /** The hangers that somebody else had taken by then: their garments have none. */

@@ -2,8 +2,18 @@
 // The service prices the stored orders: phones send their lines back with what was changed on them, in the order of the quote.
 import type { MemberCard } from '../members/cards'
 import type { OfferChoice } from '../sales/bill'
-import type { BillPayment } from '../sales/checkouts'
-import type { OrderOffers, PricedUnit, QuotedStaff, QuotedUnit, Settled, SettledStaff, SettledUnit, UnitStaff } from '../sales/orders'
+import type {
+  OrderOffers,
+  OrderPayment,
+  PricedUnit,
+  QuotedStaff,
+  QuotedUnit,
+  QuoteTerms,
+  Settled,
+  SettledStaff,
+  SettledUnit,
+  UnitStaff,
+} from '../sales/orders'
 import type { Call, Flag, Id, JsonText, Money } from '../wire'
 import type { HandCard, HandCardOrder } from './hand-cards'
 
@@ -56,7 +66,7 @@ export interface QuotedBox {
   staffs?: QuotedStaff[]
 }
 
-export interface RoomQuoteRequest extends OfferChoice {
+export interface RoomQuoteRequest extends OfferChoice, QuoteTerms {
   /** The room. */
   consume_id: Id
   users_id?: Id | ''
@@ -64,9 +74,6 @@ export interface RoomQuoteRequest extends OfferChoice {
   products?: JsonText<QuotedUnit[]>
   taohe?: JsonText<QuotedBox[]>
   hand_card?: JsonText<QuotedHandCard[]>
-  use_card?: Flag
-  /** 1 begins anew, 2 keeps what was typed. */
-  secend?: 1 | 2
 }
 
 export interface SettledBox {
@@ -77,19 +84,12 @@ export interface SettledBox {
   staff_arr?: SettledStaff[]
 }
 
-interface Settlement extends BillPayment {
-  remark?: string
-  created_at?: string
-  discount?: Money
-  autograph?: string
-}
-
 export interface RoomCheckoutCalls {
   '/room/consume/dealOrder': Call<RoomQuoteRequest, RoomQuote>
   /** The member's box sets that can still pay. */
   '/room/consume/cardList': Call<{ users_id: Id }, MemberCard[]>
   '/room/consume/order': Call<
-    Settlement &
+    OrderPayment &
       OfferChoice & {
         /** The room. */
         consume_id: Id
@@ -103,9 +103,9 @@ export interface RoomCheckoutCalls {
     Settled
   >
   '/room/handcard/commission': Call<
-    { user_id?: Id | ''; hand_cards: JsonText<QuotedHandCard[]>; use_card?: Flag; money_reward_switch?: Flag; secend?: 1 | 2 },
+    QuoteTerms & Pick<OfferChoice, 'money_reward_switch'> & { user_id?: Id | ''; hand_cards: JsonText<QuotedHandCard[]> },
     HandCardQuote
   >
   /** The best offers apply, as in the quote. */
-  '/room/handcard/payment': Call<Settlement & { user_id?: Id | ''; hand_cards: JsonText<QuotedHandCard[]> }, Settled>
+  '/room/handcard/payment': Call<OrderPayment & { user_id?: Id | ''; hand_cards: JsonText<QuotedHandCard[]> }, Settled>
 }

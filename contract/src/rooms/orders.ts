@@ -9,7 +9,7 @@ import type { RoomTable } from './places'
 
 /** A line that one of the member's box sets will pay. */
 export const boxSetLine = -2
-/** The line of a hand card's time: it comes and stays by itself. */
+/** The line of a hand card's time, and the built-in item that it sells: it comes and stays by itself. */
 export const timeLine = 60
 
 /** Who serves, and whether the customer asked for him ("点钟") or it was his turn ("排钟"). */

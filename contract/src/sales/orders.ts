@@ -2,7 +2,7 @@
 import type { CardKind, CouponType } from '../codes'
 import type { Flag, Id, Money } from '../wire'
 import type { BillOffers, Chosen, FullMinusOffer } from './bill'
-import type { Booked } from './checkouts'
+import type { BillPayment, Booked } from './checkouts'
 
 /** What the quotes of stored orders say of offers. */
 export interface OrderOffers extends BillOffers {
@@ -10,6 +10,24 @@ export interface OrderOffers extends BillOffers {
   full_minus: FullMinusOffer[]
   /** The offer in use. */
   full_minus_info: FullMinusOffer | null
+}
+
+/** How the price of a stored order is asked for. */
+export interface QuoteTerms {
+  /** Whether the member's cards may pay. */
+  use_card?: Flag
+  /** 1 begins anew, 2 keeps what was typed. */
+  secend?: 1 | 2
+}
+
+/** What settles a stored order, whatever it holds. */
+export interface OrderPayment extends BillPayment {
+  remark?: string
+  /** Empty: now. */
+  created_at?: string
+  /** What the operator takes off at the end. */
+  discount?: Money
+  autograph?: string
 }
 
 /** One line of a stored order: rooms, hand cards, cars and laundry price unit by unit. */

@@ -94,24 +94,23 @@ test('a number gets only so many SMS in ten minutes, and in a day', async () => 
   shop.setTime(new Date().toISOString())
 })
 
+const signInFrom = (address: string) => async (account: string, password: string) =>
+  (await shop.reply('/login/password', { account, password }, { ...asNobody, 'x-forwarded-for': address })).msg
+
 test('who guesses at a password locks out himself, not its owner, nor others beside him', async () => {
   const owner = '13900000013'
   const colleague = '13900000014'
   await Promise.all([owner, colleague].map(register))
-  const from = (place: number) => async (account: string, password: string) =>
-    (await shop.reply('/login/password', { account, password }, { ...asNobody, 'x-forwarded-for': `203.0.113.${place}` })).msg
-  const script = from(21)
+  const script = signInFrom('203.0.113.21')
   await Promise.all(Array.from({ length: 12 }, () => script(owner, 'guess')))
   expect(await script(owner, 'flowers')).toBe('操作过于频繁，请稍后再试')
-  expect([await script(colleague, 'flowers'), await from(22)(owner, 'flowers')]).toEqual(['', ''])
+  expect([await script(colleague, 'flowers'), await signInFrom('203.0.113.22')(owner, 'flowers')]).toEqual(['', ''])
 })
 
 test('whoever goes through many accounts is stopped; an account still opens where it was last open', async () => {
   const owner = '13900000017'
   await register(owner)
-  const at = (place: string) => async (account: string, password: string) =>
-    (await shop.reply('/login/password', { account, password }, { ...asNobody, 'x-forwarded-for': place })).msg
-  const [home, script] = [at('203.0.113.40'), at('203.0.113.41')]
+  const [home, script] = [signInFrom('203.0.113.40'), signInFrom('203.0.113.41')]
   expect(await home(owner, 'flowers')).toBe('')
   const guess = (from: typeof home, times: number) => Promise.all(Array.from({ length: times }, (_, n) => from(`shop-${n}`, 'flowers')))
   await guess(script, 29)
@@ -123,7 +122,7 @@ test('whoever goes through many accounts is stopped; an account still opens wher
   // Ten strangers have tried ten times each.
   const [{ id } = { id: 0 }] = await db.select().from(admin).where(eq(admin.mobile, owner))
   await db.insert(attempts).values({ key: passwordOf(id), count: 100, until: new Date(Date.now() + 600_000) })
-  expect([await at('203.0.113.60')(owner, 'flowers'), await home(owner, 'flowers')]).toEqual([tooOften, ''])
+  expect([await signInFrom('203.0.113.60')(owner, 'flowers'), await home(owner, 'flowers')]).toEqual([tooOften, ''])
 })
 
 test.each(['123456', '88888888', 'Abc123', '876543', '520520', 'flowers'])('%s as a password', async password => {

@@ -9,7 +9,7 @@ import { connect, transact } from '../platform/database/database'
 import { migrateDatabase } from '../platform/database/migrations'
 import { openHttp } from '../platform/http/http'
 import { hashPassword, startSession } from '../platform/http/session'
-import { connectOutside } from '../platform/outside'
+import { connectOutside } from '../platform/outside/connect'
 import { admin, store } from '../platform/schema'
 
 /** The last evening of a month: the home screen adds up two whole ones. */

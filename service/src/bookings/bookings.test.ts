@@ -14,7 +14,7 @@ shop.setTime('2027-01-01T08:00:00')
 
 const hours = { key: 'subscribe' as const, work_start: '09:00', work_end: '12:00', interval: 30, latest_hours: '0', ahead_day: 30 }
 const labels = ['9:00-9:30', '9:30-10:00', '10:00-10:30', '10:30-11:00', '11:00-11:30', '11:30-12:00']
-const set = (fields: object = {}) =>
+const saveSettings = (fields: object = {}) =>
   shop.call('/setting/post', { ...hours, time_slot: JSON.stringify(labels), max_num: '', time_slot_type: '', ...fields })
 
 const service = async (name: string, duration: number) => {
@@ -29,7 +29,7 @@ const employee = async (name: string) => {
 const [cut, dye, spa] = [await service('剪发', 30), await service('染发', 90), await service('水疗', 60)]
 const [su, he, fang] = [await employee('苏晴'), await employee('何雨桐'), await employee('方小满')]
 await shop.call('/product/subscribe', { ids: JSON.stringify([cut, dye]) })
-await set()
+await saveSettings()
 
 const body = (time: string, staff_id = su, services: number[] = [cut]) => ({
   id: '',
@@ -40,7 +40,7 @@ const body = (time: string, staff_id = su, services: number[] = [cut]) => ({
   staffs: JSON.stringify([{ staff_id }]),
 })
 const book = async (...booking: Parameters<typeof body>) => (await shop.reply('/subscribe/post', body(...booking))).msg
-const free = async (sent: object = {}) =>
+const freeSlots = async (sent: object = {}) =>
   ((await shop.call('/subscribe/get', { date: '2027-01-02', staff_id: su, ...sent })) ?? [])
     .filter(slot => slot.free)
     .map(({ time }) => time.split('-')[0])
@@ -65,16 +65,16 @@ test('what was typed in the settings comes back as it was, and what cannot be is
 
 test('of two who want the last free slot, one gets it', async () => {
   expect((await Promise.all([book('9:00'), book('9:00')])).toSorted()).toEqual(['', '该时间段已约满'])
-  expect(await free()).toEqual(['9:30', '10:00', '10:30', '11:00', '11:30'])
-  await set({ max_num: '2' })
+  expect(await freeSlots()).toEqual(['9:30', '10:00', '10:30', '11:00', '11:30'])
+  await saveSettings({ max_num: '2' })
   expect([await book('9:00'), await book('9:00')]).toEqual(['', '该时间段已约满'])
-  await set()
+  await saveSettings()
   // The day is cut anew: what is taken stays so.
-  await set({ interval: 60, time_slot: '["9:00-10:00","10:00-11:00"]' })
-  expect(await free()).toEqual(['10:00'])
-  await set()
+  await saveSettings({ interval: 60, time_slot: '["9:00-10:00","10:00-11:00"]' })
+  expect(await freeSlots()).toEqual(['10:00'])
+  await saveSettings()
 
-  expect(await free({ date: '2027-02-01' })).toEqual([])
+  expect(await freeSlots({ date: '2027-02-01' })).toEqual([])
   for (const [time, msg] of [
     ['2027-01-02 9:10', '该时间段不可预约，请重新选择'],
     ['2027-02-01 9:00', '该时间段不可预约，请重新选择'],
@@ -84,27 +84,31 @@ test('of two who want the last free slot, one gets it', async () => {
 })
 
 test('where services take their time, a booking has to fit before the next one', async () => {
-  await set({ time_slot_type: '1', multi_product: '1' })
+  await saveSettings({ time_slot_type: '1', multi_product: '1' })
   expect(await book('10:30', he, [cut])).toBe('')
   const products = JSON.stringify([{ product_id: cut, number: 2 }])
-  expect(await free({ staff_id: he, products })).toEqual(['9:00', '9:30', '11:00', '11:30'])
+  expect(await freeSlots({ staff_id: he, products })).toEqual(['9:00', '9:30', '11:00', '11:30'])
   expect(await book('9:30', he, [cut, dye])).toBe('该时间段已约满')
   expect(await book('11:00', he, [cut, dye])).toBe('')
   const { id } = await last()
   // It does not stand in its own way, and needs as long as before.
-  expect(await free({ staff_id: he, id })).toEqual(['11:00', '11:30'])
-  await set()
+  expect(await freeSlots({ staff_id: he, id })).toEqual(['11:00', '11:30'])
+  await saveSettings()
   // One that was given a slot lasts as long as its service from then on.
   expect(await book('9:00', fang, [dye])).toBe('')
-  expect(await free({ staff_id: fang })).toContain('9:30')
-  await set({ time_slot_type: '1' })
-  expect(await free({ staff_id: fang, products: JSON.stringify([{ product_id: cut, number: 1 }]) })).toEqual(['10:30', '11:00', '11:30'])
+  expect(await freeSlots({ staff_id: fang })).toContain('9:30')
+  await saveSettings({ time_slot_type: '1' })
+  expect(await freeSlots({ staff_id: fang, products: JSON.stringify([{ product_id: cut, number: 1 }]) })).toEqual([
+    '10:30',
+    '11:00',
+    '11:30',
+  ])
   await shop.call('/subscribe/status', { id: (await last()).id, status: 3 })
-  await set()
+  await saveSettings()
 })
 
 test('who is offered does all of the services, and so does who is booked', async () => {
-  await set({ multi_product: '1' })
+  await saveSettings({ multi_product: '1' })
   const names = async (product_id?: string) => (await shop.call('/subscribe/staffs', { product_id })).map(({ name }) => name)
   await shop.call('/staff/subscribeProduct', { staff_id: he, subscribe_all_product: 0, subscribe_product: String(cut) })
   await shop.call('/staff/subscribeProduct', { staff_id: fang, subscribe_all_product: 0 })
@@ -117,7 +121,7 @@ test('who is offered does all of the services, and so does who is booked', async
     '该员工不可预约所选服务',
     '该项目已不可预约，请重新选择',
   ])
-  await set({ multi_product: '0' })
+  await saveSettings({ multi_product: '0' })
   expect(await book('10:00', su, [cut, dye])).toBe('一次只能预约一个项目')
 
   await shop.call('/staff/subscribe/del', { id: fang })
@@ -150,9 +154,9 @@ test('a service that can be booked again still has its deposit, and the employee
 
 test('a booking is moved and nothing else, until the customer has come or cancelled', async () => {
   shop.setTime('2027-01-02T09:20:00')
-  await set({ latest_hours: '60' })
+  await saveSettings({ latest_hours: '60' })
   expect(await book('10:00')).toBe('该时间段已过，不可预约')
-  await set({ latest_hours: '40' })
+  await saveSettings({ latest_hours: '40' })
   expect(await book('10:00')).toBe('')
   const { id } = await last()
   const moves = (time: string) => shop.reply('/subscribe/post', { ...body(time, he, [dye]), people: '别人', id })
@@ -199,7 +203,7 @@ test('the list begins with the next to come; the board has a place for every boo
 
   // He cannot be booked any more, and neither can the time from 9 to 10.
   await shop.call('/staff/subscribe/del', { id: he })
-  await set({ work_start: '10:00', time_slot: JSON.stringify(labels.slice(2)) })
+  await saveSettings({ work_start: '10:00', time_slot: JSON.stringify(labels.slice(2)) })
   const board = (await shop.call('/subscribe/lists', { type: 'panel', date: '2027-01-02' })) as {
     name: string
     datetime: { time: string; subscribe: object[] }[]
@@ -227,13 +231,13 @@ const charges = () => db.select().from(sandbox_charge)
 test('customers book for themselves; a deposit holds their time, and goes back when the shop cancels', async () => {
   await shop.call('/setJPushId', { jpush_id: 'till' })
   const pushes = () => db.select({ text: sandbox_message.text }).from(sandbox_message)
-  await set({ consumer_subscribe: '0' })
+  await saveSettings({ consumer_subscribe: '0' })
   expect(await self('9:00')).toBe('门店未开放自助预约')
-  await set({ consumer_subscribe: '1' })
+  await saveSettings({ consumer_subscribe: '1' })
   expect(await self('9:00')).toBe('')
   await expect.poll(pushes).toEqual([{ text: '李女士预约了01-03 09:00到店' }])
 
-  await set({ consumer_subscribe: '1', pay_type: '1' })
+  await saveSettings({ consumer_subscribe: '1', pay_type: '1' })
   await shop.call('/subscribe/setDeposit', { products: JSON.stringify([{ product_id: cut, deposit: '20' }]) })
   const before = (await list()).length
   expect([await self('9:30'), await self('9:30')]).toEqual(['', '该时间段已约满'])
@@ -258,7 +262,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   // Nobody pays this time.
   shop.setTime('2027-01-02T11:00:00')
   await watchBookings.run(shop.service)
-  expect(await free({ date: '2027-01-03' })).toContain('9:30')
+  expect(await freeSlots({ date: '2027-01-03' })).toContain('9:30')
   const late = (await charges()).find(({ status }) => status === 'waiting')!
   await shop.sandbox(`charge/${late.id}`, { status: 'paid' })
   await followPayments.run(shop.service)

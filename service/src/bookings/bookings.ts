@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { readMember } from '../members/profile/record'
 import { dateText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { count, day, id, idsOf, joinedIds, json, lines, maybe, moment, page, text, wrongNumber } from '../platform/input'
+import { count, day, given, id, idsOf, joinedIds, json, lines, maybe, moment, oneOf, page, text, wrongNumber } from '../platform/input'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import type { Job } from '../platform/schedule'
@@ -151,12 +151,12 @@ const services = json(
   lines(z.object({ product_id: id, number: count.pipe(z.number().min(1, wrongNumber).max(99, wrongNumber)) })),
   [],
 ).optional()
-const arrival = moment.pipe(z.string('请选择正确的到店时间'))
+const arrival = given(moment, '请选择正确的到店时间')
 
 export default calls<BookingCalls>({
   '/subscribe': { run: bookingCounts },
   '/subscribe/lists': {
-    input: z.object({ ...page, type: z.literal(['list', 'panel']), date: maybe(day.pipe(z.string())) }),
+    input: z.object({ ...page, type: z.literal(['list', 'panel']), date: maybe(given(day)) }),
     run: bookingLists,
   },
   '/subscribe/info': {
@@ -164,7 +164,7 @@ export default calls<BookingCalls>({
     run: async (shop, { id }) => ({ subscribe: await bookingInfo(shop, idsOf(id)) }),
   },
   '/subscribe/get': {
-    input: z.object({ date: day.pipe(z.string()), staff_id: id, products: services, id: maybe(id) }),
+    input: z.object({ date: given(day), staff_id: id, products: services, id: maybe(id) }),
     run: freeSlots,
   },
   '/subscribe/post': {
@@ -190,7 +190,7 @@ export default calls<BookingCalls>({
         status === arrived ? ['已确认到店', `顾客已付定金${deposit}元，结账时请扣除`] : ['预约已取消', `定金${deposit}元将退回顾客`]
       return Number(deposit) ? `${done}，${paid}` : done
     },
-    input: z.object({ id, status: z.coerce.number().pipe(z.literal([2, 3])) }),
+    input: z.object({ id, status: oneOf(2, 3) }),
     run: setStatus,
   },
 })

@@ -5,8 +5,8 @@ import { payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { users, users_card } from '../members/schema'
-import { isVisible } from '../platform/database/visible'
-import { mobile, moment, text } from '../platform/input'
+import { ownRows } from '../platform/database/rows'
+import { given, mobile, moment, text } from '../platform/input'
 import { act } from '../platform/outside/acts'
 import { refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
@@ -31,7 +31,7 @@ export const selfBooking = act({
     mobile,
     service: text(100, 1, '请选择服务'),
     staff: text(30, 1, '请选择服务员工'),
-    time: moment.pipe(z.string('请选择正确的到店时间')),
+    time: given(moment, '请选择正确的到店时间'),
     remark: text(500),
   }),
   async run(outsider, { service, staff: name, time: arrival_time, ...visitor }) {
@@ -68,14 +68,14 @@ export const selfBooking = act({
 })
 
 /** A member is known by his number. Who holds a card of the store's is trusted to come. */
-async function memberWith({ tx, store }: Shop, mobile: string) {
-  const [member] = await tx
+async function memberWith(shop: Shop, mobile: string) {
+  const [member] = await shop.tx
     .select({
       id: users.id,
       holds: sql<boolean>`exists (select from ${users_card} where users_id = ${users.id} and deleted_at is null)`,
     })
     .from(users)
-    .where(and(eq(users.mobile, mobile), isNull(users.deleted_at), isVisible({ tx, store }, 'users', users.store_id)))
+    .where(and(eq(users.mobile, mobile), ownRows(shop, users, 'users')))
     .limit(1)
   return member
 }

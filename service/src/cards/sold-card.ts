@@ -5,7 +5,7 @@ import { and, eq, isNull, ne } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { coupon } from '../marketing/schema'
 import { levels } from '../members/schema'
-import { isVisible } from '../platform/database/visible'
+import { ownRows } from '../platform/database/rows'
 import { refuse, type Shop } from '../platform/shop'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
 
@@ -68,9 +68,7 @@ export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
     .select({ id: card_types.id, ...columns })
     .from(card_types)
     .leftJoin(levels, and(eq(levels.id, card_types.level_id), isNull(levels.deleted_at)))
-    .where(
-      and(eq(card_types.id, id), ne(card_types.store_id, 0), isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id)),
-    )
+    .where(and(eq(card_types.id, id), ne(card_types.store_id, 0), ownRows(shop, card_types, 'card')))
   if (!card) refuse('该卡项已删除')
   if (card.type === CardKind.equity && !card.level_id) refuse('该卡项的会员等级已删除')
   const { number, number_type } = card_items

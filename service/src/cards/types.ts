@@ -13,21 +13,37 @@ import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
-import { product } from '../items/schema'
+import { firstImage, product } from '../items/schema'
 import { coupon } from '../marketing/schema'
 import { levels } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
-import { checkRow } from '../platform/database/rows'
-import { isVisible, visible } from '../platform/database/visible'
+import { checkRow, ownRows } from '../platform/database/rows'
+import { visible } from '../platform/database/visible'
 import { calls, type Read } from '../platform/http/calls'
-import { code, count, days, filled, id, json, lines, maybe, money, optionalId, orNull, page, text, units } from '../platform/input'
+import {
+  code,
+  count,
+  days,
+  filled,
+  id,
+  json,
+  lines,
+  maybe,
+  money,
+  oneOf,
+  oneOrTwo,
+  optionalId,
+  orNull,
+  page,
+  text,
+  units,
+} from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { job } from '../staff/schema'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from './schema'
 
 /** What this store sells today; what is built in is no part of it. */
-const inCatalogue = (shop: Shop) =>
-  and(ne(card_types.store_id, 0), isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id))
+const inCatalogue = (shop: Shop) => and(ne(card_types.store_id, 0), ownRows(shop, card_types, 'card'))
 
 const selectCardTypes = ({ tx }: Shop) =>
   tx
@@ -46,7 +62,7 @@ const item = {
   type: product.type,
   name: product.name,
   attr_name: product.attr_name,
-  image: sql<string>`coalesce(${product.images}->>0, '')`,
+  image: firstImage(),
   price: product.price,
 }
 
@@ -194,7 +210,7 @@ async function savePrices(shop: Shop, card_id: Id, sent: NonNullable<Form['produ
 async function saveJobs(shop: Shop, card_id: Id, sent: NonNullable<Form['job_set']>) {
   const jobs = single(sent, row => row.job_id)
   const ids = jobs.map(row => row.job_id)
-  const visibleJobs = and(inArray(job.id, ids), isNull(job.deleted_at), isVisible(shop, 'commission', job.store_id))
+  const visibleJobs = and(inArray(job.id, ids), ownRows(shop, job, 'commission'))
   if (!ids.length) return
   if ((await shop.tx.$count(job, visibleJobs)) < ids.length) refuse(notFound)
   await shop.tx.insert(card_jobs).values(jobs.map(row => ({ card_id, ...row })))
@@ -228,7 +244,6 @@ async function deleteCard(shop: Shop, { id }: { id: Id }): Promise<null> {
 }
 
 const kind = code(CardKind)
-const oneOrTwo = maybe(z.coerce.number().pipe(z.literal([1, 2])))
 const wrongRate = '请填写正确折扣'
 const rate = maybe(z.coerce.number(wrongRate).int(wrongRate).min(0, wrongRate).max(100, wrongRate))
 
@@ -242,18 +257,15 @@ const form = z.object({
   discount: rate,
   level_id: optionalId,
   number: units,
-  number_type: oneOrTwo,
+  number_type: maybe(oneOrTwo),
   duration: days,
-  duration_unit: maybe(z.coerce.number().pipe(z.literal([1, 2, 3]))),
-  duration_type: oneOrTwo,
-  compute_mode: oneOrTwo,
+  duration_unit: maybe(oneOf(1, 2, 3)),
+  duration_type: maybe(oneOrTwo),
+  compute_mode: maybe(oneOrTwo),
   nursing_cycle: days,
-  apply_product: oneOrTwo,
-  product: json(lines(z.object({ product_id: id, number: units, number_type: oneOrTwo }), 5000), []),
-  product_set: json(
-    lines(z.object({ product_id: id, type: z.coerce.number().pipe(z.literal([0, 1])), radio: rate, price: maybe(money) }), 5000),
-    [],
-  ),
+  apply_product: maybe(oneOrTwo),
+  product: json(lines(z.object({ product_id: id, number: units, number_type: maybe(oneOrTwo) }), 5000), []),
+  product_set: json(lines(z.object({ product_id: id, type: oneOf(0, 1), radio: rate, price: maybe(money) }), 5000), []),
   job_set: json(lines(z.object({ job_id: id, money, zd_money: money })), []),
   coupons: json(lines(z.object({ id, number: units })), []),
 })

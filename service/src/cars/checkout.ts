@@ -12,7 +12,7 @@ import { users } from '../members/schema'
 import { timeText } from '../platform/dates'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
-import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
+import { flag, id, json, lines, maybe, moment, money, oneOrTwo, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { amountLine, chosenOffers, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
@@ -207,7 +207,7 @@ export default calls<CarCheckoutCalls>({
       products: json(lines(quotedUnit.extend(orderInput)), []),
       money: json(handStaff(quotedStaff), {}),
       use_card: flag.default(1),
-      secend: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
+      secend: maybe(oneOrTwo),
     }),
     run: quoteCar,
   },

@@ -13,19 +13,20 @@ import { jsonText, type Id, type Money, type PagedList } from '@velmora/contract
 import { and, eq, gte, inArray, isNull, lt, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
-import { product } from '../items/schema'
+import { firstImage, product } from '../items/schema'
 import { fieldValues, saveValues, valuesOf } from '../members/profile/fields'
 import { membersFoundBy } from '../members/profile/list'
 import { memberRecords, readMember, shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
-import { checkRows } from '../platform/database/rows'
+import { checkRows, ownRows } from '../platform/database/rows'
 import { readTime, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { code, count, day, flag, id, json, lines, maybe, moment, money, page, text, units } from '../platform/input'
 import { periodAsked, periodInput } from '../platform/period'
 import { refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
+import { staffByIds } from '../staff/staff'
 import { car_order, type CarUnit, type Mechanic } from './schema'
 
 const { toPay, done } = CarOrderStatus
@@ -36,7 +37,7 @@ const rowOf = (shop: Shop, id: Id) =>
   shop.tx
     .select()
     .from(car_order)
-    .where(and(eq(car_order.id, id), eq(car_order.store_id, shop.store), isNull(car_order.deleted_at)))
+    .where(and(eq(car_order.id, id), ownRows(shop, car_order)))
 
 export const readOrder = async (shop: Shop, id: Id): Promise<Row> => (await rowOf(shop, id))[0] ?? refuse('该订单已删除')
 /** Nobody else changes it until this call is done. */
@@ -134,12 +135,11 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
   const order = await readOrder(shop, id)
   const { users_id, received_at, finished_at, staffs, units, custom, next_upkeep_time, paid, ...row } = order
   const [user] = await memberRecords(shop, [users_id])
-  const people = await namesOf(shop, peopleOf(order))
-  const person = ({ staff_id, is_zd, money = '0.00' }: Mechanic): CarStaff => ({
-    is_zd,
-    staff: people.find(({ id }) => id === staff_id)!,
-    money,
-  })
+  const employees = await staffByIds(shop, peopleOf(order))
+  const person = ({ staff_id, is_zd, money = '0.00' }: Mechanic): CarStaff => {
+    const { id, name, job_id } = employees.get(staff_id)!
+    return { is_zd, staff: { id, name, job_id }, money }
+  }
   const sold = await onSale(shop)
   const items = units.length
     ? await tx
@@ -148,7 +148,7 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
           name: product.name,
           attr_name: product.attr_name,
           price: product.price,
-          image: sql<string>`coalesce(${product.images} ->> 0, '')`,
+          image: firstImage(),
           is_delete: sql<0 | 1>`(not ${sold})::int`,
         })
         .from(product)
@@ -176,9 +176,6 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
 }
 
 const unpaid = { use_card_type: 0, card_surplus_number: 0, use_coupon_type: 0, coupon: null } as const
-
-const namesOf = async ({ tx }: Shop, ids: Id[]) =>
-  ids.length ? tx.select({ id: staff.id, name: staff.name, job_id: staff.job_id }).from(staff).where(inArray(staff.id, ids)) : []
 
 async function list(
   shop: Shop,

@@ -9,7 +9,7 @@ import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows
 import { sumOf } from '../platform/database/sums'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { day, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
+import { day, filled, flag, id, maybe, money, oneOf, optionalId, page, text } from '../platform/input'
 import { bookPeriods, periodOf } from '../platform/period'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
@@ -95,7 +95,7 @@ const form = z.object({
 
 const query = z.object({
   ...page,
-  time_type: z.coerce.number().pipe(z.literal([1, 2, 3, 4, 5])),
+  time_type: oneOf(1, 2, 3, 4, 5),
   project_id: optionalId,
   pay_id: optionalId,
   start_time: day,

@@ -17,7 +17,7 @@ import { and, asc, eq, inArray, isNull, notInArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { lockStore } from '../platform/chain'
 import { calls, type Read } from '../platform/http/calls'
-import { id, json, text } from '../platform/input'
+import { id, json, oneOf, text } from '../platform/input'
 import type { Verdict } from '../platform/outside'
 import { decidedOutside } from '../platform/outside/reviews'
 import { notFound, refuse, type Shop, type Steps } from '../platform/shop'
@@ -167,7 +167,7 @@ const businessForm = z
     merMode: z.literal([enterprise, MerchantKind.business]),
     merName: text(50, 2, '营业执照名称长度在2 到 50 个字符'),
     merLic: text(50, 1, '请输入工商注册号/统一社会信用码'),
-    employeeNum: z.coerce.number().pipe(z.literal([1, 2, 3])),
+    employeeNum: oneOf(1, 2, 3),
     accType: z.enum([SettlementType.person, SettlementType.company]),
     accPhone: text(20),
     legalValidity: validity('请选择法人证件有效期'),

@@ -4,7 +4,7 @@ import { and, getTableName, is, notInArray, or, sql, Table, type SQL } from 'dri
 import { levels, users } from '../members/schema'
 import { inChain } from '../platform/chain'
 import type { Tx } from '../platform/database/database'
-import { leaveUploads } from '../platform/http/uploads'
+import { giveUpUploads } from '../platform/http/uploads'
 import { in_app_payment, review } from '../platform/outside/schema'
 import { admin, request_keys, settings, store, upload } from '../platform/schema'
 import type { Shop } from '../platform/shop'
@@ -138,7 +138,7 @@ export async function clearStores(shop: Shop, stores: Id[]) {
   // What members of others own is in no store's books any more.
   for (const table of memberOwned) await tx.execute(sql`update ${name(table)} set store_id = 0 where store_id in ${stores}`)
   await checks('origin')
-  for (const store of stores) await leaveUploads(tx, store, now)
+  for (const store of stores) await giveUpUploads(tx, store, now)
 }
 
 export const tableNames = async (tx: Tx) =>

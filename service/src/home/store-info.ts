@@ -3,7 +3,7 @@ import type { StoreInfo, StoreInfoReply } from '@velmora/contract/home/store'
 import { menuTree } from '@velmora/contract/rights'
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull } from 'drizzle-orm'
+import { and, eq, getTableColumns, isNull } from 'drizzle-orm'
 import { tradeName } from '../account/trades'
 import { countAwaited } from '../bookings/lists'
 import { knownPayoutAccount } from '../finance/payout-account'
@@ -46,53 +46,8 @@ export async function storeInfo(shop: SignedIn): Promise<StoreInfoReply> {
 }
 
 async function currentStore(shop: SignedIn): Promise<StoreInfo> {
-  const {
-    id,
-    parent_id,
-    nickname,
-    number,
-    avatar,
-    industry_id,
-    mobile,
-    contacts,
-    contacts_mobile,
-    address,
-    navigation_address,
-    work_start,
-    work_end,
-    email,
-    qrcode_order_pay,
-    sms_send2,
-    consume_sms_notify,
-    share_image,
-    supplier_id,
-    created_at,
-  } = store
-  const [row] = await shop.tx
-    .select({
-      id,
-      parent_id,
-      nickname,
-      number,
-      avatar,
-      industry_id,
-      mobile,
-      contacts,
-      contacts_mobile,
-      address,
-      navigation_address,
-      work_start,
-      work_end,
-      email,
-      qrcode_order_pay,
-      sms_send2,
-      consume_sms_notify,
-      share_image,
-      supplier_id,
-      created_at,
-    })
-    .from(store)
-    .where(eq(id, shop.store))
+  const { region, users_switch, product_switch, card_switch, commission_switch, deleted_at, ...columns } = getTableColumns(store)
+  const [row] = await shop.tx.select(columns).from(store).where(eq(store.id, shop.store))
   const { created_at: opened, ...info } = row!
   const now = shop.now()
   return {

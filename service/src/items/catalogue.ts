@@ -14,7 +14,7 @@ import { visible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
 import { stock } from '../stock/schema'
 import { labelGroups } from './labels'
-import { product, product_class, product_unit } from './schema'
+import { firstImage, product, product_class, product_unit } from './schema'
 
 const { store_id, search, place, created_at, deleted_at, ...fields } = getTableColumns(product)
 const order = [sql`${product.sort} asc nulls last`, desc(created_at), asc(product.uuid), asc(place)]
@@ -27,7 +27,7 @@ function recordsOf(shop: Shop) {
   return shop.tx
     .select({
       ...fields,
-      image: sql<string>`coalesce(${product.images}->>0, '')`,
+      image: firstImage(),
       cost: shop.can('seeProductCost') ? product.cost : sql<null>`null`,
       stock: sql<number>`coalesce(${stock.stock}, 0)::float8`,
       class_id: product_class.id,

@@ -7,7 +7,7 @@ import { moveStock } from '../stock/ledger'
 const shop = await testShop()
 
 const add = async (item: object) => (await shop.call('/product/post', { type: 1, price: '10', ...item })).uuid
-const one = async (uuid: string) => (await shop.call('/product/info', { uuid }))[0]!
+const itemWith = async (uuid: string) => (await shop.call('/product/info', { uuid }))[0]!
 const names = async (query: object) => (await shop.call('/product', query)).list.map(row => [row.name, row.attr_name].join(' ').trim())
 
 const shirt = (...attrs: object[]) => ({ name: '工作服', attr_title: '颜色,尺码', attrs: jsonText(attrs) })
@@ -58,31 +58,31 @@ test('a specification keeps its id while it stays, and is given up when it is le
   await expect(shelf([redM!.id], 1)).rejects.toThrow('已删除')
   await shelf([blueS!.id], 0)
   expect(await names({ shop_on: 1 })).toEqual([])
-  const all = (status: number, name: string) => shop.call('/product/shopon', { ids: '[]', is_all: 1, status, name })
-  await expect(all(1, '没有这个')).rejects.toThrow('已删除')
-  await all(1, '')
+  const shelveAll = (status: number, name: string) => shop.call('/product/shopon', { ids: '[]', is_all: 1, status, name })
+  await expect(shelveAll(1, '没有这个')).rejects.toThrow('已删除')
+  await shelveAll(1, '')
   expect((await shop.call('/product/info', { uuid })).every(row => row.shop_on)).toBe(true)
   expect(await names({ shop_on: 1, sell_out: 1 })).not.toEqual([])
-  await all(0, '')
+  await shelveAll(0, '')
   await expect(shop.call('/product/shopon', { ids: '[]', status: 1 })).rejects.toThrow('请选择商品')
   await shop.call('/product/del', { uuid })
 })
 
 test('the stock changes by what was typed, not by what was sold meanwhile', async () => {
   const uuid = await add({ name: '洗发水', stock: 10 })
-  const { id, stock } = await one(uuid)
+  const { id, stock } = await itemWith(uuid)
   await shop.inside(shop =>
     moveStock(shop, [{ product_id: id, num: '-3', type_name: '销售', source: 'record', source_id: 1 }], { sale: true }),
   )
   await shop.call('/product/post', { uuid, name: '洗发水', stock, old_stock: stock })
-  expect((await one(uuid)).stock).toBe(7)
+  expect((await itemWith(uuid)).stock).toBe(7)
   await shop.call('/product/post', { uuid, stock: '12.5', old_stock: stock })
-  expect((await one(uuid)).stock).toBe(9.5)
+  expect((await itemWith(uuid)).stock).toBe(9.5)
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
 test('the catalogue is found by kind, name and barcode, an item in one row', async () => {
-  const { uuid } = await one(
+  const { uuid } = await itemWith(
     await add({
       ...shirt({ attr_name: '红-S', price: 68, bar_code: '6901' }, { attr_name: '红-M', price: 60, bar_code: '6902' }),
       name: '围裙Pro',
@@ -129,10 +129,10 @@ test('an item comes with its category, its unit and what can be added to it', as
   ]
   const uuid = await add({ name: '沐浴露', class_id: category!.id, unit_id: unit!.id, label_group_id: group!.id })
   const whole = { class: { name: '洗护' }, unit: { name: '瓶' }, label_group: group }
-  expect(await one(uuid)).toMatchObject(whole)
+  expect(await itemWith(uuid)).toMatchObject(whole)
   expect((await shop.call('/product', { class_id: category!.id })).list).toMatchObject([whole])
   await shop.call('/class/del', { id: category!.id })
-  expect(await one(uuid)).toMatchObject({ class_id: null, class: null })
+  expect(await itemWith(uuid)).toMatchObject({ class_id: null, class: null })
 })
 
 test('each right is asked for, and a cost is kept from those who may not see it', async () => {
@@ -147,7 +147,7 @@ test('each right is asked for, and a cost is kept from those who may not see it'
   expect((await reader.call('/product/info', { uuid }))[0]!.cost).toBeNull()
 
   await editor.call('/product/post', { uuid, price: 99, cost: '' })
-  expect(await one(uuid)).toMatchObject({ price: '99.00', cost: '30.00', describe: '50ml' })
+  expect(await itemWith(uuid)).toMatchObject({ price: '99.00', cost: '30.00', describe: '50ml' })
 })
 
 test('a chain shares its catalogue, each store with its own stock; other shops see nothing', async () => {

@@ -11,6 +11,8 @@ import {
   json,
   maybe,
   money,
+  oneOf,
+  oneOrTwo,
   optionalId,
   orNull,
   page,
@@ -22,7 +24,6 @@ import { allProductIds, listProducts, productByCode, productInfo } from './catal
 import { kind } from './kind'
 import { deleteProduct, putOnShelf, saveProduct } from './save'
 
-const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
 const uuid = text(36, 1)
 const pictures = json(z.array(text(500)), [])
 
@@ -67,7 +68,7 @@ const item = specification.extend({
 })
 
 const filter = {
-  type: maybe(z.coerce.number().pipe(z.literal([0, 1, 2]))),
+  type: maybe(oneOf(0, 1, 2)),
   class_id: maybe(id),
   name: text(100).optional(),
 }
@@ -83,7 +84,7 @@ export default calls<ProductCalls>({
       sell_out: flag,
       sales: flag,
       is_subscribe: maybe(flag),
-      order_type: maybe(z.coerce.number().pipe(z.literal([4, 5]))),
+      order_type: maybe(oneOf(4, 5)),
     }),
     run: listProducts,
   },

@@ -2,7 +2,7 @@ import type { ProductKind } from '@velmora/contract/codes'
 import type { JobCommissionRow } from '@velmora/contract/items/products'
 import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
-import { index, integer, jsonb, numeric, pgTable, text } from 'drizzle-orm/pg-core'
+import { index, integer, jsonb, numeric, pgTable, text, type PgColumn } from 'drizzle-orm/pg-core'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 import { searchable } from '../platform/database/search'
 
@@ -111,6 +111,9 @@ export const product = pgTable(
     neverNegative(t.integral, t.price, t.cost, t.vip_price),
   ],
 )
+
+/** An item's first picture, which stands for it wherever it is named. */
+export const firstImage = (images: PgColumn = product.images) => sql<string>`coalesce(${images} ->> 0, '')`
 
 export const label_group = pgTable(
   'label_group',

@@ -14,7 +14,7 @@ import { z } from 'zod'
 import { users } from '../members/schema'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
-import { flag, id, json, lines, maybe, money, text } from '../platform/input'
+import { flag, id, json, lines, maybe, money, oneOrTwo, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { paidBill, payOf, sentChoices, sentInfo, sentPayment } from '../sales/checkouts/input'
@@ -101,9 +101,9 @@ async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<Laund
   return {
     ...quote,
     total: asMoney(sum(quoted.lines.map(({ level_price, number }) => new Decimal(level_price).times(number)))),
-    current_balance: quoted.holds.balance,
+    current_balance: quoted.memberHad.balance,
     used_balance: balance?.money ?? '0.00',
-    surplus_balance: balance?.left ?? quoted.holds.balance,
+    surplus_balance: balance?.left ?? quoted.memberHad.balance,
     products: garments.map(({ addons, before, typed }, place) => {
       const { product_id, price: left, old_price: listed, use_card, use_coupon_id, use_coupon_name, use_coupon_type } = units[place]!
       const coupon = (type: CouponType) => (use_coupon_type === type && use_coupon_id ? { id: use_coupon_id } : '')
@@ -250,7 +250,7 @@ const choices = {
   users_id: maybe(id),
   products: json(lines(garment), []),
   use_card: flag.optional(),
-  secend: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
+  secend: maybe(oneOrTwo),
 }
 const bill = z.object({ ...sentInfo, ...sentPayment, ...choices, payment: flag })
 const told = ({ taken }: TakenHangers) => (taken.length ? `消费成功，${taken.join('、')}已被占用，未上挂` : '')

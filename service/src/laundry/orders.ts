@@ -7,7 +7,7 @@ import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { calls } from '../platform/http/calls'
-import { id, idsOf, joinedIds, page, text } from '../platform/input'
+import { id, idsOf, joinedIds, oneOrTwo, page, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { hangerName } from './hangers'
@@ -126,7 +126,7 @@ async function handBack(shop: Shop, { products_id, order_id }: { products_id: st
 export default calls<LaundryOrderCalls>({
   '/clothes/list': {
     right: 'deductCard',
-    input: z.object({ ...page, status: z.coerce.number().pipe(z.literal([1, 2])), search: text(50) }),
+    input: z.object({ ...page, status: oneOrTwo, search: text(50) }),
     run: ordersOf,
   },
   '/clothes/detail': { right: 'deductCard', input: z.object({ id }), run: details },

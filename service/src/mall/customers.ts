@@ -2,12 +2,12 @@
 import { ProductKind } from '@velmora/contract/codes'
 import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { users } from '../members/schema'
-import { isVisible } from '../platform/database/visible'
+import { ownRows } from '../platform/database/rows'
 import { mobile, text, units } from '../platform/input'
 import { act } from '../platform/outside/acts'
 import { refuse, type Shop } from '../platform/shop'
@@ -17,11 +17,11 @@ import { askRefund } from './refunds'
 import { mall_order } from './schema'
 import { cardsForSale, tradeSettings } from './settings'
 
-async function memberWith({ tx, store }: Shop, mobile: string) {
-  const [member] = await tx
+async function memberWith(shop: Shop, mobile: string) {
+  const [member] = await shop.tx
     .select({ id: users.id, name: users.name })
     .from(users)
-    .where(and(eq(users.mobile, mobile), isNull(users.deleted_at), isVisible({ tx, store }, 'users', users.store_id)))
+    .where(and(eq(users.mobile, mobile), ownRows(shop, users, 'users')))
     .limit(1)
   return member ?? refuse('请先注册会员')
 }

@@ -12,8 +12,8 @@ import { notFound, refuse, type Shop } from '../platform/shop'
 import { staffOf } from '../sales/checkouts/input'
 import { records } from '../sales/schema'
 import { bookCommissions, commissionsOf } from '../sales/settle/commissions'
-import { staff } from '../staff/schema'
 import { commissionSettings } from '../staff/settings'
+import { staffByIds } from '../staff/staff'
 import { moveStock } from '../stock/ledger'
 import { mall_hand_over, mall_order, mall_order_product } from './schema'
 import { singleSettings } from './settings'
@@ -131,7 +131,7 @@ export async function checkOrder(shop: Shop, sent: Read<MallOrderCalls['/users/o
   await bookCommissions(shop, { ...record!, created_at }, served)
 
   const people = served.flatMap(({ staffs }) => staffs.map(({ staff_id }) => staff_id))
-  const names = people.length ? await tx.select({ id: staff.id, name: staff.name }).from(staff).where(inArray(staff.id, people)) : []
+  const employees = await staffByIds(shop, people)
   for (const [place, { line, number }] of fetched.entries()) {
     await tx
       .update(mall_order_product)
@@ -143,7 +143,7 @@ export async function checkOrder(shop: Shop, sent: Read<MallOrderCalls['/users/o
       number,
       created_at,
       staff: served[place]!.staffs.map(({ staff_id, money = '0.00' }) => ({
-        name: names.find(({ id }) => id === staff_id)!.name,
+        name: employees.get(staff_id)!.name,
         commission_money: money,
       })),
     })

@@ -257,16 +257,16 @@ test('by the clock, parcels count as received and what nobody fetched is paid ba
       .orderBy(mall_order.id)
     return rows.map(({ order_status, refund }) => [order_status, refund])
   }
-  const later = (days: number) => shop.setTime(new Date(Date.now() + days * 86_400_000).toISOString())
+  const letDaysPass = (days: number) => shop.setTime(new Date(Date.now() + days * 86_400_000).toISOString())
   await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '' })
-  later(13)
+  letDaysPass(13)
   expect(await states()).toEqual([
     [shipped, 0],
     [toWriteOff, 0],
     [toWriteOff, 0],
   ])
   await shop.call('/setting/setTrade', { order_expire_days: '10' })
-  later(15)
+  letDaysPass(15)
   expect(await states()).toEqual([
     [done, 0],
     [done, 2],

@@ -10,14 +10,14 @@ import {
 import type { Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, gt, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
-import { product } from '../items/schema'
+import { firstImage, product } from '../items/schema'
 import { membersFoundBy } from '../members/profile/list'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { code, flag, id, json, lines, maybe, money, optionalId, page, text, units } from '../platform/input'
+import { code, flag, id, json, lines, maybe, money, oneOf, optionalId, page, text, units } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { checkOrder, receiveOrder, shipOrder } from './hand-over'
@@ -46,7 +46,7 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
   const item = {
     id: product.id,
     name: product.name,
-    image: sql<string>`coalesce(${product.images}->>0, '')`,
+    image: firstImage(),
     price: product.price,
     attr_name: product.attr_name,
   }
@@ -235,7 +235,7 @@ export default calls<MallOrderCalls>({
   '/users/order/refund': {
     writes: true,
     right: 'shipment',
-    input: z.object({ id, refund: z.coerce.number().pipe(z.literal([MallRefundState.agreed, MallRefundState.refused])) }),
+    input: z.object({ id, refund: oneOf(MallRefundState.agreed, MallRefundState.refused) }),
     run: answerRefund,
   },
 })

@@ -9,10 +9,9 @@ import {
   type MallTradeSettings,
 } from '@velmora/contract/mall/settings'
 import type { Flag, Id } from '@velmora/contract/wire'
-import { and, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { card_types } from '../cards/schema'
-import { isVisible } from '../platform/database/visible'
+import { ownRows } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { days, flag, maybe, text } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
@@ -41,7 +40,7 @@ export const cardsForSale = async (shop: Caller) => {
   const all = await shop.tx
     .select({ id: card_types.id, name: card_types.name })
     .from(card_types)
-    .where(and(isNull(card_types.deleted_at), isVisible(shop, 'card', card_types.store_id)))
+    .where(ownRows(shop, card_types, 'card'))
   return self_open_card ? all.filter(({ id }) => card_ids === 'all' || card_ids.includes(id)) : []
 }
 

@@ -91,9 +91,9 @@ test('what is ordered costs what the service says', async () => {
 })
 
 test('a store has its own cart and addresses, one of them the default', async () => {
-  const put = (number: number) => shop.call('/supplierCart/add', { goods_id: small!.id, sku_id: small!.sku_id, number })
-  await put(1)
-  await put(2)
+  const putInCart = (number: number) => shop.call('/supplierCart/add', { goods_id: small!.id, sku_id: small!.sku_id, number })
+  await putInCart(1)
+  await putInCart(2)
   const { list1 } = await shop.call('/supplierCart/list')
   expect(list1).toMatchObject([{ number: 3, goods: { name: '面膜粉' }, sku: { name: '蓝,小', price: '30.00' } }])
 

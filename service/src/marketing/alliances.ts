@@ -11,7 +11,7 @@ import { checkRow } from '../platform/database/rows'
 import { readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { limit } from '../platform/http/limits'
-import { count, id, json, lines, maybe, mobile, moment, money, optionalId, page, text, units } from '../platform/input'
+import { count, id, json, lines, maybe, mobile, moment, money, oneOrTwo, optionalId, page, text, units } from '../platform/input'
 import { store } from '../platform/schema'
 import { notFound, refuse, type Shop, type Steps } from '../platform/shop'
 import { listCoupons } from './coupons'
@@ -168,7 +168,6 @@ async function partnerShop(shop: Shop, store_id: Id): Promise<Shop> {
   return (await shop.tx.$count(union_partner, thisPartner)) ? { ...shop, store: store_id } : refuse('请选择门店')
 }
 
-const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
 const right = 'professionUnion'
 
 export default calls<AllianceCalls>({

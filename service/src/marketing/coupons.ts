@@ -10,7 +10,7 @@ import { couponItems } from '../members/coupons'
 import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
-import { chosenIds, code, days, flag, id, json, maybe, money, page } from '../platform/input'
+import { chosenIds, code, days, flag, id, json, maybe, money, oneOrTwo, page } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { setCouponScope } from '../sales/settings'
 import { coupon, coupon_product } from './schema'
@@ -58,7 +58,7 @@ const form = z.object({
   full: money,
   reduce: money,
   discount: z.coerce.number(wrongRate).int(wrongRate).min(0, wrongRate).max(100, wrongRate).default(100),
-  product_use: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
+  product_use: maybe(oneOrTwo),
   bargain_price: money,
   products: json(chosenIds, []),
 })

@@ -14,7 +14,7 @@ import { ownRows } from '../platform/database/rows'
 import { visible } from '../platform/database/visible'
 import { readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { chosenIds, flag, id, json, lines, mobile, moment, page, units } from '../platform/input'
+import { chosenIds, flag, id, json, lines, mobile, moment, oneOf, oneOrTwo, page, units } from '../platform/input'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import { act } from '../platform/outside/acts'
@@ -270,11 +270,9 @@ async function withdraw(shop: Shop, { id }: { id: Id }): Promise<null> {
   return null
 }
 
-const oneOf = <T extends number>(...values: T[]) => z.coerce.number().pipe(z.literal(values))
-
 const form = z.object({
   coupon: json(lines(z.object({ id, num: units.pipe(z.number().min(1, '请输入张数').max(99, '每人最多99张')) })), []),
-  receive_type: oneOf(1, 2),
+  receive_type: oneOrTwo,
   receive_range: oneOf(1, 2, 3),
   users: z.string().default(''),
   start_time: moment,

@@ -10,7 +10,7 @@ import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { readTime, seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { code, filled, flag, id, maybe, moment, money, page, typed } from '../platform/input'
+import { code, filled, flag, given, id, maybe, moment, money, page, typed } from '../platform/input'
 import { filledText } from '../platform/outside/texts'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { full_minus, rebate } from './schema'
@@ -46,8 +46,8 @@ const { on, off } = OfferStatus
 const offer = {
   id: maybe(id),
   full: filled(money, '请输入金额').refine(full => Number(full) > 0, '消费满的金额必须大于0'),
-  start_time: moment.pipe(z.string('请选择开始时间')),
-  end_time: moment.pipe(z.string('请选择结束时间')),
+  start_time: given(moment, '请选择开始时间'),
+  end_time: given(moment, '请选择结束时间'),
   status: code({ on, off }),
   sms_send: flag,
   use_min: typed(500).optional(),

@@ -7,7 +7,7 @@ import { isUsed } from '../members/lots'
 import { memberWithNumber } from '../members/profile/save'
 import { member_log, users } from '../members/schema'
 import { inSavepoint } from '../platform/database/database'
-import { prepared } from '../platform/database/prepared'
+import { placeholder, prepared } from '../platform/database/prepared'
 import { follower } from '../platform/followers'
 import { store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
@@ -16,14 +16,12 @@ import { records } from '../sales/schema'
 import { undoBill } from '../sales/settle/refund'
 import { coupon, union_activity, union_gift, union_present } from './schema'
 
-const value = sql.placeholder
-
 /** What the bill adds to what the member has consumed, and the card of the catalogue that it sold. */
 export const consumed = sql`(
-  select coalesce(sum(${member_log.value}), 0) from ${member_log} where ${member_log.record_id} = ${value('bill')} and ${member_log.field} = 'consume')`
+  select coalesce(sum(${member_log.value}), 0) from ${member_log} where ${member_log.record_id} = ${placeholder('bill')} and ${member_log.field} = 'consume')`
 const bought = sql`(
   select (${records.card} ->> 'id')::bigint from ${records}
-  where ${records.id} = ${value('bill')} and ${records.type} = ${sql.raw(String(ConsumptionRecordType.cardSale))} and ${records.open_type} = ${sql.raw(String(CardSaleKind.card))})`
+  where ${records.id} = ${placeholder('bill')} and ${records.type} = ${sql.raw(String(ConsumptionRecordType.cardSale))} and ${records.open_type} = ${sql.raw(String(CardSaleKind.card))})`
 
 /** Those that the bill has earned. What the partner has given up since he agreed is left out. */
 const findPresents = prepared(tx =>
@@ -32,15 +30,15 @@ const findPresents = prepared(tx =>
     .from(union_activity)
     .innerJoin(union_present, eq(union_present.activity_id, union_activity.id))
     .innerJoin(store, eq(store.id, union_activity.store_id))
-    .innerJoin(users, eq(users.id, value('member')))
+    .innerJoin(users, eq(users.id, placeholder('member')))
     .leftJoin(coupon, eq(coupon.id, union_present.coupon_id))
     .leftJoin(card_types, eq(card_types.id, union_present.card_id))
     .where(
       and(
-        eq(union_activity.store_id, value('store')),
+        eq(union_activity.store_id, placeholder('store')),
         eq(union_activity.status, 1),
-        lte(union_activity.start_time, value('at')),
-        gt(union_activity.end_time, value('at')),
+        lte(union_activity.start_time, placeholder('at')),
+        gt(union_activity.end_time, placeholder('at')),
         or(
           and(eq(union_activity.type, 1), lte(union_activity.value, consumed)),
           and(eq(union_activity.type, 2), eq(union_activity.card_id, bought)),
@@ -81,7 +79,7 @@ const findGifts = prepared(tx =>
     .select({ id: union_gift.record_id, store: union_gift.store_id })
     .from(union_gift)
     .innerJoin(records, and(eq(records.id, union_gift.record_id), eq(records.refund, 0)))
-    .where(eq(union_gift.sale_id, value('bill')))
+    .where(eq(union_gift.sale_id, placeholder('bill')))
     .orderBy(union_gift.record_id)
     .prepare('alliance_gifts'),
 )

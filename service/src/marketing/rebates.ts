@@ -1,14 +1,12 @@
 // What members get back of each bill.
 import { OfferStatus } from '@velmora/contract/marketing/offers'
-import { and, desc, eq, gt, isNull, lte, or, sql } from 'drizzle-orm'
+import { and, desc, eq, gt, isNull, lte, or } from 'drizzle-orm'
 import { moveMember } from '../members/ledger'
-import { prepared } from '../platform/database/prepared'
+import { placeholder, prepared } from '../platform/database/prepared'
 import { follower } from '../platform/followers'
 import { asMoney, Decimal } from '../platform/money'
 import { consumed } from './presents'
 import { rebate } from './schema'
-
-const value = sql.placeholder
 
 /** The best that the bill reaches. Cards and top-ups are no consumption yet, and reach none. */
 const findRebate = prepared(tx => {
@@ -18,11 +16,11 @@ const findRebate = prepared(tx => {
     .from(rebate)
     .where(
       and(
-        eq(store_id, value('store')),
+        eq(store_id, placeholder('store')),
         eq(status, OfferStatus.on),
         isNull(deleted_at),
-        or(isNull(start_time), lte(start_time, value('at'))),
-        or(isNull(end_time), gt(end_time, value('at'))),
+        or(isNull(start_time), lte(start_time, placeholder('at'))),
+        or(isNull(end_time), gt(end_time, placeholder('at'))),
         gt(give, '0'),
         lte(full, consumed),
       ),

@@ -5,7 +5,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { countCard, valueCard } from '../built-in'
-import { addRows, prepared } from '../platform/database/prepared'
+import { addRows, placeholder, prepared } from '../platform/database/prepared'
 import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
@@ -13,7 +13,7 @@ import { notFound, refuse, type Books, type Shop } from '../platform/shop'
 import {
   closeLot,
   countsLeft,
-  endless,
+  isEndless,
   forReferrals,
   lostOf,
   openLot,
@@ -64,33 +64,33 @@ const tooLittle: Record<Field, string> = {
   days: wrongNumber,
 }
 /** Fields of which a refund takes back only what is still there. */
-const forgiven = new Set<Field>(['money_reward', 'integral', 'arrears', 'consume'])
+const mayBeMissing = new Set<Field>(['money_reward', 'integral', 'arrears', 'consume'])
 /** Of these, what was spent before it could be taken back does not come back with the bill that it paid. */
-const bonus = new Set<Field>(['money_reward', 'integral'])
+const pointsAndRewards = new Set<Field>(['money_reward', 'integral'])
 
 const above0 = (figure: Decimal) => Decimal.max(0, figure)
 
 /** Changes one figure, together with its lots and its row in the log; answers the row's id. */
-export async function moveMember(shop: Books, m: Movement): Promise<Id> {
-  const member = await lockMember(shop, m.users_id)
+export async function moveMember(shop: Books, movement: Movement): Promise<Id> {
+  const member = await lockMember(shop, movement.users_id)
   const purse: Purse = {
-    users_id: m.users_id,
-    field: m.field,
-    users_card_id: m.card ?? null,
-    users_card_product_id: m.card && m.item ? await itemOnCard(shop, m.card, m.item) : null,
+    users_id: movement.users_id,
+    field: movement.field,
+    users_card_id: movement.card ?? null,
+    users_card_product_id: movement.card && movement.item ? await itemOnCard(shop, movement.card, movement.item) : null,
   }
   const before = await lockFigure(shop, member, purse)
-  const value = new Decimal(m.value)
-  const after = reckon(m.field, before, value)
-  if ((m.field === 'number' || m.field === 'integral') && !value.isInteger()) refuse(wrongNumber)
-  const mayOwe = m.field === 'days' || (m.field === 'money' && m.overdraw)
-  if (value.lt(0) && after.lt(0) && !mayOwe) refuse(tooLittle[m.field])
+  const value = new Decimal(movement.value)
+  const after = reckon(movement.field, before, value)
+  if ((movement.field === 'number' || movement.field === 'integral') && !value.isInteger()) refuse(wrongNumber)
+  const mayOwe = movement.field === 'days' || (movement.field === 'money' && movement.overdraw)
+  if (value.lt(0) && after.lt(0) && !mayOwe) refuse(tooLittle[movement.field])
 
-  const lots = await takeFromLots(shop.tx, purse, value.neg(), m.paidOut ? forReferrals : undefined)
-  if (m.paidOut && sum(lots.map(({ qty }) => qty)).lt(value.neg())) refuse('可提现奖励金不足')
-  const id = await write(shop, purse, { ...m, before, value, after, total: above0(value), lots })
+  const lots = await takeFromLots(shop.tx, purse, value.neg(), movement.paidOut ? forReferrals : undefined)
+  if (movement.paidOut && sum(lots.map(({ qty }) => qty)).lt(value.neg())) refuse('可提现奖励金不足')
+  const id = await writeEntry(shop, purse, { ...movement, before, value, after, total: above0(value), lots })
   // A credit first covers what is overdrawn: that part is spent at once.
-  if (value.gt(0)) await openLot(shop, purse, { ...m, qty: value, left: Decimal.min(value, above0(after)), member_log_id: id })
+  if (value.gt(0)) await openLot(shop, purse, { ...movement, qty: value, left: Decimal.min(value, above0(after)), member_log_id: id })
   return id
 }
 
@@ -101,37 +101,37 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
   const { type_name, type } = row
   const entry = { before, type_name, type, remark, refund: 1 }
-  // What it lives on may have changed since it was read, with the row of the same bill before it.
+  // Its lots may have changed since it was read: undoing an earlier row of the same bill can do that.
   const [marked] = await shop.tx.update(member_log).set({ refund: 1 }).where(eq(member_log.id, row.id)).returning()
   const taken = marked!.lots
 
   const spent = Number(row.value) < 0
   // Older debits of reward money do not say what they took.
-  const value = spent && bonus.has(field) && taken.length ? sum(taken.map(lot => lot.qty)) : new Decimal(row.value).neg()
+  const value = spent && pointsAndRewards.has(field) && taken.length ? sum(taken.map(lot => lot.qty)) : new Decimal(row.value).neg()
   const after = reckon(field, before, value)
   if (spent) {
     const back = field === 'number' ? sum(taken.map(lot => lot.qty)) : Decimal.min(value, above0(after))
     const rest = await refillLots(shop.tx, purse, taken, back)
-    const id = await write(shop, purse, { ...entry, value, after, total: new Decimal(0) })
+    const id = await writeEntry(shop, purse, { ...entry, value, after, total: new Decimal(0) })
     if (rest.gt(0)) await openLot(shop, purse, { qty: rest, left: rest, member_log_id: id })
     return
   }
-  if (endless(purse, value.neg())) {
+  if (isEndless(purse, value.neg())) {
     // Counts that were bought beside it remain.
     await closeLot(shop.tx, row.id)
     const left = await countsLeft(shop.tx, purse)
-    await write(shop, purse, { ...entry, value: left.minus(before), after: left, total: new Decimal(0) })
+    await writeEntry(shop, purse, { ...entry, value: left.minus(before), after: left, total: new Decimal(0) })
     return
   }
   // What went unused is not taken again, from others.
   const lost = await lostOf(shop.tx, row.id)
   const missing = Decimal.max(lost, after.neg())
-  if (missing.gt(lost) && !forgiven.has(field)) refuse(tooLittle[field])
+  if (missing.gt(lost) && !mayBeMissing.has(field)) refuse(tooLittle[field])
   const takenBack = value.plus(missing)
   const closed = await closeLot(shop.tx, row.id)
   const lots = await takeFromLots(shop.tx, purse, takenBack.neg().minus(closed))
-  if (bonus.has(field) && closed.lt(row.value)) await replaceLot(shop.tx, purse, row.id, lots)
-  await write(shop, purse, { ...entry, value: takenBack, after: after.plus(missing), total: value, lots })
+  if (pointsAndRewards.has(field) && closed.lt(row.value)) await replaceLot(shop.tx, purse, row.id, lots)
+  await writeEntry(shop, purse, { ...entry, value: takenBack, after: after.plus(missing), total: value, lots })
   if (missing.gt(0) && field === 'arrears') {
     await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款' })
   }
@@ -157,7 +157,7 @@ interface Change extends Pick<
   refund?: number
 }
 
-async function write(shop: Books, purse: Purse, change: Change): Promise<Id> {
+async function writeEntry(shop: Books, purse: Purse, change: Change): Promise<Id> {
   await setFigure(shop, purse, change)
   const { before, value, after, created_at = shop.now() } = change
   const [row] = await addRows(shop.tx, member_log, [
@@ -175,17 +175,17 @@ async function write(shop: Books, purse: Purse, change: Change): Promise<Id> {
   return row!.id
 }
 
-const byId = prepared(tx =>
+const lockById = prepared(tx =>
   tx
     .select()
     .from(users)
-    .where(eq(users.id, sql.placeholder('id')))
+    .where(eq(users.id, placeholder('id')))
     .for('no key update')
     .prepare('lock_member'),
 )
 
 export async function lockMember({ tx }: Pick<Books, 'tx'>, id: Id) {
-  const [member] = await byId(tx, { id })
+  const [member] = await lockById(tx, { id })
   return member ?? refuse(notFound)
 }
 
@@ -207,7 +207,7 @@ async function lockFigure({ tx, now }: Books, member: typeof users.$inferSelect,
   return new Decimal(member[field])
 }
 
-/** A card that has ended has no days left, however long ago that was; while they do not run, none goes. */
+/** A card that has ended has no days left, however long ago that was; a paused one loses none. */
 export function daysLeft(
   { end_time, suspend_time }: Pick<typeof users_card.$inferSelect, 'end_time' | 'suspend_time'>,
   now: Date,
@@ -218,32 +218,30 @@ export function daysLeft(
     .toDecimalPlaces(2)
 }
 
-const later = ({ now }: Books, days: Decimal) =>
+const endAfter = ({ now }: Books, days: Decimal) =>
   days.isZero()
     ? sql`end_time`
     : sql`greatest(end_time, coalesce(suspend_time, ${now().toISOString()}::timestamptz)) + ${days.toFixed(2)}::float8 * interval '1 day'`
 
-const value = (name: string) => sql.placeholder(name)
-
 /** Sets a figure that the member himself keeps, and adds to all of it that he ever got. */
-const setOwn = (figure: PgColumn, all?: PgColumn) =>
+const prepareSetFigure = (figure: PgColumn, all?: PgColumn) =>
   prepared(tx =>
     tx
       .update(users)
       .set({
-        [figure.name]: sql`${value('after')}`,
-        ...(all && { [all.name]: sql`${all} + ${value('total')}` }),
-        ...(figure === users.consume && { dissipate_date: sql`greatest(${users.dissipate_date}, ${value('came')}::timestamptz)` }),
+        [figure.name]: sql`${placeholder('after')}`,
+        ...(all && { [all.name]: sql`${all} + ${placeholder('total')}` }),
+        ...(figure === users.consume && { dissipate_date: sql`greatest(${users.dissipate_date}, ${placeholder('came')}::timestamptz)` }),
       })
-      .where(eq(users.id, value('id')))
+      .where(eq(users.id, placeholder('id')))
       .prepare(`set_${figure.name}`),
   )
 const setMemberFigure = {
-  money: setOwn(users.money, users.total),
-  money_reward: setOwn(users.money_reward, users.total_reward),
-  integral: setOwn(users.integral, users.total_integral),
-  arrears: setOwn(users.arrears),
-  consume: setOwn(users.consume),
+  money: prepareSetFigure(users.money, users.total),
+  money_reward: prepareSetFigure(users.money_reward, users.total_reward),
+  integral: prepareSetFigure(users.integral, users.total_integral),
+  arrears: prepareSetFigure(users.arrears),
+  consume: prepareSetFigure(users.consume),
 }
 
 async function setFigure(shop: Books, purse: Purse, { value, after, total, created_at }: Change) {
@@ -262,7 +260,7 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
       .set({
         ...(field === 'use_money' && { use_money: after.toFixed(2) }),
         ...(field === 'number' && { surplus_number: users_card_product_id ? sum : after.toNumber() }),
-        ...(field === 'days' && { end_time: later(shop, value) }),
+        ...(field === 'days' && { end_time: endAfter(shop, value) }),
         // A credit brings back a card that was thrown away.
         ...(value.gt(0) && { deleted_at: null }),
       })
@@ -295,15 +293,15 @@ export async function emptyCard(shop: Shop, id: Id, entry: Pick<Movement, 'type_
   if (Number(use_money) > 0) await moveMember(shop, { ...take, field: 'use_money', value: `-${use_money}` })
 }
 
-const served = prepared(tx =>
+const lockServed = prepared(tx =>
   tx
     .select()
     .from(users)
     .where(
       and(
-        eq(users.id, sql.placeholder('id')),
+        eq(users.id, placeholder('id')),
         isNull(users.deleted_at),
-        isVisible({ tx, store: sql.placeholder('store') }, 'users', users.store_id),
+        isVisible({ tx, store: placeholder('store') }, 'users', users.store_id),
       ),
     )
     .for('no key update')
@@ -312,7 +310,7 @@ const served = prepared(tx =>
 
 /** A member whom this store may serve, locked until the call is done. */
 export async function serveMember({ tx, store }: Shop, id: Id) {
-  const [member] = await served(tx, { id, store })
+  const [member] = await lockServed(tx, { id, store })
   return member ?? refuse(notFound)
 }
 

@@ -27,7 +27,7 @@ const inPurse = ({ users_id, field, users_card_id, users_card_product_id }: Purs
     users_card_product_id ? eq(lots.users_card_product_id, users_card_product_id) : isNull(lots.users_card_product_id),
   )!
 
-export const endless = ({ field }: Purse, qty: Decimal) => field === 'number' && qty.gte(unlimited)
+export const isEndless = ({ field }: Purse, qty: Decimal) => field === 'number' && qty.gte(unlimited)
 
 export async function openLot(
   shop: Books,
@@ -59,7 +59,7 @@ export const forReferrals = sql`exists (
 export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal, condition = sql`true`): Promise<Taken[]> {
   if (!hasLots.has(purse.field) || !qty.gt(0)) return []
   // What ends a count without limit ends all others with it.
-  const wanted = sql`${(endless(purse, qty) ? new Decimal(Infinity) : qty).toFixed(2)}::numeric`
+  const wanted = sql`${(isEndless(purse, qty) ? new Decimal(Infinity) : qty).toFixed(2)}::numeric`
   const { rows } = await tx.execute<{ id: Id; qty: string }>(sql`
     update ${lots} set "left" = lots."left" - payer.qty
     from (
@@ -90,13 +90,13 @@ export async function paidForCounts(tx: Tx, record_id: Id): Promise<Decimal> {
   return cents(rows[0]!.paid)
 }
 
-/** How much of a lot such changes took. */
+/** How much of a lot was taken by the changes that fit this condition. */
 const takenFrom = (changes: SQL) => sql`(
   select coalesce(sum((taken ->> 'qty')::numeric), 0)
   from ${member_log} as change, jsonb_array_elements(change.lots) as taken
   where change.users_id = ${lots.users_id} and change.field = ${lots.field} and (taken ->> 'id')::bigint = ${lots.id} and ${changes})`
 
-/** Whether other bills live on what this one credited. What was corrected by hand is no use, nor are points and rewards. */
+/** Whether other bills have spent what this one credited. Corrections by hand are no such use, and points and rewards do not count. */
 export async function isUsed(tx: Tx, record_id: Id): Promise<boolean> {
   const byHand = takenFrom(sql`change.record_id is null`)
   const used = await tx
@@ -160,12 +160,12 @@ export async function closeLot(tx: Tx, member_log_id: Id): Promise<Decimal> {
   return new Decimal(lot?.left ?? 0)
 }
 
-/** What lived on a credit that is undone lives on what was taken `instead`. Where that did not suffice, its own refund brings back less. */
+/** Debits that had spent a credit which is now undone count as paid from `instead`. Where that does not suffice, their refund brings back less. */
 export async function replaceLot(tx: Tx, { users_id, field }: Purse, member_log_id: Id, instead: Taken[]) {
-  const [gone] = await tx.select({ id: lots.id }).from(lots).where(eq(lots.member_log_id, member_log_id))
-  if (!gone) return
-  const isGone = ({ id }: Taken) => Number(id) === gone.id
-  const livesOnIt = sql`exists (select from jsonb_array_elements(${member_log.lots}) as taken where (taken ->> 'id')::bigint = ${gone.id})`
+  const [undone] = await tx.select({ id: lots.id }).from(lots).where(eq(lots.member_log_id, member_log_id))
+  if (!undone) return
+  const isUndone = ({ id }: Taken) => Number(id) === undone.id
+  const tookFromIt = sql`exists (select from jsonb_array_elements(${member_log.lots}) as taken where (taken ->> 'id')::bigint = ${undone.id})`
   const debits = await tx
     .select({ id: member_log.id, taken: member_log.lots })
     .from(member_log)
@@ -175,20 +175,20 @@ export async function replaceLot(tx: Tx, { users_id, field }: Purse, member_log_
         eq(member_log.field, field),
         eq(member_log.refund, 0),
         ne(member_log.type_name, expiredEntry),
-        livesOnIt,
+        tookFromIt,
       ),
     )
     .orderBy(member_log.id)
   const others = instead.map(({ id, qty }) => ({ id, left: new Decimal(qty) }))
   for (const { id, taken } of debits) {
-    let open = sum(taken.filter(isGone).map(({ qty }) => qty))
-    const lives = taken.map(one => (isGone(one) ? { ...one, qty: '0.00' } : one))
+    let open = sum(taken.filter(isUndone).map(({ qty }) => qty))
+    const takenNow = taken.map(one => (isUndone(one) ? { ...one, qty: '0.00' } : one))
     for (const other of others) {
       const qty = Decimal.min(open, other.left)
-      if (qty.gt(0)) lives.push({ id: other.id, qty: qty.toFixed(2) })
+      if (qty.gt(0)) takenNow.push({ id: other.id, qty: qty.toFixed(2) })
       open = open.minus(qty)
       other.left = other.left.minus(qty)
     }
-    await tx.update(member_log).set({ lots: lives }).where(eq(member_log.id, id))
+    await tx.update(member_log).set({ lots: takenNow }).where(eq(member_log.id, id))
   }
 }

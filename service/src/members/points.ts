@@ -1,11 +1,11 @@
 // How members earn points, and what they may do with them.
 import type { PointsSetting } from '@velmora/contract/settings/groups'
 import { z } from 'zod'
-import { money, wrongNumber } from '../platform/input'
+import { figureText, money, oneOrTwo, wrongNumber } from '../platform/input'
 import { readSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
 
-const none: PointsSetting = {
+const noRules: PointsSetting = {
   is_open: 1,
   card_money: '',
   card_integral: 1,
@@ -17,16 +17,15 @@ const none: PointsSetting = {
   expire_days: '',
 }
 
-export const pointRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'integral', none)
+export const pointRules = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, 'integral', noRules)
 
 const one = z.literal(1)
-/** Nothing, and zero, earn no points. */
-const yuan = money.transform(amount => (Number(amount) ? String(Number(amount)) : ''))
+const yuan = money.transform(figureText)
 const wholeNumber = z.coerce.string().regex(/^\d{0,9}$/, wrongNumber)
 
 export const pointsInput = z
   .object({
-    is_open: z.literal([1, 2]),
+    is_open: oneOrTwo,
     card_money: yuan,
     card_integral: one,
     use_card_money: yuan,

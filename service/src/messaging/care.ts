@@ -10,7 +10,8 @@ import { z } from 'zod'
 import { bornWithin } from '../members/profile/birthdays'
 import { users } from '../members/schema'
 import { lockStore, storeName } from '../platform/chain'
-import { prepared } from '../platform/database/prepared'
+import { placeholder, prepared } from '../platform/database/prepared'
+import { ownRows } from '../platform/database/rows'
 import { dateText } from '../platform/dates'
 import { follower } from '../platform/followers'
 import { calls } from '../platform/http/calls'
@@ -35,8 +36,8 @@ const notified = prepared(tx =>
   tx
     .select({ name: users.name, mobile: users.mobile, balance: users.money, store: store.nickname })
     .from(store)
-    .innerJoin(users, eq(users.id, sql.placeholder('member')))
-    .where(and(eq(store.id, sql.placeholder('store')), eq(store.consume_sms_notify, 1), ne(users.mobile, '')))
+    .innerJoin(users, eq(users.id, placeholder('member')))
+    .where(and(eq(store.id, placeholder('store')), eq(store.consume_sms_notify, 1), ne(users.mobile, '')))
     .prepare('notified'),
 )
 
@@ -106,7 +107,7 @@ export const greetBirthdays = whereOn('birthday greetings', care, async shop => 
   const born = await tx
     .select({ name: users.name, to: users.mobile })
     .from(users)
-    .where(and(eq(users.store_id, shop.store), isNull(users.deleted_at), ne(users.mobile, ''), bornWithin(today, 1)))
+    .where(and(ownRows(shop, users), ne(users.mobile, ''), bornWithin(today, 1)))
   const store = await storeName(shop)
   const letters = born.map(({ name, to }) => ({ to, ...filledText('birthday', { store, name }) }))
   await writeTo(

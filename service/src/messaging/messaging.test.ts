@@ -89,10 +89,10 @@ test('a batch reaches each number once, is paid at once, and goes out once', asy
   expect((await clerk.call('/sms/batch/detail', { id: list[0]!.id })).logs[0]).toMatchObject({ user: { name: '安' }, phone: '139****0001' })
 
   await setCredit(1)
-  const two = { type: 2, content: 'x', user_ids: `${ann},${ben}` }
-  expect((await shop.reply('/sms/batch/send', two)).msg).toBe('您的短信包剩余不足，请购买后重试')
+  const toTwoMembers = { type: 2, content: 'x', user_ids: `${ann},${ben}` }
+  expect((await shop.reply('/sms/batch/send', toTwoMembers)).msg).toBe('您的短信包剩余不足，请购买后重试')
   expect([await credit(), (await shop.call('/sms/batch/history')).total]).toEqual([1, 1])
-  for (const user_ids of ['', String(nobody)]) expect((await shop.reply('/sms/batch/send', { ...two, user_ids })).code).toBe(-1)
+  for (const user_ids of ['', String(nobody)]) expect((await shop.reply('/sms/batch/send', { ...toTwoMembers, user_ids })).code).toBe(-1)
 })
 
 test('after a purchase the customer hears of it, as long as the store has credit', async () => {

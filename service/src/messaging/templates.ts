@@ -32,25 +32,8 @@ const reviewTemplate = decidedOutside('短信模板', async ({ tx }, id, { statu
   await tx.update(sms_template).set(decided[status]).where(eq(sms_template.id, id))
 })
 
-const asRecord = ({
-  id,
-  type,
-  name,
-  content,
-  remark,
-  status,
-  reason,
-  temp_code,
-  created_at,
-}: typeof sms_template.$inferSelect): SmsTemplate => ({
-  id,
-  type,
-  name,
-  content,
-  remark,
-  status,
-  reason,
-  temp_code,
+const asRecord = ({ store_id, deleted_at, created_at, ...template }: typeof sms_template.$inferSelect): SmsTemplate => ({
+  ...template,
   created_at: timeText(created_at),
 })
 

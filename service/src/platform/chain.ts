@@ -21,7 +21,7 @@ export async function storeName({ tx, store: storeId }: Shop): Promise<string> {
   return found!.name
 }
 
-/** The stores of that chain, deleted ones too. */
+/** The stores of the current store's chain, deleted ones too. */
 export const inChain = (shop: Shop): SQL => eq(head, shop.tx.select({ id: head }).from(store).where(eq(store.id, shop.store)))
 
 /** Lets changes of one store wait for each other. */

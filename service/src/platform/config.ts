@@ -60,9 +60,9 @@ function defaultDataDir(): string {
 
 /** Whether other users may pass through this folder and all above it. */
 export function openToAll(dir: string): boolean {
-  for (let at = resolve(dir); ; at = dirname(at)) {
-    if (!(statSync(at).mode & 0o001)) return false
-    if (at === dirname(at)) return true
+  for (let folder = resolve(dir); ; folder = dirname(folder)) {
+    if (!(statSync(folder).mode & 0o001)) return false
+    if (folder === dirname(folder)) return true
   }
 }
 

@@ -16,7 +16,7 @@ export const id = whole.positive(wrongNumber).max(Number.MAX_SAFE_INTEGER, wrong
 export const optionalId = z.preprocess(value => (blank(value) || value === 0 || value === '0' ? null : value), id.nullable())
 /** A field that need not be sent: empty text stands for nothing. */
 export const maybe = <T extends z.ZodType>(inside: T) => z.preprocess(value => (blank(value) ? undefined : value), inside.optional())
-/** A figure that must be given. */
+/** A field that must not be left empty. */
 export const filled = <T extends z.ZodType>(inside: T, message: string) =>
   z
     .unknown()
@@ -36,8 +36,11 @@ export const flag = z.preprocess(value => (blank(value) ? 0 : value), z.coerce.n
 export const code = <T extends number>(codes: Record<string, T>, message?: string) =>
   z.coerce.number().pipe(z.literal(Object.values(codes), message))
 
+/** One of these numbers, where `codes.ts` has no names for them. */
+export const oneOf = <T extends number>(...numbers: T[]) => z.coerce.number().pipe(z.literal(numbers))
+export const oneOrTwo = oneOf(1, 2)
 /** A switch that travels as 1 for off and 2 for on. */
-export const onOff = z.coerce.number().pipe(z.literal([1, 2]))
+export const onOff = oneOrTwo
 
 const amount = (sign: string) =>
   z.preprocess(
@@ -65,6 +68,9 @@ export const text = (max: number, min = 0, message?: string) =>
 export const typed = (max: number, min = 0, message?: string) =>
   z.preprocess(value => wellFormed(String(value ?? '')), ofLength(max, min, message))
 
+/** A figure as settings keep it: nothing typed and 0 are the same. */
+export const figureText = (figure: string | number | null) => (Number(figure) ? String(Number(figure)) : '')
+
 const dated = (write: (time: Date) => string) =>
   z.preprocess((value, context) => {
     const time = readTime(value)
@@ -74,8 +80,12 @@ const dated = (write: (time: Date) => string) =>
 /** A day as "2027-01-31", a moment as "2027-01-31 08:30:00", however they were written; nothing is null. */
 export const day = dated(dateText)
 export const moment = dated(timeText)
+/** A day or a moment that must be given. */
+export const given = (time: typeof day, message?: string) => time.pipe(z.string(message))
+/** A day, or empty text. */
+export const dayText = day.transform(date => date ?? '')
 
-/** A password as it was typed to be tested: whatever it is, it stays as it is. */
+/** A password that is to be checked: taken exactly as it was typed. */
 export const password = z.string().max(200)
 /** A mobile phone's number. */
 export const mobile = text(20).pipe(z.string().regex(/^1\d{10}$/, '手机号不正确'))

@@ -30,7 +30,7 @@ export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> 
   const ran = []
   for (const job of jobs) {
     const now = service.now()
-    if (!(await take(service.db, job.name, now, dueSince(job, now)))) continue
+    if (!(await takeTurn(service.db, job.name, now, dueSince(job, now)))) continue
     ran.push(job.name)
     await job.run(service).catch(async error => {
       logError(job.name, error)
@@ -53,7 +53,7 @@ function dueSince({ every }: Job, now: Date): Date {
 }
 
 /** Whether it is this service that runs the job now. */
-function take(db: Database, name: string, now: Date, due: Date): Promise<boolean> {
+function takeTurn(db: Database, name: string, now: Date, due: Date): Promise<boolean> {
   return transact(db, async tx => {
     const fresh = await tx.insert(schedule).values({ name, ran_at: now }).onConflictDoNothing().returning()
     if (fresh.length) return true

@@ -1,20 +1,20 @@
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import type { Tx } from './database/database'
-import { prepared } from './database/prepared'
+import { placeholder, prepared } from './database/prepared'
 import { settings } from './schema'
 
-const saved = prepared(tx =>
+const savedSetting = prepared(tx =>
   tx
     .select({ value: settings.value })
     .from(settings)
-    .where(and(eq(settings.store_id, sql.placeholder('store')), eq(settings.key, sql.placeholder('key'))))
+    .where(and(eq(settings.store_id, placeholder('store')), eq(settings.key, placeholder('key'))))
     .prepare('setting'),
 )
 
 /** A store's setting, with these values for whatever has not been saved. */
 export async function readSetting<T extends object>(shop: { tx: Tx; store: Id }, key: string, otherwise: T): Promise<T> {
-  const [found] = await saved(shop.tx, { store: shop.store, key })
+  const [found] = await savedSetting(shop.tx, { store: shop.store, key })
   return { ...otherwise, ...(found?.value as Partial<T> | undefined) }
 }
 

@@ -14,7 +14,7 @@ import { connect, transact, type Database } from './database/database'
 import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
 import { openShop } from './open-shop'
-import { connectOutside } from './outside'
+import { connectOutside } from './outside/connect'
 import { admin, store } from './schema'
 import type { Shop, SignedIn } from './shop'
 
@@ -96,10 +96,10 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
       .insert(admin)
       .values({ store_id, username: randomBytes(6).toString('hex'), name: '测试', password_hash: '', is_admin: rights ? 0 : 1, menus })
       .returning()
-    return as(made!.id, await transact(db, tx => startSession(tx, made!.id, service.now())), store_id)
+    return signedInAs(made!.id, await transact(db, tx => startSession(tx, made!.id, service.now())), store_id)
   }
 
-  const as = (id: Id, token: string, store_id: Id): TestUser => {
+  const signedInAs = (id: Id, token: string, store_id: Id): TestUser => {
     const reply = async (path: string, sent: object = {}, headers: Record<string, string> = {}) => {
       const get = path.startsWith('GET ')
       const answer = await http.inject({
@@ -129,7 +129,7 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
     service,
     http,
     operator: (...rights) => user(home.store, rights),
-    branch: async () => as(home.id, home.token, await addStore(home.store)),
+    branch: async () => signedInAs(home.id, home.token, await addStore(home.store)),
     stranger: async () => user(await addStore()),
     async inside(run) {
       let after: Parameters<Shop['after']>[0][] = []

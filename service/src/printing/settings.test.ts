@@ -22,7 +22,7 @@ test('the sandbox has a printer that draws what it reads, and can fail', async (
   expect((await (await shop.operator()).call('/print/sandbox')).address).toBe(address)
   const write = async (bytes: string) =>
     (await shop.http.inject({ method: 'POST', url: address, payload: { width: 58, bytes } })).statusCode
-  const set = (state: string) => shop.sandbox(`printers/${shop.store}`, { state })
+  const setPrinter = (state: string) => shop.sandbox(`printers/${shop.store}`, { state })
   const paper = async () => (await shop.http.inject({ url: `${address}/paper` })).body
 
   // In the middle and twice as large: "A<" and a Chinese character that comes in two parts.
@@ -35,12 +35,12 @@ test('the sandbox has a printer that draws what it reads, and can fail', async (
   const { headers } = await shop.http.inject({ url: `${address}/paper` })
   expect(headers['content-security-policy']).toContain("script-src 'none'")
 
-  await set('drop')
+  await setPrinter('drop')
   const slices = [`1b40${hex('x')}`, ...Array.from({ length: 15 }, () => hex('abcdefghijklmnopqrst'))]
   const replies = []
   for (const slice of slices) replies.push(await write(slice))
   expect([replies.indexOf(410), replies.at(-1)]).toEqual([11, 200])
-  await set('off')
+  await setPrinter('off')
   expect(await write('1b40')).toBe(410)
   expect((await shop.http.inject({ method: 'POST', url: `/sandbox/printers/${shop.store}`, payload: { state: 'on' } })).statusCode).toBe(
     404,

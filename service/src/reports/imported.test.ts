@@ -21,27 +21,27 @@ const [topUp, , walkIn] = await add(
   { name: '扣卡', card_type: 1, money: '60' },
 )
 
-const ask = async <Action extends keyof LegacyActions>(action: Action, sent: Partial<LegacyActions[Action]['sent']>, who = shop) =>
+const callLegacy = async <Action extends keyof LegacyActions>(action: Action, sent: Partial<LegacyActions[Action]['sent']>, who = shop) =>
   (await who.call('/curl', { action, ...sent })).data as LegacyActions[Action]['data']
 
 test('old records are listed by what they were, and each opens', async () => {
   const names = async (status: number) =>
-    (await ask('getLog', { status, page: 1, count: 20 })).list.map(({ account_info, zl }) => `${account_info.name}${zl}`)
+    (await callLegacy('getLog', { status, page: 1, count: 20 })).list.map(({ account_info, zl }) => `${account_info.name}${zl}`)
   expect(await Promise.all([0, 1, 2, 3].map(names))).toEqual([
     ['开卡开卡'],
     ['充值续卡'],
     ['扣卡扣卡', '散客扣卡'],
     ['扣卡扣卡', '散客扣卡', '充值续卡', '开卡开卡'],
   ])
-  expect(await ask('getLogInfo', { id: walkIn })).toMatchObject({ name: '散客', money: '80.00', createtime: '2026-06-13 10:00:00' })
+  expect(await callLegacy('getLogInfo', { id: walkIn })).toMatchObject({ name: '散客', money: '80.00', createtime: '2026-06-13 10:00:00' })
 })
 
 test('the totals of a period have their customers behind them; a last day counts whole', async () => {
-  const today = await ask('census', { type: 'tody' })
+  const today = await callLegacy('census', { type: 'tody' })
   expect(today).toMatchObject({ num1: '500.00', num2: '80.00', num3: '60.00', num4: 1 })
   expect(today.list1).toMatchObject([{ id: topUp, search_type: 2, issue: 1, typelist: 0 }])
   expect(today.list4).toMatchObject([{ name: '扣卡', search_type: 1, issue: 1, typelist: 1 }])
-  const range = await ask('census', { type: '', start_time: '2026-06-01', end_time: '2026-06-10' })
+  const range = await callLegacy('census', { type: '', start_time: '2026-06-01', end_time: '2026-06-10' })
   expect([range.num1, range.list1.map(({ issue }) => issue)]).toEqual(['300.00', [0]])
 })
 

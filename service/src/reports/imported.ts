@@ -15,7 +15,7 @@ import { sumOf } from '../platform/database/sums'
 import { isVisible } from '../platform/database/visible'
 import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { count, day, id, optionalId, page } from '../platform/input'
+import { count, dayText, id, optionalId, page } from '../platform/input'
 import { periodAsked } from '../platform/period'
 import { needRight, notFound, refuse, type Shop } from '../platform/shop'
 import { imported_records as imported } from './schema'
@@ -109,8 +109,6 @@ async function census(shop: Shop, sent: LegacyActions['census']['sent']): Promis
   return { ...totals!, list1: await behind(toppedUp), list2: await behind(walkIn), list3: deductions, list4: deductions }
 }
 
-const date = day.transform(text => text ?? '')
-
 export default calls<ImportedCalls>({
   '/curl': {
     input: z.discriminatedUnion('action', [
@@ -119,8 +117,8 @@ export default calls<ImportedCalls>({
       z.object({
         action: z.literal('census'),
         type: z.enum(['tody', 'yesterday', 'week', 'month', '']),
-        start_time: date,
-        end_time: date,
+        start_time: dayText,
+        end_time: dayText,
         page: page.page,
         id: optionalId,
       }),

@@ -8,7 +8,7 @@ import { and, eq, gt, gte, inArray, isNull, lt, or, sql, type SQL } from 'drizzl
 import { findOrders } from '../mall/orders'
 import { mall_order } from '../mall/schema'
 import { membersFoundBy } from '../members/profile/list'
-import { prepared } from '../platform/database/prepared'
+import { placeholder, prepared } from '../platform/database/prepared'
 import { sumOf } from '../platform/database/sums'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { periodAsked, type Period } from '../platform/period'
@@ -59,18 +59,18 @@ export async function incomeOf(shop: Shop, period: Period): Promise<Income> {
   return income!
 }
 
-const value = (name: string) => sql.placeholder(name)
-
 /** An index holds all that it reads: the home screen asks it after every sale. */
 const findTotals = prepared(tx => {
   const { store_id, created_at, income, refund } = records
   const total = tx
     .select({ total: sumOf(income) })
     .from(records)
-    .where(sql`${store_id} = ${value('store')} and ${refund} = 0 and ${created_at} >= period.begins and ${created_at} < period.ends`)
+    .where(sql`${store_id} = ${placeholder('store')} and ${refund} = 0 and ${created_at} >= period.begins and ${created_at} < period.ends`)
   return tx
     .select({ total: sql<Money>`(${total})` })
-    .from(sql`unnest(${value('from')}::timestamptz[], ${value('to')}::timestamptz[]) with ordinality as period (begins, ends, place)`)
+    .from(
+      sql`unnest(${placeholder('from')}::timestamptz[], ${placeholder('to')}::timestamptz[]) with ordinality as period (begins, ends, place)`,
+    )
     .orderBy(sql`place`)
     .prepare('takings')
 })

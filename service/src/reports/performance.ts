@@ -3,10 +3,11 @@ import { AchievementType, CommissionScene } from '@velmora/contract/codes'
 import type { PerformanceEntry, PerformanceReports, StaffPerformanceRow } from '@velmora/contract/reports/performance'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Earned } from '@velmora/contract/staff/pay'
-import { and, desc, eq, inArray, isNull, or, sql } from 'drizzle-orm'
+import { and, desc, eq, inArray, or, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
+import { ownRows } from '../platform/database/rows'
 import { timeText } from '../platform/dates'
 import { Decimal } from '../platform/money'
 import { periodAsked, type Period } from '../platform/period'
@@ -79,7 +80,7 @@ async function employees(shop: Shop, query: StatisticsQuery): Promise<Performanc
     .where(sought(shop, query))
     .groupBy(commission.staff_id)
   const { id, avatar, name, mobile } = staff
-  const working = and(eq(staff.store_id, shop.store), isNull(staff.deleted_at), search ? called(search) : undefined)
+  const working = and(ownRows(shop, staff), search ? called(search) : undefined)
   const earners = sums.map(({ staff_id }) => staff_id)
   const people = await shop.tx
     .select({ id, avatar, name, mobile })

@@ -9,8 +9,8 @@ import { store } from '../platform/schema'
 import { exampleShop } from '../sales/testing'
 
 const { shop, db, S, G, A, B, member } = await exampleShop()
-const at = (time: string) => shop.setTime(`2026-03-04T${time}:00+08:00`)
-at('09:00')
+const setClock = (time: string) => shop.setTime(`2026-03-04T${time}:00+08:00`)
+setClock('09:00')
 const branch = await shop.branch()
 await db.update(store).set({ number: '0001' }).where(eq(store.id, shop.store))
 
@@ -46,7 +46,7 @@ beforeAll(async () => {
   })
   const [card] = (await shop.call('/users/card', { users_id: X })).list.filter(({ card_type }) => card_type === 1)
   const counts = { users_id: X, users_card_id: card!.id, users_product: list({ id: S, number: 1 }) }
-  at('10:00')
+  setClock('10:00')
   await shop.call('/users/record/consume', { ...counts, staff_arr: list({ product_id: S, staff_id: A, is_zd: 1 }) })
   // The balance pays goods for 150.00.
   await shop.call('/users/record/consume/money', { users_id: X, products: list({ id: G, number: 1 }) })
@@ -64,7 +64,7 @@ beforeAll(async () => {
     payment_method: list({ id: 5, money: 150 }),
   })
   await shop.call('/users/repayment', { users_id: Y, money: '60', payment_method: cash(60) })
-  at('11:00')
+  setClock('11:00')
   // The other store of the chain takes a count of this store's member, and this one refunds a count and a sale.
   await branch.call('/users/record/consume', counts)
   const { id } = await shop.call('/users/record/consume', counts)

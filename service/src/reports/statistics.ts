@@ -5,7 +5,7 @@ import type { Statistics, StatisticsCalls, StatisticsQuery } from '@velmora/cont
 import { z } from 'zod'
 import { openOrders } from '../mall/orders'
 import { calls } from '../platform/http/calls'
-import { code, flag, maybe, optionalId, page, text } from '../platform/input'
+import { code, flag, maybe, oneOrTwo, optionalId, page, text } from '../platform/input'
 import { asMoney, Decimal } from '../platform/money'
 import { periodAsked, periodInput, periodOf, type PeriodName } from '../platform/period'
 import { needRight, type Shop } from '../platform/shop'
@@ -90,7 +90,7 @@ const query = z.object({
   search: text(50),
   payment_id: maybe(code(PaymentMethodId)),
   is_third_consume: flag,
-  consume_type: maybe(z.coerce.number().pipe(z.literal([1, 2]))),
+  consume_type: maybe(oneOrTwo),
   third_store_id: optionalId,
   staff_id: optionalId,
   order: maybe(z.enum(['achievement asc', 'achievement desc'])),

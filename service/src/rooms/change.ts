@@ -44,9 +44,9 @@ const peopleOn = (order: Pick<Row, 'lines' | 'technicians'>): Serving[] => [
 /** Puts these lines and technicians in the place of those that an order has. */
 export async function changeLines(shop: Shop, row: Row, sent: Changes) {
   if (sent.revision && sent.revision !== row.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
-  const each = (lines: StoredLine[]) => (sent.byUnit ? unitByUnit(lines) : lines)
-  const now = {
-    lines: sent.lines ? each(replaceLines(row.lines, sent.lines)) : row.lines,
+  const split = (lines: StoredLine[]) => (sent.byUnit ? unitByUnit(lines) : lines)
+  const changed = {
+    lines: sent.lines ? split(replaceLines(row.lines, sent.lines)) : row.lines,
     technicians: sent.technicians
       ? sent.technicians.map(({ staff_id, is_zd, products }): Technician => {
           const before = row.technicians.find(one => one.staff_id === staff_id)
@@ -54,12 +54,12 @@ export async function changeLines(shop: Shop, row: Row, sent: Changes) {
         })
       : row.technicians,
   }
-  await checkLines(shop, servedLines(now))
-  await serve(shop, row.id, peopleOn(row), peopleOn(now))
-  await updateOrder(shop, row, { ...now, revision: row.revision + 1 })
+  await checkLines(shop, servedLines(changed))
+  await serve(shop, row.id, peopleOn(row), peopleOn(changed))
+  await updateOrder(shop, row, { ...changed, revision: row.revision + 1 })
 }
 
-/** Frees whoever and whatever was busy with them. */
+/** Ends them: their staff, rooms and hand cards are free. */
 export async function endOrders(shop: Shop, ids: Id[]) {
   await shop.tx.update(room_order).set({ ended_at: shop.now() }).where(inArray(room_order.id, ids))
   await freeStaff(shop, ids)

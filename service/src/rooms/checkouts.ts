@@ -20,7 +20,7 @@ import { memberRecords } from '../members/profile/record'
 import { lockStore } from '../platform/chain'
 import { readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { flag, id, json, lines, maybe, money, moment, text } from '../platform/input'
+import { flag, id, json, lines, maybe, moment, money, oneOrTwo, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { chosenOffers, nothingChosen, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
 import { quoteOrder } from '../sales/checkouts/orders'
@@ -70,7 +70,7 @@ function unitsOf(order: Order, until: Date): Line[] {
 const slotsOf = (order: Order): Staff[][] => unitByUnit(order.served.filter(isBoxSet)).map(staffOf)
 
 /** The units as they were changed on the phone, and whether it showed these very ones. */
-function changed(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[]; same: boolean } {
+function withSentChanges(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[]; same: boolean } {
   const left = [...sentUnits]
   const lines = units.map(unit => {
     const at = left.findIndex(one => one.product_id === unit.product_id && (!one.addons || sameAddons(idsOf(one.addons), unit.addons)))
@@ -97,7 +97,7 @@ const quotedCard = z.object({
     .nullish(),
 })
 
-interface Asked {
+interface QuoteRequest {
   users_id?: Id
   parts: { order: Order; sentUnits: QuotedUnit[] }[]
   boxes?: Line[]
@@ -108,10 +108,12 @@ interface Asked {
 async function quoteParts(
   shop: Shop,
   from: 'room' | 'hand',
-  { parts, boxes = [], users_id, secend, ...choices }: Asked & Partial<Sent<'/room/consume/dealOrder'>>,
+  { parts, boxes = [], users_id, secend, ...choices }: QuoteRequest & Partial<Sent<'/room/consume/dealOrder'>>,
 ) {
   const now = shop.now()
-  const lines = parts.map(({ order, sentUnits }) => changed(unitsOf(order, now), secend === 2 ? sentUnits : forFirstQuote(sentUnits)).lines)
+  const lines = parts.map(
+    ({ order, sentUnits }) => withSentChanges(unitsOf(order, now), secend === 2 ? sentUnits : forFirstQuote(sentUnits)).lines,
+  )
   const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from, users_id, lines: [...lines.flat(), ...boxes] })
   const [member] = await memberRecords(shop, users_id ? [users_id] : [])
   const priced = (unit: PricedUnit, line: Line): RoomUnit => ({
@@ -159,14 +161,14 @@ async function quoteRoom(shop: Shop, sent: Sent<'/room/consume/dealOrder'>) {
     products: roomUnits,
     taohe: slots.map(({ card_id, staffs }): BoxCardSlot => ({
       card_id,
-      staffs: card_id ? boxes.shift()!.staffs : staffs.map(one => unpriced(one, order)),
+      staffs: card_id ? boxes.shift()!.staffs : staffs.map(one => withoutMoney(one, order)),
       real_consume: '',
     })),
     hand_card: await withUnits(shop, cards, others),
   }
 }
 
-function unpriced({ staff_id, is_zd, self }: Staff, { names }: Order): UnitStaff {
+function withoutMoney({ staff_id, is_zd, self }: Staff, { names }: Order): UnitStaff {
   const name = shownStaff({ staff_id, is_zd }, names).staff_name
   return { id: staff_id, staff_id, name, is_zd, self, money: '0.00', commission: { name, money: '0.00', achievement: '0.00' } }
 }
@@ -213,7 +215,7 @@ async function settleParts(
 ) {
   const sentUnits = parts.flatMap(part => part.sentUnits)
   const until = chargedUntil(shop, sentUnits)
-  const lines = parts.map(({ order, sentUnits }) => changed(unitsOf(order, until), sentUnits))
+  const lines = parts.map(({ order, sentUnits }) => withSentChanges(unitsOf(order, until), sentUnits))
   // Somebody has added to it, or taken off: the customer must see that first.
   if (lines.some(({ same }) => !same)) refuseOutdated(shop, bill.pay)
   const coupons = readChoice([sentUnits.flatMap(({ coupon }) => coupon ?? [])], 'none')
@@ -303,7 +305,7 @@ const settlement = {
   discount: money,
   autograph: text(500_000),
 }
-const someone = maybe(id)
+const memberOrGuest = maybe(id)
 
 export default calls<RoomCheckoutCalls>({
   '/room/consume/dealOrder': {
@@ -312,15 +314,12 @@ export default calls<RoomCheckoutCalls>({
       ...sentChoices,
       money_reward_switch: flag.default(1),
       consume_id: id,
-      users_id: someone,
+      users_id: memberOrGuest,
       products: json(lines(quotedUnit), []),
       taohe: json(lines(z.object({ card_id: z.coerce.number(), is_used: maybe(flag), staffs: lines(quotedStaff).optional() })), []),
       hand_card: json(lines(quotedCard), []),
       use_card: flag.default(1),
-      secend: z.coerce
-        .number()
-        .pipe(z.literal([1, 2]))
-        .optional(),
+      secend: oneOrTwo.optional(),
     }),
     run: quoteRoom,
   },
@@ -332,7 +331,7 @@ export default calls<RoomCheckoutCalls>({
       ...settlement,
       ...sentChoices,
       consume_id: id,
-      users_id: someone,
+      users_id: memberOrGuest,
       products: json(lines(settledUnit), []),
       taohe: json(lines(z.object({ use_card_id: id, close: maybe(flag), staff_arr: lines(settledStaff).optional() })), []),
       handCardProducts: json(lines(settledUnit.extend({ hand_card: text(20) }), 5000), []),
@@ -343,21 +342,18 @@ export default calls<RoomCheckoutCalls>({
   '/room/handcard/commission': {
     right,
     input: z.object({
-      user_id: someone,
+      user_id: memberOrGuest,
       hand_cards: json(lines(quotedCard), []),
       use_card: flag.default(1),
       money_reward_switch: flag,
-      secend: z.coerce
-        .number()
-        .pipe(z.literal([1, 2]))
-        .optional(),
+      secend: oneOrTwo.optional(),
     }),
     run: quoteCards,
   },
   '/room/handcard/payment': {
     ...paidBill,
     right,
-    input: z.object({ ...settlement, user_id: someone, hand_cards: json(lines(quotedCard), []) }),
+    input: z.object({ ...settlement, user_id: memberOrGuest, hand_cards: json(lines(quotedCard), []) }),
     run: settleCards,
   },
 })

@@ -2,38 +2,38 @@ import { expect, test } from 'vitest'
 import { clockOf, minutesOf, secondsUsed } from './clock'
 import type { StoredLine } from './schema'
 
-const at = (time: string) => new Date(`2027-01-31T${time}+08:00`)
-const start = at('09:00:00').getTime() / 1000
-const down = { duration: 1, duration_type: 1, hour: 0, minute: 10 }
-const up = { ...down, duration_type: 0 }
+const timeAt = (time: string) => new Date(`2027-01-31T${time}+08:00`)
+const start = timeAt('09:00:00').getTime() / 1000
+const countsDown = { duration: 1, duration_type: 1, hour: 0, minute: 10 }
+const countsUp = { ...countsDown, duration_type: 0 }
 
 /** What phones show of a countdown. */
 const left = ({ finished_time, suspend_time, suspend_minute }: ReturnType<typeof clockOf>, now: Date) =>
   (finished_time - (suspend_time || now.getTime() / 1000) - suspend_minute * 60) / 60
 
 test('a pause neither shortens a countdown nor costs anything', () => {
-  const clock = { start_time: at('09:00:00'), suspend_time: null, suspended: 0 }
-  expect(left(clockOf(clock, down, 60, at('09:20:00')), at('09:20:00'))).toBe(40)
+  const clock = { start_time: timeAt('09:00:00'), suspend_time: null, suspended: 0 }
+  expect(left(clockOf(clock, countsDown, 60, timeAt('09:20:00')), timeAt('09:20:00'))).toBe(40)
 
-  const stopped = { ...clock, suspend_time: at('09:20:00') }
-  expect(left(clockOf(stopped, down, 60, at('09:50:00')), at('09:50:00'))).toBe(40)
-  expect(secondsUsed(stopped, at('09:50:00'))).toBe(20 * 60)
+  const stopped = { ...clock, suspend_time: timeAt('09:20:00') }
+  expect(left(clockOf(stopped, countsDown, 60, timeAt('09:50:00')), timeAt('09:50:00'))).toBe(40)
+  expect(secondsUsed(stopped, timeAt('09:50:00'))).toBe(20 * 60)
   // Its end, and with that the reminder, moves on while it stands still.
-  expect(clockOf(stopped, down, 60, at('09:50:00'))).toMatchObject({ end_time: start + 90 * 60, notify_time: start + 80 * 60 })
+  expect(clockOf(stopped, countsDown, 60, timeAt('09:50:00'))).toMatchObject({ end_time: start + 90 * 60, notify_time: start + 80 * 60 })
 
   const again = { ...clock, suspended: 30 * 60 }
-  expect(left(clockOf(again, down, 60, at('10:00:00')), at('10:00:00'))).toBe(30)
-  expect(secondsUsed(again, at('10:00:00'))).toBe(30 * 60)
+  expect(left(clockOf(again, countsDown, 60, timeAt('10:00:00')), timeAt('10:00:00'))).toBe(30)
+  expect(secondsUsed(again, timeAt('10:00:00'))).toBe(30 * 60)
 })
 
 test('the reminder comes before the end of a countdown, or after so long', () => {
-  const clock = { start_time: at('09:00:00'), suspend_time: null, suspended: 0 }
-  const reminded = (rules: typeof down, minutes: number) => clockOf(clock, rules, minutes, at('09:00:00')).notify_time
-  expect(reminded(down, 60)).toBe(start + 50 * 60)
-  expect(reminded(up, 60)).toBe(start + 10 * 60)
-  expect(reminded(down, 0)).toBe(0)
-  expect(reminded({ ...down, duration: 0 }, 60)).toBe(0)
-  expect(reminded({ ...down, minute: 0 }, 60)).toBe(0)
+  const clock = { start_time: timeAt('09:00:00'), suspend_time: null, suspended: 0 }
+  const reminded = (rules: typeof countsDown, minutes: number) => clockOf(clock, rules, minutes, timeAt('09:00:00')).notify_time
+  expect(reminded(countsDown, 60)).toBe(start + 50 * 60)
+  expect(reminded(countsUp, 60)).toBe(start + 10 * 60)
+  expect(reminded(countsDown, 0)).toBe(0)
+  expect(reminded({ ...countsDown, duration: 0 }, 60)).toBe(0)
+  expect(reminded({ ...countsDown, minute: 0 }, 60)).toBe(0)
 })
 
 test('staff work side by side, each on one thing after the other', () => {

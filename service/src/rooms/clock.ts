@@ -7,7 +7,7 @@ import type { room_order, StoredLine } from './schema'
 
 type Clock = Pick<typeof room_order.$inferSelect, 'start_time' | 'suspend_time' | 'suspended'>
 
-/** How long it has been in use, without pauses. Phones name moments in whole seconds: they must not cost a minute less than what was shown. */
+/** Seconds in use, without pauses. Moments count as whole seconds, as phones have them: else a bill could be a minute shorter than what was shown. */
 export function secondsUsed({ start_time, suspend_time, suspended }: Clock, now: Date): number {
   const until = suspend_time && suspend_time < now ? suspend_time : now
   return Math.max(0, seconds(until) - seconds(start_time) - suspended)
@@ -37,7 +37,7 @@ export function clockOf(clock: Clock, { duration, duration_type, ...reminder }: 
   const paused = clock.suspended + (clock.suspend_time ? seconds(now) - seconds(clock.suspend_time) : 0)
   const due = start + minutes * 60
   const ahead = (reminder.hour * 60 + reminder.minute) * 60
-  const down = duration_type === 1
+  const countsDown = duration_type === 1
   return {
     start_time: start,
     end_time: due + paused,
@@ -46,7 +46,7 @@ export function clockOf(clock: Clock, { duration, duration_type, ...reminder }: 
     suspend_time: seconds(clock.suspend_time),
     suspend_minute: clock.suspended / 60,
     pause_duration: clock.suspended,
-    notify_time: !duration || !ahead || (down && !minutes) ? 0 : paused + (down ? due - ahead : start + ahead),
+    notify_time: !duration || !ahead || (countsDown && !minutes) ? 0 : paused + (countsDown ? due - ahead : start + ahead),
   }
 }
 

@@ -86,7 +86,7 @@ export const returnGuests = follower({
     for (const id of ids) {
       await returnPaid(shop, bill.id, 'room', id)
       const [guest] = await shop.tx.select().from(guest_order).where(eq(guest_order.id, id))
-      // Also when it has been settled: that can be refunded, too, and is then paid anew.
+      // Even when the room's order has been settled: after a refund of that it is paid again.
       const [order] = await ordersWhere(shop, eq(room_order.id, guest!.order_id))
       const { row } = order!
       const lines = row.lines.map(({ paid, guest, ...line }) => (guest === id ? line : { ...line, paid, guest }))

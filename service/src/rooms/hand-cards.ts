@@ -18,10 +18,10 @@ import { handCard, ordersWhere, running } from './read'
 import { checkRule, ruleColumns, timing } from './rules'
 import { hand_card, price_config, room_order } from './schema'
 
-const rows = ({ tx }: Shop) =>
+const selectHandCards = ({ tx }: Shop) =>
   tx.select({ card: hand_card, rule: ruleColumns }).from(hand_card).leftJoin(price_config, eq(price_config.id, hand_card.price_config_id))
 
-async function withOrders(shop: Shop, found: Awaited<ReturnType<typeof rows>>): Promise<HandCard[]> {
+async function withOrders(shop: Shop, found: Awaited<ReturnType<typeof selectHandCards>>): Promise<HandCard[]> {
   const ids = found.map(({ card }) => card.id)
   const orders = ids.length ? await ordersWhere(shop, and(running, inArray(room_order.hand_card_id, ids))) : []
   const now = shop.now()
@@ -32,14 +32,14 @@ async function withOrders(shop: Shop, found: Awaited<ReturnType<typeof rows>>): 
 }
 
 /** By their numbers. */
-export const inOrder = [sql`length(${hand_card.number})`, asc(hand_card.number)]
+export const byNumber = [sql`length(${hand_card.number})`, asc(hand_card.number)]
 
 export const cardsWhere = async (shop: Shop, condition: SQL | undefined) =>
   withOrders(
     shop,
-    await rows(shop)
+    await selectHandCards(shop)
       .where(and(ownRows(shop, hand_card), condition))
-      .orderBy(...inOrder),
+      .orderBy(...byNumber),
   )
 
 /** Those that go with an order of a room. */
@@ -62,7 +62,7 @@ async function cardList(shop: Shop, { hand_card_id, search, ...sent }: HandCardQ
     ids && inArray(hand_card.id, ids),
     search ? sql`strpos(${hand_card.number}, ${search}) > 0` : undefined,
   )
-  const { list, ...page } = await pageOf(shop, hand_card, condition, sent, { order: inOrder, rows: rows(shop) })
+  const { list, ...page } = await pageOf(shop, hand_card, condition, sent, { order: byNumber, rows: selectHandCards(shop) })
   return { list: await withOrders(shop, list), ...page }
 }
 

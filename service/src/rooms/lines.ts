@@ -2,15 +2,15 @@
 import { ProductKind } from '@velmora/contract/codes'
 import { boxSetLine, timeLine, type OrderLine, type PostedLine, type Serving, type ServingStaff } from '@velmora/contract/rooms/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { inArray, sql } from 'drizzle-orm'
+import { inArray } from 'drizzle-orm'
 import { z } from 'zod'
-import { labels, product } from '../items/schema'
+import { firstImage, labels, product } from '../items/schema'
 import { flag, id, lines, units } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { catalogueOf } from '../sales/price/quote'
-import { staff } from '../staff/schema'
+import { staffByIds } from '../staff/staff'
 import type { StoredLine } from './schema'
 
 /** An item, or the service that a box set will pay. */
@@ -39,28 +39,28 @@ export const sameAddons = (some: Id[], others: Id[]) => some.length === others.l
  * as these go; what guests have paid stays.
  */
 export function replaceLines(before: StoredLine[], posted: PostedLine[]): StoredLine[] {
-  const old = before.filter(line => line.paid === undefined)
-  const now: StoredLine[] = []
+  const unpaidBefore = before.filter(line => line.paid === undefined)
+  const replaced: StoredLine[] = []
   for (const { product_id, number, staff, paid, ...line } of posted) {
     if (paid || product_id === timeLine) continue
     const addons = line.addons && idsOf(line.addons)
     const isLike = (one: StoredLine) => one.product_id === product_id && (!addons || sameAddons(one.addons, addons))
-    const added = { product_id, addons: addons ?? old.find(isLike)?.addons ?? [], staffs: staff ?? [] }
+    const added = { product_id, addons: addons ?? unpaidBefore.find(isLike)?.addons ?? [], staffs: staff ?? [] }
     let rest = number
-    for (let at, open = number; open && (at = old.findIndex(isLike)) >= 0;) {
-      const like = old[at]!
-      const same = Math.min(open, like.number)
-      old.splice(at, 1, ...(like.number > same ? [{ ...like, number: like.number - same }] : []))
-      open -= same
+    for (let at, unmatched = number; unmatched && (at = unpaidBefore.findIndex(isLike)) >= 0;) {
+      const like = unpaidBefore[at]!
+      const same = Math.min(unmatched, like.number)
+      unpaidBefore.splice(at, 1, ...(like.number > same ? [{ ...like, number: like.number - same }] : []))
+      unmatched -= same
       if (staff) continue
-      now.push({ ...like, number: same })
+      replaced.push({ ...like, number: same })
       rest -= same
     }
-    const alone = staff ? undefined : now.find(one => isLike(one) && sameAddons(one.addons, added.addons) && !one.staffs.length)
-    if (alone) alone.number += rest
-    else if (rest) now.push({ ...added, number: rest })
+    const unserved = staff ? undefined : replaced.find(one => isLike(one) && sameAddons(one.addons, added.addons) && !one.staffs.length)
+    if (unserved) unserved.number += rest
+    else if (rest) replaced.push({ ...added, number: rest })
   }
-  return [...before.filter(line => line.paid !== undefined), ...now]
+  return [...before.filter(line => line.paid !== undefined), ...replaced]
 }
 
 /** One line for each unit, so that each can have its own staff. */
@@ -79,8 +79,9 @@ export async function checkLines(shop: Shop, lines: StoredLine[]) {
   )
 }
 
-/** Whatever these lines and people are called. Items and staff that have been deleted still have their names. */
-export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
+/** What phones show of the items and people in these lines. Those that have been deleted still have their names. */
+export async function namesFor(shop: Pick<Shop, 'tx'>, lines: StoredLine[], people: Serving[]) {
+  const { tx } = shop
   const items = await tx
     .select({
       id: product.id,
@@ -89,7 +90,7 @@ export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], pe
       name: product.name,
       attr_name: product.attr_name,
       price: product.price,
-      image: sql<string>`coalesce(${product.images} ->> 0, '')`,
+      image: firstImage(),
       duration: product.duration,
     })
     .from(product)
@@ -98,13 +99,13 @@ export async function namesFor({ tx }: Pick<Shop, 'tx'>, lines: StoredLine[], pe
   const added = chosen.length
     ? await tx.select({ id: labels.id, name: labels.name, price: labels.price }).from(labels).where(inArray(labels.id, chosen))
     : []
-  const ids = people.map(({ staff_id }) => staff_id)
-  const { id, name, avatar, mobile } = staff
-  const staffs = ids.length ? await tx.select({ id, name, avatar, mobile }).from(staff).where(inArray(id, ids)) : []
   return {
     items: new Map(items.map(item => [item.id, item])),
     labels: new Map(added.map(label => [label.id, label])),
-    staffs: new Map(staffs.map(person => [person.id, person])),
+    staffs: await staffByIds(
+      shop,
+      people.map(({ staff_id }) => staff_id),
+    ),
     durations: new Map(items.map(item => [item.id, item.duration])),
   }
 }

@@ -59,7 +59,9 @@ export async function postOrders(
     const place = await roomInfo(shop, one.room_id)
     if (place.status !== 1) refuse(`${place.name}已停用`)
     if (place.room_consume) refuse(`${place.name}已开台`)
-    bill = bill ? await ownBill(shop, bill) : (await tx.insert(room_bill).values({ store_id: store, created_at: now() }).returning())[0]!.id
+    bill = bill
+      ? await checkBill(shop, bill)
+      : (await tx.insert(room_bill).values({ store_id: store, created_at: now() }).returning())[0]!.id
     const [row] = await tx
       .insert(room_order)
       .values({ store_id: store, room_id: one.room_id, bill_id: bill, start_time: now(), created_at: now() })
@@ -76,7 +78,7 @@ export async function postOrders(
   return { id: bill! }
 }
 
-async function ownBill({ tx, store }: Shop, id: Id): Promise<Id> {
+async function checkBill({ tx, store }: Shop, id: Id): Promise<Id> {
   const [bill] = await tx
     .select({ id: room_bill.id })
     .from(room_bill)
@@ -113,7 +115,7 @@ async function openRoom(shop: Shop, { id }: { id: Id }) {
   }
 }
 
-const entry = (order: Order, now: Date): RoomBillEntry => ({
+const billEntry = (order: Order, now: Date): RoomBillEntry => ({
   room: { id: order.place.id, name: order.name, room_consume: order.row.ended_at ? 0 : order.row.id },
   products: allLines(order),
   total: totalOf(order, now),
@@ -123,12 +125,12 @@ const entry = (order: Order, now: Date): RoomBillEntry => ({
 const billTotal = (rooms: RoomBillEntry[]) => asMoney(sum(rooms.filter(({ room }) => room.room_consume).map(({ total }) => total)))
 
 async function billInfo(shop: Shop, { id }: { id: Id }) {
-  const orders = await ordersWhere(shop, eq(room_order.bill_id, await ownBill(shop, id)))
-  const rooms = orders.map(order => entry(order, shop.now()))
+  const orders = await ordersWhere(shop, eq(room_order.bill_id, await checkBill(shop, id)))
+  const rooms = orders.map(order => billEntry(order, shop.now()))
   return { info: { rooms, total: billTotal(rooms) } }
 }
 
-async function bills(shop: Shop, { status, ...sent }: PageQuery & { status?: Flag }): Promise<PagedList<RoomBillRow>> {
+async function listBills(shop: Shop, { status, ...sent }: PageQuery & { status?: Flag }): Promise<PagedList<RoomBillRow>> {
   const open = exists(
     shop.tx
       .select({ id: room_order.id })
@@ -140,7 +142,7 @@ async function bills(shop: Shop, { status, ...sent }: PageQuery & { status?: Fla
   const ids = list.map(({ id }) => id)
   const orders = ids.length ? await ordersWhere(shop, inArray(room_order.bill_id, ids)) : []
   const rows = list.map(({ id, created_at }) => {
-    const rooms = orders.filter(({ row }) => row.bill_id === id).map(order => entry(order, shop.now()))
+    const rooms = orders.filter(({ row }) => row.bill_id === id).map(order => billEntry(order, shop.now()))
     const total = asMoney(sum(rooms.map(({ total }) => total)))
     return {
       id,
@@ -175,7 +177,7 @@ async function suspend(shop: Shop, { room_id, pause }: { room_id: Id; pause?: Fl
   return null
 }
 
-async function restart(shop: Shop, { id }: { id: Id }) {
+async function resetClock(shop: Shop, { id }: { id: Id }) {
   const { row } = await lockOrder(shop, id)
   await updateOrder(shop, row, { start_time: shop.now(), suspend_time: null, suspended: 0, charged: '0.00', charged_seconds: 0 })
   return null
@@ -195,7 +197,7 @@ export default calls<OrderCalls>({
   '/room/consume/post': { ...writes, input: posted, run: postOrders },
   '/room/consume/info/room': { right, input: z.object({ id }), run: openRoom },
   '/room/consume/info': { right, input: z.object({ id }), run: billInfo },
-  '/room/consume': { right, input: z.object({ ...page, status: maybe(flag) }), run: bills },
+  '/room/consume': { right, input: z.object({ ...page, status: maybe(flag) }), run: listBills },
   '/room/consume/add/order': {
     ...writes,
     input: z.object({ room_id: id, products: json(lines(sentLine), []) }),
@@ -203,6 +205,6 @@ export default calls<OrderCalls>({
   },
   '/room/consume/turntable': { ...writes, input: z.object({ room_id: id, new_room_id: id }), run: moveOrder },
   '/room/consume/suspend': { ...writes, done: '操作成功', input: z.object({ room_id: id, pause: flag.optional() }), run: suspend },
-  '/room/consume/resetTime': { ...writes, input: z.object({ id }), run: restart },
+  '/room/consume/resetTime': { ...writes, input: z.object({ id }), run: resetClock },
   '/room/consume/shutdown': { ...writes, input: z.object({ room_id: id }), run: shutDown },
 })

@@ -7,7 +7,7 @@ import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
-import { count, id, maybe, page, text } from '../platform/input'
+import { count, id, maybe, oneOrTwo, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { ordersWhere, roomOrder, running, timingOf } from './read'
@@ -46,15 +46,15 @@ async function roomsWhere(shop: Shop, condition?: SQL): Promise<RoomTable[]> {
 
 export const roomInfo = async (shop: Shop, id: Id) => (await roomsWhere(shop, eq(room.id, id)))[0] ?? refuse(notFound)
 
-const areas = ({ tx }: Shop) => tx.select({ id: room_area.id, name: room_area.name, sort: room_area.sort }).from(room_area)
-const inOrder = [asc(room_area.sort), asc(room_area.id)]
+const selectAreas = ({ tx }: Shop) => tx.select({ id: room_area.id, name: room_area.name, sort: room_area.sort }).from(room_area)
+const bySort = [asc(room_area.sort), asc(room_area.id)]
 
-/** Those without an area come last, and first of all where there is no other. */
-async function floor(shop: Shop, { status }: { status?: 1 | 2 }): Promise<{ all: RoomArea[] }> {
+/** Rooms without an area come last. */
+async function roomsByArea(shop: Shop, { status }: { status?: 1 | 2 }): Promise<{ all: RoomArea[] }> {
   const rooms = await roomsWhere(shop, status && eq(room.status, status))
-  const named = await areas(shop)
+  const named = await selectAreas(shop)
     .where(ownRows(shop, room_area))
-    .orderBy(...inOrder)
+    .orderBy(...bySort)
   return {
     all: [...named, { id: 0, name: '未分区', sort: 0 }].map(area => ({
       ...area,
@@ -64,7 +64,7 @@ async function floor(shop: Shop, { status }: { status?: 1 | 2 }): Promise<{ all:
 }
 
 async function areaList(shop: Shop, sent: PageQuery): Promise<PagedList<AreaRecord>> {
-  return pageOf(shop, room_area, ownRows(shop, room_area), sent, { order: inOrder, rows: areas(shop) })
+  return pageOf(shop, room_area, ownRows(shop, room_area), sent, { order: bySort, rows: selectAreas(shop) })
 }
 
 /** Once its rooms have been moved, nothing names an area any more. */
@@ -77,13 +77,13 @@ async function deleteArea(shop: Shop, { id }: { id: Id }) {
   return null
 }
 
-const nameless = '名称不能为空'
+const noName = '名称不能为空'
 const form = z
   .object({
-    name: text(50, 1, nameless),
+    name: text(50, 1, noName),
     area_id: count,
     sort: count,
-    status: z.coerce.number().pipe(z.literal([1, 2])),
+    status: oneOrTwo,
     ...timing,
   })
   .partial()
@@ -95,7 +95,7 @@ const checkFree = async (shop: Shop, id: Id) => {
 }
 
 async function saveRoom(shop: Shop, { id, area_id, ...fields }: z.output<typeof form>) {
-  if (!id && !fields.name) refuse(nameless)
+  if (!id && !fields.name) refuse(noName)
   await checkRow(shop, room_area, area_id)
   await checkRule(shop, fields.price_config_id, 0)
   await saveRow(shop, room, id, { ...fields, area_id: area_id === 0 ? null : area_id })
@@ -110,7 +110,7 @@ async function deleteRoom(shop: Shop, { id }: { id: Id }) {
 }
 
 async function saveArea(shop: Shop, { id, ...fields }: { id?: Id; name?: string; sort?: number }) {
-  if (!id && !fields.name) refuse(nameless)
+  if (!id && !fields.name) refuse(noName)
   await saveRow(shop, room_area, id, fields)
   return null
 }
@@ -119,7 +119,7 @@ const right = 'roomConsume'
 const one = z.object({ id })
 
 export default calls<PlaceCalls>({
-  '/room/platform/all': { right, input: z.object({ status: maybe(z.coerce.number().pipe(z.literal([1, 2]))) }), run: floor },
+  '/room/platform/all': { right, input: z.object({ status: maybe(oneOrTwo) }), run: roomsByArea },
   '/room/platform/info': {
     right,
     input: one,
@@ -132,14 +132,14 @@ export default calls<PlaceCalls>({
     right,
     input: one,
     run: async (shop, { id }) => ({
-      info: (await areas(shop).where(and(eq(room_area.id, id), ownRows(shop, room_area))))[0] ?? refuse(notFound),
+      info: (await selectAreas(shop).where(and(eq(room_area.id, id), ownRows(shop, room_area))))[0] ?? refuse(notFound),
     }),
   },
   '/room/platform/area/post': {
     writes: true,
     right,
     input: z
-      .object({ name: text(50, 1, nameless), sort: count })
+      .object({ name: text(50, 1, noName), sort: count })
       .partial()
       .extend({ id: maybe(id) }),
     run: saveArea,

@@ -111,25 +111,25 @@ async function keepStaff(shop: Shop, { staffs }: { staffs: { id: Id; products: {
   return null
 }
 
-/** Who is on an order now that was not before is busy with it; who left it is free. Whose turn it was is last from now on. */
+/** Whoever has joined an order is busy with it, whoever has left it is free. After his turn a technician is last in the queue. */
 export async function serve(shop: Shop, order: Id, before: Serving[], now: Serving[]) {
   const isAmong = (some: Serving[]) => (one: Serving) => some.some(({ staff_id }) => staff_id === one.staff_id)
-  const come = now.filter(one => !isAmong(before)(one))
-  const ids = come.map(({ staff_id }) => staff_id)
+  const joined = now.filter(one => !isAmong(before)(one))
+  const ids = joined.map(({ staff_id }) => staff_id)
   if (ids.length) {
     await checkRows(shop, staff, ids)
     await checkFree(shop, ids, order)
   }
-  for (const { staff_id, is_zd } of come) {
+  for (const { staff_id, is_zd } of joined) {
     const last = sql`(select coalesce(max(sort_num), 0) + 1 from ${staff_turn} where store_id = ${shop.store})`
     await setTurn(shop, staff_id, { order_id: order, until: null, ...(!is_zd && { sort_num: last as never }) })
   }
-  const gone = before.filter(one => !isAmong(now)(one)).map(({ staff_id }) => staff_id)
-  if (gone.length)
+  const released = before.filter(one => !isAmong(now)(one)).map(({ staff_id }) => staff_id)
+  if (released.length)
     await shop.tx
       .update(staff_turn)
       .set({ order_id: null })
-      .where(and(eq(staff_turn.order_id, order), inArray(staff_turn.staff_id, gone)))
+      .where(and(eq(staff_turn.order_id, order), inArray(staff_turn.staff_id, released)))
 }
 
 /** Nobody is busy with these any more. */

@@ -35,7 +35,7 @@ async function newRoom(extra = {}): Promise<Id> {
   return all.flatMap(area => area.room).find(room => room.name === name)!.id
 }
 const post = (room: RoomOrderRoom, extra = {}) => shop.reply('/room/consume/post', { rooms: jsonText([room]), ...extra })
-const open = async (room: Omit<RoomOrderRoom, 'room_id'> = {}, extra = {}, place = {}) => {
+const openRoom = async (room: Omit<RoomOrderRoom, 'room_id'> = {}, extra = {}, place = {}) => {
   const room_id = await newRoom(place)
   expect(await post({ room_id, ...room }, extra)).toMatchObject({ msg: '', code: 0 })
   return room_id
@@ -53,7 +53,7 @@ test('a new store adds its first room to the group without an area; what is in u
   expect((await stranger.call('/room/platform/all')).all).toMatchObject([{ id: 0, room: [] }])
   await shop.call('/room/platform/area/post', { name: '大厅', sort: 1 })
   const { list } = await shop.call('/room/platform/area')
-  const id = await open({}, {}, { area_id: list[0]!.id })
+  const id = await openRoom({}, {}, { area_id: list[0]!.id })
   expect((await shop.call('/room/platform/all')).all[0]).toMatchObject({ name: '大厅', room: [{ id, room_consume_data: { room_id: id } }] })
   expect(await shop.reply('/room/platform/del', { id })).toMatchObject({ code: -1 })
   expect(await shop.reply('/room/platform/post', { id, status: 2 })).toMatchObject({ code: -1 })
@@ -86,7 +86,7 @@ test('two phones open a room at once, or want one technician for two: one of the
 })
 
 test('an edit of an older order is refused; a member or a hand card changes no line; what is left out stays', async () => {
-  const id = await open({ products: [{ product_id: H, number: 2, addons: [{ id: label }], staff: [{ staff_id: B, is_zd: 1 }] }] })
+  const id = await openRoom({ products: [{ product_id: H, number: 2, addons: [{ id: label }], staff: [{ staff_id: B, is_zd: 1 }] }] })
   const { room_consume } = await info(id)
   const { revision } = room_consume
   expect(room_consume).toMatchObject({ total: '54.00', products: [{ total: '27.00', addon_price: '2.00', staffs: [{ staff_name: 'B' }] }] })
@@ -121,7 +121,7 @@ test('an edit of an older order is refused; a member or a hand card changes no l
 
 test('each room charges the time that was spent in it', async () => {
   shop.setTime(start)
-  const [room_id, free, dear] = [await open({}, {}, { price_config_id }), await newRoom(), await newRoom({ price_config_id })]
+  const [room_id, free, dear] = [await openRoom({}, {}, { price_config_id }), await newRoom(), await newRoom({ price_config_id })]
   const move = (from: Id, to: Id) => shop.call('/room/consume/turntable', { room_id: from, new_room_id: to })
   shop.setTime('2027-01-31T10:00:00+08:00')
   await move(room_id, free)
@@ -153,7 +153,7 @@ test('the turn goes round; who was asked for keeps his place, and who is kept fo
   expect(await keep(other)).toMatchObject({ code: 0 })
   shop.setTime('2027-01-31T12:00:00+08:00')
 
-  const id = await open({ artificers: [{ staff_id: A, is_zd: 0, products: [{ product_id: S, number: 1 }] }] })
+  const id = await openRoom({ artificers: [{ staff_id: A, is_zd: 0, products: [{ product_id: S, number: 1 }] }] })
   const busy = (await shop.call('/staff/byJob')).flatMap(group => group.staffs).find(person => person.id === A)!
   expect(busy.busy_time).toBe(new Date('2027-01-31T13:00:00+08:00').getTime() / 1000)
   await shop.call('/room/consume/shutdown', { room_id: id })
@@ -181,7 +181,7 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
     operate: 'order',
     products: jsonText([{ product_id: H, number: 1, staffs: [] }]),
   })
-  const id = await open({ products }, { users_id, hand_card_id: String(token.id) }, { price_config_id })
+  const id = await openRoom({ products }, { users_id, hand_card_id: String(token.id) }, { price_config_id })
   shop.setTime('2027-01-31T10:00:00.700+08:00')
   const asked = { consume_id: id, users_id }
   const quoted = await shop.call('/room/consume/dealOrder', { ...asked, secend: 1 })
@@ -268,7 +268,7 @@ test('a hand card keeps the staff and add-ons of its units, and is paid by itsel
 })
 
 test('guests order by the code of their room; what they pay at once stays paid, and goes back when it is refunded', async () => {
-  const room_id = await open()
+  const room_id = await openRoom()
   const order = async (items: string) => {
     const { list } = await shop.sandbox<{ list: { what: string }[] }>('acts')
     const place = list.findIndex(({ what }) => what === '扫码点单')

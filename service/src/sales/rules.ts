@@ -3,7 +3,7 @@ import { ConsumptionRecordType } from '@velmora/contract/codes'
 
 export interface Rules {
   /** The record that it leaves. */
-  leaves: ConsumptionRecordType
+  recordType: ConsumptionRecordType
   /** Counts of the member's cards and nothing else; one card for as much of the whole bill as it holds; or each line by whichever card has it. Money pays the rest. */
   cards: 'counts' | 'whole' | 'lines'
   /** A member's cards may ask for his password. */
@@ -26,8 +26,8 @@ export interface Rules {
   online: boolean
 }
 
-const usual: Rules = {
-  leaves: ConsumptionRecordType.paid,
+const usualRules: Rules = {
+  recordType: ConsumptionRecordType.paid,
   cards: 'lines',
   password: true,
   staff: true,
@@ -39,23 +39,23 @@ const usual: Rules = {
   strictOffers: false,
   online: false,
 }
-const floor: Rules = { ...usual, staff: false, freelyDated: true, showsCoupons: true, finalPrices: true }
+const orderRules: Rules = { ...usualRules, staff: false, freelyDated: true, showsCoupons: true, finalPrices: true }
 
 export const checkouts = {
-  count: { ...usual, leaves: ConsumptionRecordType.counts, cards: 'counts', freePrices: true },
-  batch: { ...usual, leaves: ConsumptionRecordType.batch, cards: 'counts', freePrices: true, password: false },
-  stored: { ...usual, leaves: ConsumptionRecordType.storedValue, cards: 'whole' },
-  walkin: { ...usual, withoutCard: true },
-  room: floor,
-  hand: floor,
-  car: { ...floor, freePrices: true },
-  laundry: { ...usual, password: false, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
+  count: { ...usualRules, recordType: ConsumptionRecordType.counts, cards: 'counts', freePrices: true },
+  batch: { ...usualRules, recordType: ConsumptionRecordType.batch, cards: 'counts', freePrices: true, password: false },
+  stored: { ...usualRules, recordType: ConsumptionRecordType.storedValue, cards: 'whole' },
+  walkin: { ...usualRules, withoutCard: true },
+  room: orderRules,
+  hand: orderRules,
+  car: { ...orderRules, freePrices: true },
+  laundry: { ...usualRules, password: false, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
   /** Paid online, with nobody at the counter. */
-  prepaid: { ...usual, password: false, staff: false },
-  mall: { ...usual, password: false, staff: false, freePrices: true, online: true },
+  prepaid: { ...usualRules, password: false, staff: false },
+  mall: { ...usualRules, password: false, staff: false, freePrices: true, online: true },
 } satisfies Record<string, Rules>
 
 /** The checkout that a bill comes from. */
-export type From = keyof typeof checkouts
+export type Checkout = keyof typeof checkouts
 
-export const rulesOf = ({ from }: { from: From }): Rules => checkouts[from]
+export const rulesOf = ({ from }: { from: Checkout }): Rules => checkouts[from]

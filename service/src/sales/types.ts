@@ -4,7 +4,7 @@ import type { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id, Money } from '@velmora/contract/wire'
 import type { Staff } from '../staff/earnings'
-import type { From } from './rules'
+import type { Checkout } from './rules'
 
 /** A choice among coupons or offers. */
 export type Want = 'best' | 'none' | Id[]
@@ -32,7 +32,7 @@ export interface Line {
 }
 
 export interface Bill {
-  from: From
+  from: Checkout
   users_id?: Id
   lines: Line[]
   /** Which of the member's cards pays. */
@@ -192,8 +192,8 @@ export interface Quote {
   usable: MemberCoupon[]
   reward: Money
   /** What the member had before: reward money, and the balance. */
-  holds: { reward: Money; balance: Money }
+  memberHad: { reward: Money; balance: Money }
   /** Before the typed discount. */
-  before: Money
+  beforeDiscount: Money
   due: Money
 }

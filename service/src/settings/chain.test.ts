@@ -11,7 +11,7 @@ const shop = await testShop()
 const rights = menuTree[0]!.children!.map(({ id }) => id)
 const account = { name: '周敏', password: 'secret1', status: 1, jurisdictionList: rights }
 const profile = { nickname: '滨江店', number: '0123', contacts: '周敏', contacts_mobile: '', avatar: '', region: '请选择', address: '' }
-const alone = { users_switch: 0, product_switch: 0, card_switch: 0, commission_switch: 0 }
+const nothingShared = { users_switch: 0, product_switch: 0, card_switch: 0, commission_switch: 0 }
 
 const signIn = (account: string, password = 'secret1') =>
   shop.reply('/login/password', { account, password }, { apitoken: '', storeid: '' })
@@ -28,11 +28,13 @@ const idOf = async (nickname: string) => (await shop.call('/store/lists')).store
 test('a branch opens with its trade and somebody who can sign in, and shares what it says', async () => {
   await shop.call('/users/post', { name: '王芳' })
   const { username } = await shop.call('/store/admin/getUsername')
-  expect((await shop.reply('/store/sub', { ...profile, ...alone, ...account, jurisdictionList: [] })).msg).toBe('请选择权限')
-  expect((await shop.reply('/store/sub', { ...profile, ...alone, ...account, number: '123' })).msg).toBe('请设置一个四位数的店铺编号')
+  expect((await shop.reply('/store/sub', { ...profile, ...nothingShared, ...account, jurisdictionList: [] })).msg).toBe('请选择权限')
+  expect((await shop.reply('/store/sub', { ...profile, ...nothingShared, ...account, number: '123' })).msg).toBe(
+    '请设置一个四位数的店铺编号',
+  )
   expect(await stores()).toEqual(['测试店'])
 
-  await shop.call('/store/sub', { ...profile, ...alone, ...account, username })
+  await shop.call('/store/sub', { ...profile, ...nothingShared, ...account, username })
   const { data } = await signIn(username)
   expect(data.data).toMatchObject({ is_admin: 0, default_store: { nickname: '滨江店', industry_id: 2 } })
   const id = await idOf('滨江店')
@@ -129,8 +131,8 @@ test('an employee is bound to an account of his store, and proposed there', asyn
   await shop.call('/store/admin/post', { ...form, store_id: shop.store })
   expect((await shop.call('/store/admin/info', { id })).info.staff).toEqual({ id: staff_id, name: '许念' })
   await shop.call('/store/admin/post', { ...form, id: shop.id, store_id: shop.store })
-  const at = async (store: number) => (await shop.call('/store/info', {}, { storeid: String(store) })).tokenInfo.staff
-  expect([await at(shop.store), await at(await idOf('滨江店'))]).toEqual([expect.objectContaining({ name: '许念' }), ''])
+  const staffIn = async (store: number) => (await shop.call('/store/info', {}, { storeid: String(store) })).tokenInfo.staff
+  expect([await staffIn(shop.store), await staffIn(await idOf('滨江店'))]).toEqual([expect.objectContaining({ name: '许念' }), ''])
 })
 
 test('the administrator cannot lock himself out, and nobody else manages accounts', async () => {

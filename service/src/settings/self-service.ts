@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { soldHere } from '../items/catalogue'
 import { kind } from '../items/kind'
 import { calls, type Read } from '../platform/http/calls'
-import { chosenIds, id, json, maybe, text } from '../platform/input'
+import { chosenIds, id, json, maybe, oneOrTwo, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { readSetting, saveSetting } from '../platform/settings'
 import { refuse, type Shop } from '../platform/shop'
@@ -39,7 +39,6 @@ async function saveSelfService(shop: Shop, { type, select_type, filters, product
   return null
 }
 
-const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
 /** The phone says 0, or nothing, for every kind. */
 const anyKind = z.preprocess(value => Number(value) || undefined, kind.optional())
 const idList = z.string().refine(ids => chosenIds.safeParse(ids ? ids.split(',') : []).success, '请选择商品')

@@ -15,10 +15,18 @@ import { saveCommissionSettings, type CommissionSettings } from './settings'
 const { shop, db, S, T, H, A, B, member, reward } = await exampleShop()
 const store_id = shop.store
 
-const set = (changes: Partial<CommissionSettings>) => shop.inside(shop => saveCommissionSettings(shop, changes))
-const by = (...ids: Id[]) => ids.map(staff_id => ({ staff_id, is_zd: 0 as const, self: 0 as const }))
+const saveSettings = (changes: Partial<CommissionSettings>) => shop.inside(shop => saveCommissionSettings(shop, changes))
+const servedBy = (...ids: Id[]) => ids.map(staff_id => ({ staff_id, is_zd: 0 as const, self: 0 as const }))
 const earned = async (...work: Partial<Work>[]) => {
-  const all = work.map((one): Work => ({ kind: 'service', id: S, list: '100.00', price: '85.00', number: '1', staffs: by(A), ...one }))
+  const all = work.map((one): Work => ({
+    kind: 'service',
+    id: S,
+    list: '100.00',
+    price: '85.00',
+    number: '1',
+    staffs: servedBy(A),
+    ...one,
+  }))
   return (await shop.inside(shop => reckonCommissions(shop, all))).map(staffs => staffs.map(({ money }) => money).join(' ')).join(', ')
 }
 
@@ -27,14 +35,14 @@ test('goods, services, cards and amounts have rules of their own, by list prices
   await reward(3, card!.id)
   const all: Partial<Work>[] = [
     {},
-    { kind: 'goods', id: H, number: '2', staffs: by(A, B) },
+    { kind: 'goods', id: H, number: '2', staffs: servedBy(A, B) },
     { kind: 'cardSold', id: card!.id },
     { kind: 'valueSold', id: undefined },
     { kind: 'typedAmount', id: undefined },
     { kind: 'cardSold', id: 1 },
   ]
   expect(await earned(...all)).toBe('10.00, 20.00 10.00, 10.00, 10.00, 10.00, 0.00')
-  await set({ royalty_method: 2 })
+  await saveSettings({ royalty_method: 2 })
   expect(await earned(...all)).toBe('8.50, 17.00 8.50, 8.50, 8.50, 8.50, 0.00')
 })
 
@@ -58,10 +66,10 @@ test('what a card pays can count for what the customer paid for it', async () =>
     { price: '100.00', card: balance },
   ]
   expect(await earned(...all)).toBe('8.00, 16.00, 10.00, 10.00, 10.00')
-  await set({ royalty_method_cck: 1 })
+  await saveSettings({ royalty_method_cck: 1 })
   // 50.00; two for 30.00 each; without limit; 100.00 for 83.33; the last 20.00 for 16.67, and 80.00 in cash
   expect(await earned(...all)).toBe('5.00, 6.00, 10.00, 8.33, 9.67')
-  await set({ royalty_method_cck: 0 })
+  await saveSettings({ royalty_method_cck: 0 })
 })
 
 test('serving a box set earns what its card says', async () => {
@@ -71,10 +79,10 @@ test('serving a box set earns what its card says', async () => {
     .insert(users_card)
     .values({ store_id, users_id: await member('X'), card_id: 1, card_type: 5, card })
     .returning()
-  await set({ zd_commission_switch: 1 })
-  const asked = by(A, B).map(person => ({ ...person, is_zd: 1 as const, self: 1 as const }))
+  await saveSettings({ zd_commission_switch: 1 })
+  const asked = servedBy(A, B).map(person => ({ ...person, is_zd: 1 as const, self: 1 as const }))
   expect(await earned({ kind: 'boxSetService', number: '2', card: held!.id, staffs: asked })).toBe('30.00 0.00')
-  await set({ zd_commission_switch: 0 })
+  await saveSettings({ zd_commission_switch: 0 })
 })
 
 test("a month's achievement so far raises the commission, stage by stage", async () => {

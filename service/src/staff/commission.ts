@@ -4,7 +4,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gt, gte, inArray, lt, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
-import { prepared } from '../platform/database/prepared'
+import { placeholder, prepared } from '../platform/database/prepared'
 import { isVisible, settingsStore } from '../platform/database/visible'
 import { dateText } from '../platform/dates'
 import { Decimal, sum } from '../platform/money'
@@ -29,8 +29,6 @@ export interface Work {
   card?: Id
   staffs: Staff[]
 }
-
-const value = (name: string) => sql.placeholder(name)
 
 /** Whoever is named twice for one work has done it once. */
 const once = (staffs: Staff[]) => [...new Map(staffs.map(person => [person.staff_id, person])).values()]
@@ -79,7 +77,7 @@ const findStaff = prepared(tx =>
   tx
     .select({ id: staff.id, job_id: staff.job_id, name: staff.name, deleted_at: staff.deleted_at })
     .from(staff)
-    .where(and(sql`${staff.id} = any(${value('ids')})`, isVisible({ tx, store: value('store') }, 'commission', staff.store_id)))
+    .where(and(sql`${staff.id} = any(${placeholder('ids')})`, isVisible({ tx, store: placeholder('store') }, 'commission', staff.store_id)))
     .prepare('commission_staff'),
 )
 
@@ -100,11 +98,11 @@ const findRules = prepared(tx => {
     .leftJoin(product, and(eq(product.id, target_id), inArray(type_data, [CommissionScope.goods, CommissionScope.service])))
     .where(
       and(
-        sql`(${type_data}, ${target_id}) in (select * from unnest(${value('types')}::int[], ${value('ids')}::bigint[]))`,
-        isVisible({ tx, store: value('store') }, 'commission', store_id),
+        sql`(${type_data}, ${target_id}) in (select * from unnest(${placeholder('types')}::int[], ${placeholder('ids')}::bigint[]))`,
+        isVisible({ tx, store: placeholder('store') }, 'commission', store_id),
       ),
     )
-    .orderBy(sql`${store_id} <> ${value('store')}`, id)
+    .orderBy(sql`${store_id} <> ${placeholder('store')}`, id)
     .prepare('commission_rules')
 })
 
@@ -179,7 +177,7 @@ const findLadder = prepared(tx =>
   tx
     .select()
     .from(ladder)
-    .where(eq(ladder.store_id, settingsStore({ tx, store: value('store') }, 'commission')))
+    .where(eq(ladder.store_id, settingsStore({ tx, store: placeholder('store') }, 'commission')))
     .prepare('commission_ladder'),
 )
 

@@ -5,7 +5,7 @@ import { and, count, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
-import { id, maybe, text } from '../platform/input'
+import { id, maybe, oneOrTwo, text } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { job, staff } from './schema'
 
@@ -60,7 +60,7 @@ const form = z
     goods_commission: rate,
     card_commission: rate,
     service_commission: rate,
-    all_open: z.literal([1, 2]),
+    all_open: oneOrTwo,
     all_goods_commission: rate,
     all_card_commission: rate,
     all_service_commission: rate,

@@ -9,7 +9,7 @@ test('early and late change places once for each day that was due, also after th
   const job_id = (await shop.call('/job')).list[0]!.id
   for (const work_type of [1, 2, 3]) await shop.call('/staff/post', { name: '许念', mobile: '1', job_id, is_attendance: 1, work_type })
   const shifts = (shift: number) => shop.inside(at => saveSetting(at, 'attendance', { shift }))
-  const on = async (day: string) => {
+  const turnsOn = async (day: string) => {
     shop.setTime(`${day} 00:00:20`)
     await rotateShifts.run(shop.service)
     return (await shop.call('/staff/all')).all.map(({ work_type }) => work_type).join('')
@@ -20,9 +20,9 @@ test('early and late change places once for each day that was due, also after th
   await shifts(1)
   expect((await shop.reply('/staff/setWorkDateRotation', { ...plan, cycle: 0 })).msg).toBe('请输入倒班间隔')
   await shop.call('/staff/setWorkDateRotation', plan)
-  expect([await on('2027-01-03'), await on('2027-01-09')]).toEqual(['123', '123'])
+  expect([await turnsOn('2027-01-03'), await turnsOn('2027-01-09')]).toEqual(['123', '123'])
   // The first change, again on the same day, two missed ones, and three.
-  expect([await on('2027-01-10'), await on('2027-01-10'), await on('2027-01-25'), await on('2027-02-15')]).toEqual([
+  expect([await turnsOn('2027-01-10'), await turnsOn('2027-01-10'), await turnsOn('2027-01-25'), await turnsOn('2027-02-15')]).toEqual([
     '321',
     '321',
     '321',
@@ -30,9 +30,9 @@ test('early and late change places once for each day that was due, also after th
   ])
 
   await shifts(2)
-  expect(await on('2027-02-21')).toBe('123')
+  expect(await turnsOn('2027-02-21')).toBe('123')
   await shifts(1)
-  expect([await on('2027-02-22'), await on('2027-02-28')]).toEqual(['123', '321'])
+  expect([await turnsOn('2027-02-22'), await turnsOn('2027-02-28')]).toEqual(['123', '321'])
   await shop.call('/staff/setWorkDateRotation', { ...plan, status: 0 })
-  expect(await on('2027-03-07')).toBe('321')
+  expect(await turnsOn('2027-03-07')).toBe('321')
 })

@@ -5,7 +5,7 @@ import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { day, days, flag } from '../platform/input'
+import { days, dayText, flag } from '../platform/input'
 import { inEveryStore } from '../platform/schedule'
 import { readSetting, saveSetting } from '../platform/settings'
 import { refuse, type Shop } from '../platform/shop'
@@ -53,7 +53,7 @@ export default calls<RotationCalls>({
   '/staff/setWorkDateRotation': {
     writes: true,
     right: 'clockStaff',
-    input: z.object({ start_time: day.transform(day => day ?? ''), cycle: days.pipe(z.number().max(999)), status: flag }),
+    input: z.object({ start_time: dayText, cycle: days.pipe(z.number().max(999)), status: flag }),
     run: saveRotation,
   },
 })

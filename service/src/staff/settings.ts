@@ -1,7 +1,7 @@
 // How commissions are reckoned: the switches of the store, or of the head store with which it shares them.
 import type { CommissionSettings } from '@velmora/contract/staff/rules'
-import { and, eq, sql } from 'drizzle-orm'
-import { prepared } from '../platform/database/prepared'
+import { and, eq } from 'drizzle-orm'
+import { placeholder, prepared } from '../platform/database/prepared'
 import { settingsStore } from '../platform/database/visible'
 import { settings } from '../platform/schema'
 import { saveSetting } from '../platform/settings'
@@ -25,7 +25,7 @@ const saved = prepared(tx =>
   tx
     .select({ value: settings.value })
     .from(settings)
-    .where(and(eq(settings.key, key), eq(settings.store_id, settingsStore({ tx, store: sql.placeholder('store') }, 'commission'))))
+    .where(and(eq(settings.key, key), eq(settings.store_id, settingsStore({ tx, store: placeholder('store') }, 'commission'))))
     .prepare('commission_settings'),
 )
 

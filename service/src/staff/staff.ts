@@ -9,7 +9,7 @@ import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
-import { day, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
+import { day, flag, id, maybe, money, oneOrTwo, optionalId, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { needRight, notFound, refuse, type Shop } from '../platform/shop'
 import { codeText } from './attendance/clock'
@@ -38,6 +38,13 @@ export async function staffList(shop: Pick<Shop, 'tx' | 'store'>, { is_subscribe
   const condition = and(ownRows(shop, staff), is_subscribe === undefined ? undefined : eq(staff.is_subscribe, is_subscribe))
   const rows = shop.tx.select(bookable).from(staff).leftJoin(job, eq(job.id, staff.job_id))
   return (await pageOf(shop, staff, condition, page, { order: [asc(staff.id)], rows })) as PagedList<BookableStaff>
+}
+
+/** Whom bills and orders name, by their ids. Whoever has been deleted still has his name. */
+export async function staffByIds({ tx }: Pick<Shop, 'tx'>, ids: Id[]) {
+  const columns = { id: staffId, name, avatar, mobile, job_id }
+  const found = ids.length ? await tx.select(columns).from(staff).where(inArray(staffId, ids)) : []
+  return new Map(found.map(person => [person.id, person]))
 }
 
 /** Says who can be booked, and whether for every service. */
@@ -106,7 +113,7 @@ const form = z
     goods_commission: rate,
     card_commission: rate,
     service_commission: rate,
-    alone_commission: z.literal([1, 2]),
+    alone_commission: oneOrTwo,
     is_subscribe: flag,
     is_attendance: flag,
     work_type: z.preprocess(value => Number(value ?? 0), z.literal([0, 1, 2, 3])),

@@ -1,7 +1,7 @@
 import { ProductKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, sql, type SQL } from 'drizzle-orm'
-import { product } from '../items/schema'
+import { firstImage, product } from '../items/schema'
 import { visible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
 
@@ -28,5 +28,5 @@ export async function goodsOf(shop: Shop, ids: Id[]) {
 export const shownItem = {
   id: product.id,
   name: sql<string>`concat_ws(' ', ${product.name}, nullif(${product.attr_name}, ''))`,
-  image: sql<string>`coalesce(${product.images}->>0, '')`,
+  image: firstImage(),
 }

@@ -20,19 +20,19 @@ const move = (nums: number[], sale = false) =>
       { sale },
     ),
   )
-const counted = async () => (await db.select().from(stock).where(eq(stock.product_id, product_id)))[0]!
+const stockRow = async () => (await db.select().from(stock).where(eq(stock.product_id, product_id)))[0]!
 
 test('only a sale takes more than there is, and what runs low is marked', async () => {
   await shop.inside(shop => saveSetting(shop, 'stock_warn', { warn_num: '3', status: 1 }))
   await move([4, -2, 3])
-  expect(await counted()).toMatchObject({ stock: '5.00', warned_at: null })
+  expect(await stockRow()).toMatchObject({ stock: '5.00', warned_at: null })
   await expect(move([-6])).rejects.toThrow('库存不足')
   await Promise.all([move([-3], true), move([-3], true)])
-  const low = await counted()
+  const low = await stockRow()
   expect(low.stock).toBe('-1.00')
   expect(low.warned_at).not.toBeNull()
   await move([0.5])
-  expect((await counted()).warned_at).toEqual(low.warned_at)
+  expect((await stockRow()).warned_at).toEqual(low.warned_at)
 
   const moved = await db.select().from(stock_movement).orderBy(stock_movement.id)
   expect(moved.map(row => Number(row.after))).toEqual([4, 2, 5, 2, -1, -0.5])

@@ -2,7 +2,7 @@
 import type { Id } from '@velmora/contract/wire'
 import { eq, sql, type SQL } from 'drizzle-orm'
 import { product } from '../items/schema'
-import { addRows, prepared } from '../platform/database/prepared'
+import { addRows, placeholder, prepared } from '../platform/database/prepared'
 import { Decimal } from '../platform/money'
 import { readSetting } from '../platform/settings'
 import { refuse, type Shop } from '../platform/shop'
@@ -18,22 +18,21 @@ export interface StockMovement {
   source_id: Id
 }
 
-const value = (name: string) => sql.placeholder(name)
-const low = (count: SQL) => sql`${count} < ${value('low')}::numeric`
+const low = (count: SQL) => sql`${count} < ${placeholder('low')}::numeric`
 
 /** In the order of their ids, so that two bills never wait for each other. */
 const count = prepared(tx =>
   tx
     .insert(stock)
     .select(
-      sql`select ${value('store')}::bigint, id, num, case when ${low(sql`num`)} then ${value('now')}::timestamptz end
-        from unnest(${value('ids')}::bigint[], ${value('nums')}::numeric[]) as moved (id, num) order by id`,
+      sql`select ${placeholder('store')}::bigint, id, num, case when ${low(sql`num`)} then ${placeholder('now')}::timestamptz end
+        from unnest(${placeholder('ids')}::bigint[], ${placeholder('nums')}::numeric[]) as moved (id, num) order by id`,
     )
     .onConflictDoUpdate({
       target: [stock.store_id, stock.product_id],
       set: {
         stock: sql`${stock.stock} + excluded.stock`,
-        warned_at: sql`case when ${low(sql`${stock.stock} + excluded.stock`)} then coalesce(${stock.warned_at}, ${value('now')}::timestamptz) end`,
+        warned_at: sql`case when ${low(sql`${stock.stock} + excluded.stock`)} then coalesce(${stock.warned_at}, ${placeholder('now')}::timestamptz) end`,
       },
     })
     .returning()

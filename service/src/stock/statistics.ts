@@ -18,7 +18,7 @@ import { product } from '../items/schema'
 import { sumOf } from '../platform/database/sums'
 import { dateText, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { id, page } from '../platform/input'
+import { id, oneOf, page } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { bookPeriods, periodOf } from '../platform/period'
 import { store } from '../platform/schema'
@@ -250,7 +250,7 @@ async function countsOf(shop: Shop, sent: { id: Id }): Promise<CountsOfItem> {
   }
 }
 
-const query = z.object({ ...page, ...dateFilter, time_type: z.coerce.number().pipe(z.literal([1, 2, 3, 4, 5])) })
+const query = z.object({ ...page, ...dateFilter, time_type: oneOf(1, 2, 3, 4, 5) })
 const item = z.object({ id })
 
 export default calls<StockStatisticsCalls>({

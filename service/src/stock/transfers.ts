@@ -5,7 +5,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
-import { product } from '../items/schema'
+import { firstImage, product } from '../items/schema'
 import { inChain } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { dateText, readTime, seconds, timeText } from '../platform/dates'
@@ -90,7 +90,7 @@ async function transferInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stock
       to_product: {
         id: received.id,
         name: sql<string>`concat_ws(' ', ${received.name}, nullif(${received.attr_name}, ''))`,
-        image: sql<string>`coalesce(${received.images}->>0, '')`,
+        image: firstImage(received.images),
       },
     })
     .from(line)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bodyOf, emptiesLater, newCardForms, typedRate, usableOf, type CardForms, type CardTab } from './cardForms'
+import { bodyOf, emptiesLater, newCardForms, usableOf, type CardForms, type CardTab } from './cardForms'
 
 type Change = (forms: CardForms) => unknown
 const row = (id: number, extra: object = {}) => ({ id, name: `项目${id}`, ...extra }) as never
@@ -31,8 +31,7 @@ test.each<[string, CardTab, Change, object]>([
   expect(bodyOf(forms, tab)).toMatchObject(body)
 })
 
-test('what is typed', () => {
-  expect(['8.55', '12', 'x9'].map(typedRate)).toEqual(['8.5', '12', '9'])
+test('a gift can be spent without a price', () => {
   expect([usableOf({ price: '', zsusable: '' }), usableOf({ price: '', zsusable: '5' })]).toEqual(['', '5.00'])
 })
 

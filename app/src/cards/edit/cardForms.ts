@@ -4,10 +4,10 @@ import { CardKind } from '@velmora/contract/codes'
 import type { ProductRecord } from '@velmora/contract/items/products'
 import { asMoney, sum } from '@velmora/contract/money'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
+import type { OwnPrice } from '@/items/choose/OwnPriceInput.vue'
 import type { JobAmount } from '@/items/edit/itemForm'
 
-/** A discount as it is being typed: 8.5 is 15 % off. */
-export const typedRate = (text: string) => /^\d{0,2}(\.\d?)?/.exec(text.replace(/[^\d.]/g, ''))![0]
+/** A discount of 8.5 is 15 % off, and travels as 85. */
 const timesTen = (rate: string) => Math.round(Number(rate) * 10)
 
 export interface ChosenCoupon {
@@ -22,8 +22,7 @@ const common = { name: '', price: '', sort: '', remark: '', coupons: [] as Chose
 export type CountedItem = ProductRecord & { number: number | string; riadioCheck: '1' | '2' }
 /** `number_type` 3: without limit; its count is kept for when that is taken back. */
 export type TimedItem = Omit<ProductRecord, 'number_type'> & { number: number | string; number_type: 2 | 3 }
-/** `current` "0": the discount in `radio` holds, 0 to 10; "1": the price in `money`. */
-export type DiscountedItem = ProductRecord & { current: '0' | '1'; radio: string; money: string }
+export type DiscountedItem = ProductRecord & OwnPrice
 
 export const newCardForms = () => ({
   /** 1: its items share one count. */

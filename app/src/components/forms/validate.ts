@@ -13,3 +13,6 @@ export async function isFilled(form: FormInstance): Promise<boolean> {
     return false
   }
 }
+
+/** What a field has to obey that may not stay empty. */
+export const must = (message: string) => [{ required: true, message }]

@@ -172,14 +172,14 @@ export function bodyOf(kind: MerchantKind, form: SubmitForm): MerchantApplicatio
   const legalValidity = jsonText(daysOf(form.legalValidity))
   const accName = holderOf(kind, form)
   if (isPerson(kind)) {
-    const paid = { bankName, bankCode, account, accName }
+    const payout = { bankName, bankCode, account, accName }
     // oxfmt-ignore
-    return { merMode: kind, merName: `商户_${merLegal}`, businName, merType, merArea, merAddr, ...always, legalCode, legalValidity, businScope, capital: '-', merLegal, legalPhone, ...paid }
+    return { merMode: kind, merName: `商户_${merLegal}`, businName, merType, merArea, merAddr, ...always, legalCode, legalValidity, businScope, capital: '-', merLegal, legalPhone, ...payout }
   }
   const licValidity = jsonText(daysOf(form.licValidity))
-  const paid = { bankName, bankCode, account, accName, accType, accPhone: accType === SettlementType.person ? accPhone : null }
+  const payout = { bankName, bankCode, account, accName, accType, accPhone: accType === SettlementType.person ? accPhone : null }
   // oxfmt-ignore
-  return { merMode: kind, merLic, merName, businName, merType, merArea, merAddr, ...always, employeeNum, merLegal, legalValidity, legalPhone, businScope, capital, ...paid, licValidity, legalCode, licAddr, licArea: jsonText(form.licArea) }
+  return { merMode: kind, merLic, merName, businName, merType, merArea, merAddr, ...always, employeeNum, merLegal, legalValidity, legalPhone, businScope, capital, ...payout, licValidity, legalCode, licAddr, licArea: jsonText(form.licArea) }
 }
 
 function readDays(text: string | undefined): Validity {

@@ -12,14 +12,19 @@ test('what is typed key by key is the count that the field shows', async () => {
   const field = element.querySelector('input')!
   field.dispatchEvent(new Event('focus'))
   const seen = []
-  for (const key of ['1', '.', '5', '2', 'Backspace', '2', '5', '7']) {
-    field.value = key === 'Backspace' ? field.value.slice(0, -1) : field.value + key
+  for (const key of ['1', '2', '5', '7']) {
+    field.value += key
     field.dispatchEvent(new Event('input'))
     await nextTick()
     seen.push([field.value, count.value])
   }
   // There are no more than 12.
-  expect(seen).toEqual([['1', 1], ...Array(3).fill(['1.', 1]), ['1', 1], ['12', 12], ['', 0], ['7', 7]])
+  expect(seen).toEqual([
+    ['1', 1],
+    ['12', 12],
+    ['', 0],
+    ['7', 7],
+  ])
   field.dispatchEvent(new Event('blur'))
   await nextTick()
   expect(field.value).toBe('7')

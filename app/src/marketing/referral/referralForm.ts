@@ -62,7 +62,7 @@ export function shownSet(loaded: ReferralTierDetail): ReferralSet {
 
 /** Those that were taken out since the set was loaded go without any reward. */
 function sentRewards(rewards: TypedReward[], before: TypedReward[]) {
-  const gone = before.filter(({ data_id }) => !rewards.some(reward => reward.data_id === data_id))
+  const removed = before.filter(({ data_id }) => !rewards.some(reward => reward.data_id === data_id))
   const sent = ({ data_id, type, ...values }: TypedReward): ReferralRewardEntry => ({
     data_id,
     type,
@@ -71,7 +71,7 @@ function sentRewards(rewards: TypedReward[], before: TypedReward[]) {
     ref_2_money: values.ref_2_money || 0,
     ref_2_percent: values.ref_2_percent || 0,
   })
-  return jsonText([...rewards.map(sent), ...gone.map(({ data_id, type }) => sent({ data_id, type }))])
+  return jsonText([...rewards.map(sent), ...removed.map(({ data_id, type }) => sent({ data_id, type }))])
 }
 
 interface Beside {

@@ -1,5 +1,4 @@
 import { reactive } from 'vue'
-import { typedMoney } from '@/platform/money'
 import { screenBeneath, useQuery } from '@/platform/screen'
 import { back } from '@/platform/stack'
 import { isTyped, rewardValues, type ReferralSet, type TypedReward } from './referralForm'
@@ -38,7 +37,7 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
       return {
         modelValue: row[value] ?? '',
         ...(row.type === 1 ? { placeholder: '请输入比例', unit: '%' } : { placeholder: '请输入金额', unit: '元' }),
-        format: typedMoney,
+        decimals: 2,
         'onUpdate:modelValue'(typed: string | number) {
           row[value] = typed
           const place = rewards.findIndex(reward => reward.data_id === data_id)

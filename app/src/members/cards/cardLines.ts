@@ -3,11 +3,12 @@ import { CardKind } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { day, second } from '@velmora/contract/time'
 import type { Money } from '@velmora/contract/wire'
+import { isEndless, kindName } from '@/cards/contents'
 import { now } from '@/platform/time'
 
 /** A limited item follows the one before it with a plus sign. */
 const joined = (items: MemberCardItem[], text: (item: MemberCardItem) => string, endless: (item: MemberCardItem) => string) =>
-  items.map((item, index) => (item.number_type === 2 ? endless(item) : `${index ? '+' : ''}${text(item)}`)).join('')
+  items.map((item, index) => (isEndless(item) ? endless(item) : `${index ? '+' : ''}${text(item)}`)).join('')
 
 const counts = (items: MemberCardItem[]) =>
   joined(
@@ -61,8 +62,6 @@ export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time'
   return Math.max(0, Math.floor((end_time - (suspend_time || from)) / (day / second)))
 }
 
-const cardKind = (type: number) => ({ 1: '次卡', 3: '时长卡', 4: '独立储值卡', 5: '套盒卡', 6: '权益卡', 7: '次卡' })[type] ?? '储值卡'
-
 /** What `HeldCard` says of a balance. */
 export const balanceFace = (money: Money) => ({ kind: '储值卡', name: '储值卡', label: '余额', left: money })
 
@@ -71,7 +70,7 @@ export function cardFace(card: MemberCard) {
   const [label, left] = leftOn(card)
   const time = validity(card)
   return {
-    kind: cardKind(card.card_type),
+    kind: kindName(card.card_type),
     name: card.card.name,
     price: card.card_type === CardKind.count ? undefined : card.price,
     label,

@@ -1,12 +1,11 @@
 // What a member has left on his cards, in one line.
 import { CardKind } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
+import { isEndless } from '@/cards/contents'
 import type { CardsReply } from '@/cards/usable'
 
 const counts = (items: MemberCardItem[], endless: boolean) =>
-  items
-    .map(({ product, number, number_type }) => `${product.name}${endless && number_type === 2 ? '无限次数' : number ? `${number}次` : ''}`)
-    .join('、')
+  items.map(item => `${item.product.name}${endless && isEndless(item) ? '无限次数' : item.number ? `${item.number}次` : ''}`).join('、')
 
 function textOf(
   { card_type, card, use_money, surplus_number, products }: MemberCard,

@@ -9,7 +9,7 @@ import { toast } from '@/platform/feedback'
 import { useAsk, useScreen } from '@/platform/screen'
 import { changesOf, draftOf, newMember, wrongPlate, type MemberDraft } from './draft'
 
-/** Asks what to do with a member who has the number that was typed, and says who that is. */
+/** Whether the user wants to go on with the member who has the number that was typed: the question says who that is. */
 export const goesOnWith = ({ name, mobile }: MemberRecord, question: string) => confirmed(`${question}\n${name || mobile}`, '温馨提示')
 
 /** A member in a form: a new one, or one that exists. `user` is where pickers put the referrer and the grade. */
@@ -23,7 +23,7 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
   const passwordSet = ref(false)
   /** As the service has him. */
   let before: { user: MemberDraft; fields: CustomField[] } | undefined
-  /** Whether somebody else has his number. */
+  /** Ends once it is known whether somebody else has his number. */
   let looking: Promise<unknown> = Promise.resolve()
 
   /** Fills the form with a member, who is changed by it from now on. */
@@ -65,14 +65,14 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
         mobile => (looking = look(mobile)),
       )
     },
-    looked: () => looking,
+    lookedUp: () => looking,
     snapshot: () => ({ user: { ...page.user }, fields: fields.value.map(one => ({ ...one })) }),
     /** What the service does not know yet. */
     changes: () => changesOf(page.user, fields.value, before),
     /** He is with the service as he stood in this snapshot: the form changes him from now on. */
-    saved(known: Id, then: NonNullable<typeof before>) {
+    saved(known: Id, snapshot: NonNullable<typeof before>) {
       id.value = known
-      before = then
+      before = snapshot
     },
     /** Answers the member's id once he is saved. */
     async save(done: string, extra: object = {}): Promise<Id | undefined> {

@@ -37,10 +37,10 @@ function counter() {
 test('leaving a field and saving at once add one member; later only changes are sent', async () => {
   const { member, newcomer, added } = counter()
   member.user.name = '王芳'
-  await newcomer.left()
+  await newcomer.fieldLeft()
   expect(posts).toEqual([])
   member.user.mobile = '13800001111'
-  const left = newcomer.left()
+  const left = newcomer.fieldLeft()
   expect([await newcomer.save(), await left]).toEqual([true, undefined])
   expect(await newcomer.save()).toBe(true)
   expect(posts.filter(({ body }) => !body.id)).toHaveLength(1)
@@ -55,7 +55,7 @@ test('a lost reply takes nothing back, and he is added once whatever is typed si
   answers = [{ code: 0, lost: true }]
   const { member, newcomer } = counter()
   Object.assign(member.user, { name: '王芳', mobile: '13800001111' })
-  await newcomer.left()
+  await newcomer.fieldLeft()
   expect(member.user.mobile).toBe('13800001111')
   member.user.name = '王芳芳'
   expect(await newcomer.save()).toBe(true)
@@ -70,7 +70,7 @@ test('a refusal takes back what was typed', async () => {
   answers = [{ code: -1, msg: '该手机号已是会员' }]
   const { member, newcomer } = counter()
   Object.assign(member.user, { name: '王芳', mobile: '13800001111' })
-  await newcomer.left()
+  await newcomer.fieldLeft()
   expect([member.user.name, member.user.mobile, member.id]).toEqual(['王芳', '', undefined])
 })
 
@@ -80,7 +80,7 @@ test('whoever has a known number is told of, not added', async () => {
   member.onKnown(user => (found(user), (member.user.mobile = '')), true)
   Object.assign(member.user, { name: '王芳', mobile: known })
   await nextTick()
-  await newcomer.left()
+  await newcomer.fieldLeft()
   expect(found).toHaveBeenCalledWith({ id: 3 })
   expect(posts).toEqual([])
 })

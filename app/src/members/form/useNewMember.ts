@@ -8,7 +8,7 @@ import type { MemberForm } from './useMemberForm'
 
 type Added = ApiResponse<{ users_id: Id }>
 
-const refused = ({ code }: Added) => code < 0 && !isLost(code)
+const isRefused = ({ code }: Added) => code < 0 && !isLost(code)
 
 /** Adds a member while his form is still being filled in, as soon as he has a number that is nobody else's: once, whatever replies are lost. */
 export function useNewMember(member: MemberForm, added: (id: Id) => void) {
@@ -35,19 +35,19 @@ export function useNewMember(member: MemberForm, added: (id: Id) => void) {
   const addOnce = () => (running ??= add())
 
   /** Only a refusal takes back the number. */
-  function say(reply: Added) {
+  function showFailure(reply: Added) {
     toast(reply.msg, 4000)
-    if (refused(reply)) user.mobile = ''
+    if (isRefused(reply)) user.mobile = ''
     return false
   }
 
   return {
-    /** The user has left his name or number. */
-    async left() {
-      await member.looked()
+    /** The user has filled in his name or number, and goes on. */
+    async fieldLeft() {
+      await member.lookedUp()
       if (user.mobile.length !== 11 || member.id || running) return
       const reply = await addOnce()
-      if (reply.code < 0) say(reply)
+      if (reply.code < 0) showFailure(reply)
     },
     /** Answers whether the service has him as he stands in the form. */
     async save(extra: object = {}): Promise<boolean> {
@@ -56,13 +56,13 @@ export function useNewMember(member: MemberForm, added: (id: Id) => void) {
       if (user.password_open === 2 && user.password.length !== 6) return (toast('扣卡密码应是六位'), false)
       if (!member.id) {
         const reply = await addOnce()
-        if (reply.code < 0) return say(reply)
+        if (reply.code < 0) return showFailure(reply)
       }
       const changes = { ...member.changes(), ...extra }
       if (!Object.keys(changes).length) return true
       const now = member.snapshot()
       const reply = await ask(ApiCatalogue.userspost({ id: member.id!, ...changes }))
-      if (reply.code < 0) return say(reply)
+      if (reply.code < 0) return showFailure(reply)
       member.saved(member.id!, now)
       return true
     },

@@ -3,13 +3,7 @@ import type { LevelForm, LevelItem, LevelItemOverride, MemberLevel } from '@velm
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { Decimal } from 'decimal.js'
 import { changed } from '@/components/forms/changed'
-
-/** What is said of one item: `current` 0 holds `radio`, 1 holds `money`. */
-export interface OwnPrice {
-  current: '0' | '1'
-  radio: string
-  money: string
-}
+import type { OwnPrice } from '@/items/choose/OwnPriceInput.vue'
 
 export type LevelItemRow = LevelItem & OwnPrice
 

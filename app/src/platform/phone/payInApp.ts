@@ -14,7 +14,7 @@ export async function payInApp(provider: 'wxpay' | 'alipay', order: PaymentOrder
   if (wechat) return payInWechat(wechat as WechatPaymentOptions)
   const name = provider === 'wxpay' ? '微信支付' : '支付宝'
   const pays = await confirmed(`${title}\n￥${amount}`, name, '立即支付')
-  if (typeof sandbox === 'string') return decide(sandbox, pays)
+  if (typeof sandbox === 'string') return tellSandbox(sandbox, pays)
   if (!pays || typeof link !== 'string') return false
   openWeb(link)
   // Nobody tells a browser how it went.
@@ -30,7 +30,7 @@ async function payInWechat(order: WechatPaymentOptions): Promise<boolean> {
   )
 }
 
-async function decide(cashier: string, pays: boolean): Promise<boolean> {
+async function tellSandbox(cashier: string, pays: boolean): Promise<boolean> {
   const origin = import.meta.env.VITE_SERVICE ?? ''
   const body = JSON.stringify({ status: pays ? 'paid' : 'refused' })
   const reply = await fetch(origin + cashier, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }).catch(

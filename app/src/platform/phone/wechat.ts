@@ -9,7 +9,7 @@ import { openWeChat } from './device'
  */
 export async function authoriseWechat(typed: boolean): Promise<string> {
   if (typed) return (await askText('微信授权', '请输入微信号')).trim()
-  if (!Capacitor.isNativePlatform()) return none('请在手机应用中绑定微信')
+  if (!Capacitor.isNativePlatform()) return noCode('请在手机应用中绑定微信')
   const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
   if (!(await CapacitorWechat.isInstalled()).installed) {
     await openWeChat()
@@ -17,11 +17,11 @@ export async function authoriseWechat(typed: boolean): Promise<string> {
   }
   return CapacitorWechat.auth({ scope: 'snsapi_userinfo' }).then(
     ({ code }) => code,
-    () => none('微信授权未完成'),
+    () => noCode('微信授权未完成'),
   )
 }
 
-function none(why: string) {
+function noCode(why: string) {
   toast(why)
   return ''
 }

@@ -4,7 +4,7 @@
 export const widthOf = (text: string) => Array.from(text).reduce((sum, character) => sum + (character < '\x80' ? 1 : 2), 0)
 
 /** What stays together on a line where there is room: an amount with what it is; else the amount, a word, and the mark that follows. */
-const named = /(?:[^\s\d]{0,6}\d[\d.]*元?|[a-z]+|.)[、，。:：)）]*/giu
+const namedAmount = /(?:[^\s\d]{0,6}\d[\d.]*元?|[a-z]+|.)[、，。:：)）]*/giu
 const unit = /(?:-?[\d.]+元?|[a-z]+|.)[、，。:：)）]*/giu
 
 /** The lines of a text that may be this wide. */
@@ -19,7 +19,7 @@ export function wrap(text: string, columns: number): string[] {
         else lines.push(part.trimStart())
       }
     }
-    add(paragraph, [named, unit, /./gu])
+    add(paragraph, [namedAmount, unit, /./gu])
     return lines.map(line => line.trimEnd())
   })
 }

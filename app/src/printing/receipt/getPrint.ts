@@ -1,27 +1,34 @@
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import { isAdmin } from '@/platform/permission'
 import { storage } from '@/platform/storage'
-import type { PrintKind, PrintMember, ReceiptData } from './data'
+import { PrintKind, type PrintMember, type ReceiptData } from './data'
 import type { ReceiptFields, ReceiptLayout } from './fields'
 import { kinds, positive } from './kinds'
 
-/** The receipt of what was sold. Kind 2 knows its member apart. */
+const { carOrder, deduction, member: memberSale, quick, cardSale } = PrintKind
+/** The others know their member apart, if they have one. */
+const withMember: PrintKind[] = [carOrder, deduction, memberSale, cardSale]
+/** Their total comes as `money`. */
+const totalIsMoney: PrintKind[] = [deduction, memberSale, quick]
+
+/** The receipt of what was sold. */
 export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: Kind, member?: PrintMember) {
   const { lines = [], ...kindFields } = kinds[kind](data)
   const sold = data as Partial<ConsumptionRecord>
-  const user: PrintMember | undefined = kind === 1 || kind === 3 || kind === 4 || kind === 7 ? sold.user : member
+  const user: PrintMember | undefined = withMember.includes(kind) ? sold.user : member
   const store = storage.get('userinfo') || undefined
   const list: ReceiptFields = {
     name: store?.nickname,
     shopMobile: store?.contacts_mobile,
     shopregion: store?.address,
     qr: store?.qr_decode,
-    shopCashier: storage.get('is_admin') === 1 ? 'Boss' : storage.get('admin_name'),
+    shopCashier: isAdmin() ? 'Boss' : storage.get('admin_name'),
     userName: user?.name,
     userIntegral: user?.integral,
-    total: kind === 3 || kind === 4 || kind === 6 ? sold.money : sold.total,
+    total: totalIsMoney.includes(kind) ? sold.money : sold.total,
     real_collect: sold.real_collect,
-    money_reward: kind === 7 ? undefined : positive(sold.money_reward),
-    discount: kind === 7 ? undefined : positive(sold.discount),
+    money_reward: kind === cardSale ? undefined : positive(sold.money_reward),
+    discount: kind === cardSale ? undefined : positive(sold.discount),
     dataTime: sold.created_at && `消费时间:${sold.created_at}`,
     ...kindFields,
     arrList: ([1, 2, 3, 4, 5] as const).filter(number => kindFields[`list${number}`]?.length),
@@ -37,7 +44,7 @@ export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: 
       { toProp: 'cen-06', auth: 'address_switch', data: 'shopregion' },
     ],
     middle:
-      kind === 7
+      kind === cardSale
         ? [
             { toProp: 'cou-01', data: 'money' },
             { toProp: 'cou-02', data: 'send_money' },
@@ -58,7 +65,7 @@ export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: 
       { toProp: 'cou-13', data: 'paragraph' },
       ...lines,
       { toProp: 'cou-14', data: 'dataTime' },
-      ...(kind === 7 ? [{ toProp: 'cou-18', data: 'remark' } as const] : []),
+      ...(kind === cardSale ? [{ toProp: 'cou-18', data: 'remark' } as const] : []),
     ],
   }
   return { list, tem }

@@ -1,6 +1,6 @@
 // What each kind of receipt says of its own.
 import { readHandWritten } from '@velmora/contract/cars/orders'
-import { CardKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
+import { CardKind, ConsumptionRecordType, CouponType, PaymentMethodId } from '@velmora/contract/codes'
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { CardSaleSummary, CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
@@ -58,8 +58,11 @@ function carOrder(order: CarOrder): KindFields {
     const name = nameOf(product)
     const price = line.pay_price || line.price
     const { name: coupon = '', bargain_price = '' } = line.coupon?.store_coupon ?? {}
-    const bargain = use_coupon_type === 4 ? bargain_price : ''
-    const sold = use_coupon_type === 2 || use_coupon_type === 4 ? `${product?.name ?? ''}-${coupon}${bargain}` : name
+    const bargain = use_coupon_type === CouponType.specialPrice ? bargain_price : ''
+    const sold =
+      use_coupon_type === CouponType.gift || use_coupon_type === CouponType.specialPrice
+        ? `${product?.name ?? ''}-${coupon}${bargain}`
+        : name
     if (use_card_type === 0) rows.list4.push({ name: sold, num, price })
     if (byCounts.includes(use_card_type)) rows.list3.push({ name, num, price: Number(left) || '0' })
     if (use_card_type === CardKind.value) rows.list1.push({ name, num, price })

@@ -1,13 +1,20 @@
 import { IndustryId } from '@velmora/contract/codes'
 import { asMoney, sum } from '@velmora/contract/money'
 import type { PricedHandCard, RoomUnit } from '@velmora/contract/rooms/checkouts'
-import { storage } from '@/platform/storage'
+import type { Id } from '@velmora/contract/wire'
+import { isTrade } from '@/platform/trade'
 import type { RoomBill } from '@/printing/receipt/data'
 
 export const unitsOf = (cards: PricedHandCard[]): RoomUnit[] => cards.flatMap(({ order }) => order.product)
 
 /** These trades count units that are alike. */
-export const mergesUnits = () => [IndustryId.bathing, IndustryId.drinks].some(trade => trade === storage.get('industry_id'))
+const mergesUnits = () => isTrade(IndustryId.bathing, IndustryId.drinks)
+
+/** There, the first of several units of an item says how many there are; 0: this one says nothing. */
+export function countShownOn<Unit extends { product_id: Id }>(unit: Unit, units: Unit[]): number {
+  const same = mergesUnits() ? units.filter(({ product_id }) => product_id === unit.product_id) : []
+  return same.length > 1 && same[0] === unit ? same.length : 0
+}
 
 /** There, a receipt has them in one line, but for those that a card or a coupon pays. */
 export function receiptUnits(units: RoomUnit[]): RoomBill['products'] {

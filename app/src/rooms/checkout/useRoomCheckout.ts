@@ -9,10 +9,10 @@ import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useScreen } from '@/platform/screen'
 import { usePricing } from '@/sales/bill/usePricing'
 import { noneWanted } from '@/sales/offers/choice'
-import { openOffers, takeOffers } from '@/sales/orders/offers'
+import { newOfferChoice, showOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
 import { useSettlement } from '@/sales/orders/useSettlement'
-import { mergesUnits, receiptUnits, unitsOf } from './units'
+import { countShownOn, receiptUnits, unitsOf } from './units'
 
 /** A service that a box set pays, with the card that was chosen for it. `isActive`: the card is used up by that. */
 export type Slot = BoxCardSlot & { product?: MemberCard & { isActive?: boolean } }
@@ -41,7 +41,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     orderOBj: (users_id ? { ...member, id: users_id } : {}) as Partial<MemberRecord>,
     region,
     roomName,
-    ...openOffers(),
+    ...newOfferChoice(),
     list: [] as RoomUnit[],
     taohe: [] as Slot[],
     payHandCardList: [] as PricedHandCard[],
@@ -71,15 +71,15 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
   async function getInfo(keepStaff?: 1, reset?: 1) {
     const begins = reset && { secend: 1 as const, coupon_discount_id: '', coupon_full_minus_id: '', full_minus_id: '' }
     const { code, msg, data } = await price(() => RoomReportApi.consumeDealOrder({ ...request(), ...begins }))
-    if (code >= 0) return take(data, !!keepStaff && !reset)
+    if (code >= 0) return showQuote(data, !!keepStaff && !reset)
     toast(msg)
     backAfter(2000)
   }
 
-  function take(quote: RoomQuote, keepStaff: boolean) {
+  function showQuote(quote: RoomQuote, keepStaff: boolean) {
     dealOrder.value = quote
     counted.value = !keepStaff
-    takeOffers(page, quote, noneWanted)
+    showOffers(page, quote, noneWanted)
     page.payHandCardList = quote.hand_card
     const before = keepStaff ? page.list : []
     page.list = quote.products.map((unit, place) => {
@@ -154,11 +154,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     bill,
     request,
     dealOrder,
-    /** In some trades the first of several units of an item says how many there are. */
-    countOf(unit: RoomUnit): number {
-      const same = mergesUnits() && counted.value ? page.list.filter(({ product_id }) => product_id === unit.product_id) : []
-      return same.length > 1 && same[0] === unit ? same.length : 0
-    },
+    countOf: (unit: RoomUnit) => (counted.value ? countShownOn(unit, page.list) : 0),
     choose(wish: Partial<Pick<typeof page, 'use_card' | 'sel_money_reward'>>) {
       Object.assign(page, wish)
       void getInfo(1, wish.use_card === undefined ? undefined : 1)

@@ -50,7 +50,7 @@ export const quotedLines = (lines: SaleLine[]): JsonText<SentLine[]> =>
 export const sentLines = (lines: SaleLine[]): JsonText<SoldLine[]> =>
   jsonText(lines.map(line => ({ ...sentLine(line), price1: line.old_price, staff: line.staff.map(({ id }) => id) })))
 
-const rewarded = (staff: LineStaff) => {
+const sentReward = (staff: LineStaff) => {
   const { id: staff_id, is_zd, self } = sentStaff([staff])[0]!
   return { staff_id, is_zd, self, money: String(staff.money ?? ''), achievement: staff.achievement || 0, typed: staff.typed ?? 0 }
 }
@@ -61,13 +61,13 @@ export const staffOfLines = (lines: SaleLine[], priceOf = (line: SaleLine) => li
     lines
       .filter(({ number }) => Number(number) > 0)
       .flatMap(line =>
-        line.staff.map(one => ({ product_id: line.id, product_price: priceOf(line), number: Number(line.number), ...rewarded(one) })),
+        line.staff.map(one => ({ product_id: line.id, product_price: priceOf(line), number: Number(line.number), ...sentReward(one) })),
       ),
   )
 
 /** Who served a bill without lines; there working alone is not rewarded. */
 export const staffOfBill = (staff: LineStaff[]): JsonText<StaffArrRow[]> =>
-  jsonText(staff.map(one => ({ ...rewarded(one), self: undefined })))
+  jsonText(staff.map(one => ({ ...sentReward(one), self: undefined })))
 
 /** What is kept of a bill that is put aside: it is priced anew when it is taken up. */
 export const heldLines = (lines: SaleLine[]): JsonText<HeldLine[]> =>

@@ -6,8 +6,8 @@ import { ref } from 'vue'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
-import { storage } from '@/platform/storage'
-import { withEarnings, type LineStaff } from '@/staff/lineStaff'
+import { isTrade } from '@/platform/trade'
+import { needsStaff, signedInStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { commissionBasis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
@@ -58,9 +58,9 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     order_no: query.order_no ?? '',
     remark: query.remark ?? '',
     getorder,
-    earn,
+    updateCommissions,
     hasStaff,
-    sold,
+    saleBody,
     hold,
     holding,
     note,
@@ -69,11 +69,11 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   /** Puts those who served the whole bill on every line. */
   function getorder(dropped?: LineStaff[]) {
     serveAll(page.list, page.PerformanceList, dropped, onlyNamed)
-    void earn()
+    void updateCommissions()
   }
 
   /** Asks what everybody earns by now. */
-  async function earn() {
+  async function updateCommissions() {
     if (!page.list.some(line => line.staff.length)) return
     const earned = await commission(bill(page.list))
     page.list.forEach((line, place) => (line.staff = withEarnings(line.staff, earned?.[place])))
@@ -82,13 +82,13 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   /** Whether the bill names its staff, where the store wants that. */
   function hasStaff(): boolean {
     const named = page.list.length ? page.list.some(line => line.staff.length) : page.PerformanceList.length
-    if (named || !storage.get('commission_staff_open')) return true
+    if (named || !needsStaff()) return true
     toast('请选择员工')
     return false
   }
 
   /** What is posted of it. Without lines, `money` is sold. */
-  function sold(money: Money) {
+  function saleBody(money: Money) {
     const { list, PerformanceList, images, remark, order_no, created_at, car_number } = page
     return {
       products: sentLines(list),
@@ -100,7 +100,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
       created_at,
       stash_id: query.stashId,
       images: images.map(({ url }) => url).join(','),
-      ...(member && storage.get('industry_id') === IndustryId.carCare && { car_number }),
+      ...(member && isTrade(IndustryId.carCare) && { car_number }),
     }
   }
 
@@ -117,10 +117,9 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     })
   }
 
-  // Whoever is signed in as an employee serves his own bills.
-  const me = storage.get('tokenInfoStaffId')
-  if (me && !onlyNamed) {
-    page.PerformanceList = [{ ...me, is_zd: 0, money: 0 }]
+  const me = signedInStaff()
+  if (me.length && !onlyNamed) {
+    page.PerformanceList = me
     getorder()
   }
   return page

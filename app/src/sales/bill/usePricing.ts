@@ -23,8 +23,8 @@ export function usePricing() {
     return !newest.value
   }
 
-  /** The price is known from elsewhere. */
-  const settled = () => void (newest.value = undefined)
+  /** The price has come from elsewhere. */
+  const stopWaiting = () => void (newest.value = undefined)
 
-  return { price, prepare, settled }
+  return { price, prepare, stopWaiting }
 }

@@ -1,6 +1,6 @@
 // What the receipt of a card sale says.
 import type { CardItem, CardType } from '@velmora/contract/cards/types'
-import { CardKind, PaymentMethodId, type CardSaleKind } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, PaymentMethodId } from '@velmora/contract/codes'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
@@ -43,12 +43,12 @@ export function cardReceipt({ mode, forms, card, member, payment_method, use_bal
   const real_collect = asMoney(new Decimal(form.real_collect || 0).minus(owed))
   const shared = { user: { integral, name }, use_balance, payment_method, created_at, remark, real_collect }
   const gifts = list('赠送项目', namesOf(form.additional))
-  if (mode === 1 && card) {
+  if (mode === CardSaleKind.card && card) {
     const duration = card.type === CardKind.duration ? `时长:${termOf(card)}` : undefined
     const money = `${Number(card.price)}元(${card.name})`
     return { ...shared, money, send_money: giftOn(card), dataTimePro: contentsOf(card), duration, additional: gifts }
   }
   const { FollowCardOne: counts, FollowCard: value } = forms
-  if (mode === 2) return { ...shared, money: `${counts.money}元`, additional: list('包含项目', namesOf(counts.product)) }
+  if (mode === CardSaleKind.counts) return { ...shared, money: `${counts.money}元`, additional: list('包含项目', namesOf(counts.product)) }
   return { ...shared, money: `${value.money || 0}元`, send_money: value.send_money || undefined, additional: gifts }
 }

@@ -6,7 +6,7 @@ import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, toRefs, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { nextStep, usableCards } from '@/cards/usable'
-import { today } from '@/components/dates/dateTimePicker/wheel'
+import { DateMode, today } from '@/components/dates/dateTimePicker/wheel'
 import { Toast, toast } from '@/platform/feedback'
 import { may } from '@/platform/permission'
 import { offer, useAsk, useBackAfter, useBusy, useTimers } from '@/platform/screen'
@@ -17,7 +17,7 @@ import { PrintKind } from '@/printing/receipt/data'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
 import { receiptOf } from '@/sales/records/cardSale'
-import { sentStaff, withEarnings } from '@/staff/lineStaff'
+import { needsStaff, sentStaff, signedInStaff, withEarnings } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { cardReceipt } from './receipt'
 import { countsBody, formOf, newSaleForms, saleBasis, sellers, sharedBody, takesBalance, valueBody } from './saleForms'
@@ -54,15 +54,14 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
   const { after, stop } = useTimers()
   const backAfter = useBackAfter()
   const { once } = useBusy()
-  const opened = today(4)
-  const me = storage.get('tokenInfoStaffId')
+  const opened = today(DateMode.second)
 
   const modes = modesOf(!!id, cardOnly)
   const remembered = Number(storage.get('optIndex'))
 
   const sale = reactive({
     optIndex: modes.find(([mode]) => mode === remembered)?.[0] ?? CardSaleKind.card,
-    ...newSaleForms(opened, me ? [{ ...me, is_zd: 0 }] : []),
+    ...newSaleForms(opened, signedInStaff()),
     users_id: id,
     /** Typed for a member who has no number. */
     mobile: '',
@@ -148,11 +147,11 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       const { users_id, mobile, swictch } = sale
       const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
       if (sale.optIndex === CardSaleKind.counts)
-        return consent.heard(ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options))
+        return consent.checkReply(ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options))
       if (sale.optIndex === CardSaleKind.storedValue)
         return ApiCatalogue.usersCardPost1({ ...body, ...valueBody(sale.FollowCard) }, options)
       const { level_type, info } = sale
-      return consent.heard(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
+      return consent.checkReply(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
     },
     booked({ id }) {
       toast('办卡成功', 1000)
@@ -184,7 +183,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     if (optIndex === CardSaleKind.counts && !FollowCardOne.product.length) return '请选择充次项目'
     if (optIndex === CardSaleKind.counts && !Number(FollowCardOne.money)) return '请输入充值金额'
     if (collect.arrears && Number(collect.owed) > Number(form.value.real_collect)) return '欠款不能大于应收金额'
-    if (storage.get('commission_staff_open') && !form.value.staff.length) return '请选择售卡员工'
+    if (needsStaff() && !form.value.staff.length) return '请选择售卡员工'
   }
 
   /** Whether a grade changes is asked for each card, and an end that the form shows no more does not hold. */

@@ -18,7 +18,7 @@ test('a code that finds one item alone adds it, but not to a typed amount', asyn
   }
   scan()
   scan()
-  await sale.found()
+  await sale.searched()
   expect([sale.cart.count, sale.filter.name]).toEqual([2, ''])
   sale.cart.clear()
   sale.amount = '50'

@@ -30,7 +30,7 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
 
   const typed = computed(() => Number(amount.value) > 0)
   /** Whether items can be chosen; says why not. */
-  function open(): boolean {
+  function mayChoose(): boolean {
     if (typed.value) toast('输入金额后不可选择商品')
     return !typed.value
   }
@@ -42,7 +42,7 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
   async function sellOnly(query: Omit<ProductQuery, 'class_id'>) {
     if (!query.name) return
     const { code, data } = await ask.patiently(() => ApiCatalogue.product({ ...query, mergeAttrs: 1, limit: 1 }))
-    if (code >= 0 && data.total === 1 && open()) cart.add(data.list[0]!)
+    if (code >= 0 && data.total === 1 && mayChoose()) cart.add(data.list[0]!)
   }
 
   return reactive({
@@ -51,7 +51,7 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
     amount,
     /** Then no items are chosen. */
     typed,
-    open,
+    mayChoose,
     total: computed(() => (cart.count ? cart.total : asMoney(Number(amount.value) || 0))),
     filter,
     list,
@@ -60,7 +60,7 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
       looking = Promise.all([looking, sellOnly({ ...filter.query })])
       filter.name = ''
     },
-    found: () => looking,
+    searched: () => looking,
   })
 }
 

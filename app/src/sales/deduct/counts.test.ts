@@ -97,7 +97,7 @@ test('a member signs once, and gives his password once, also one that was set me
   consent.autograph = 'data:'
   expect(await consent.given()).toBe(true)
 
-  await consent.heard(answer({ reason: 'password' }, -1, '请先验证扣卡密码'))
+  await consent.checkReply(answer({ reason: 'password' }, -1, '请先验证扣卡密码'))
   vi.spyOn(ApiCatalogue, 'userscheckpassword')
     .mockReturnValueOnce(answer(null, -1, '密码错误'))
     .mockReturnValue(answer())
@@ -106,7 +106,7 @@ test('a member signs once, and gives his password once, also one that was set me
   expect([consent.asksPassword, words()]).toEqual([true, ['密码错误']])
   await consent.check('135790')
   expect([await given, consent.asksPassword, await consent.given()]).toEqual([true, false, true])
-  await consent.heard(answer({ reason: 'password' }, -1))
+  await consent.checkReply(answer({ reason: 'password' }, -1))
   const refused = consent.given()
   consent.close()
   expect(await refused).toBe(false)

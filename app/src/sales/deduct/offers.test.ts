@@ -76,13 +76,13 @@ test('a lost price is asked for again, with the offers in use; one that is refus
     .mockReturnValue(reply(-1))
   let stored!: StoredBill
   const asked = { users_id: 9, users_card_id: null, calculate: 1 as const }
-  const earn = vi.fn()
-  show({ setup: () => ((stored = useStoredBill({ list: [], earn } as never, asked, quote({}) as never)), () => null) }, {}, {})
+  const updateCommissions = vi.fn()
+  show({ setup: () => ((stored = useStoredBill({ list: [], updateCommissions } as never, asked, quote({}) as never)), () => null) }, {}, {})
 
   expect(stored.info.coupon_full_minus_use_id).toBe('xxxx')
   void stored.usersrecord()
   // A line may have got another price.
-  expect(earn).toHaveBeenCalledOnce()
+  expect(updateCommissions).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(1000)
   expect(priced).toHaveBeenCalledTimes(2)
   expect(priced.mock.calls[1]![0]).toMatchObject({ users_id: 9, coupon_full_minus_id: 'xxxx', full_minus_id: 7, money_reward_switch: 0 })

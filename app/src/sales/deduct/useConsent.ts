@@ -45,7 +45,7 @@ export function useConsent(users_id: MaybeRefOrGetter<Id>, member: () => Partial
       answer(passed)
     },
     /** The service may want the password once more: it was set meanwhile, or has paid another bill. */
-    async heard<T>(post: Promise<Reply<T>>): Promise<Reply<T>> {
+    async checkReply<T>(post: Promise<Reply<T>>): Promise<Reply<T>> {
       const reply = await post
       const { reason } = ((reply && reply.data.data) ?? {}) as { reason?: RefusalReason }
       if (reason === 'password') [passed, wanted] = [false, true]

@@ -9,10 +9,9 @@ import { countOf } from '@/items/choose/useCart'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
 import { useAsk, useScreen } from '@/platform/screen'
-import { storage } from '@/platform/storage'
 import { now } from '@/platform/time'
 import { serveAll, staffOfLines } from '@/sales/bill/saleLine'
-import { withEarnings, type LineStaff } from '@/staff/lineStaff'
+import { needsStaff, signedInStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
 import { countWithin, limitOf, newCountLine, rewardFor, type CountLine } from './countLine'
 
@@ -42,11 +41,11 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     /** The box set that is used up with this bill. */
     closes: undefined as Id | undefined,
     getorder,
-    earn,
+    updateCommissions,
     count,
     countBeside,
     complete,
-    deducted,
+    deductionBody,
     refresh,
     form,
   })
@@ -65,11 +64,8 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     page.member = member
     page.plates = platesOf(member, plate)
     page.car_number ||= page.plates.length === 1 ? page.plates[0]! : ''
-    // Whoever is signed in as an employee serves his own bills.
-    const me = storage.get('tokenInfoStaffId')
-    if (!me) return
-    page.PerformanceList = [{ ...me, is_zd: 0, money: 0 }]
-    getorder()
+    page.PerformanceList = signedInStaff()
+    if (page.PerformanceList.length) getorder()
   }
 
   /** Another phone may have taken from the card, or this one added to it. */
@@ -84,19 +80,19 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
 
   function getorder(dropped?: LineStaff[]) {
     serveAll(page.list, page.PerformanceList, dropped, true)
-    void earn()
+    void updateCommissions()
   }
 
-  let asked = 0
+  let latest = 0
   /** Asks what everybody earns by now. */
-  async function earn() {
-    const mine = ++asked
+  async function updateCommissions() {
+    const request = ++latest
     const kind = item.card_type
     const lines = page.list.filter(served)
-    for (const some of kind === CardKind.boxSet ? lines.map(line => [line]) : lines.length ? [lines] : []) {
-      const earned = await commission(rewardFor(users_id, kind, some))
-      if (mine !== asked) return
-      some.forEach((line, place) => (line.staff = withEarnings(line.staff, earned?.[place])))
+    for (const group of kind === CardKind.boxSet ? lines.map(line => [line]) : lines.length ? [lines] : []) {
+      const earned = await commission(rewardFor(users_id, kind, group))
+      if (request !== latest) return
+      group.forEach((line, place) => (line.staff = withEarnings(line.staff, earned?.[place])))
     }
   }
 
@@ -110,13 +106,13 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     const ended = card_type === CardKind.duration && end_time * 1000 < now()
     const limit = ended ? line.numberadd : limitOf(line, card_type, surplus_number - countBeside(line))
     line.numberadd = countWithin(limit, wanted, line.numberadd, ended ? '时长卡已到期' : undefined)
-    void earn()
+    void updateCommissions()
   }
 
   /** Whether anything can be deducted; says what is missing. */
   function complete(): boolean {
     const missing =
-      storage.get('commission_staff_open') && !page.list.some(({ staff }) => staff.length)
+      needsStaff() && !page.list.some(({ staff }) => staff.length)
         ? '请选择业绩员工'
         : !page.list.length
           ? '请选择商品/项目'
@@ -126,7 +122,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
   }
 
   /** What is posted of it. */
-  function deducted() {
+  function deductionBody() {
     const lines = page.list.filter(({ numberadd }) => numberadd > 0)
     return {
       users_id,

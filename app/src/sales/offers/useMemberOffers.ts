@@ -12,7 +12,7 @@ import { noneWanted, type OfferIds } from './choice'
 
 /** What the member has of coupons, offers and reward money, and what his bill costs with those that he wants used. Goes with `MemberOffers`. */
 export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: DiscountQuote) {
-  const { price, prepare, settled } = usePricing()
+  const { price, prepare, stopWaiting } = usePricing()
 
   /** What is in use stays in use as long as the bill reaches it, and what was refused stays refused. */
   const choiceOf = (quote: DiscountQuote): OfferIds => ({
@@ -42,11 +42,11 @@ export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: Discou
   const chosen = () => JSON.parse(JSON.stringify(offers.infoIds).replaceAll(noneWanted, '')) as OfferIds
 
   function getselt(quote: DiscountQuote) {
-    settled()
+    stopWaiting()
     Object.assign(offers, { quote, infoIds: choiceOf(quote) })
     const before = servedLines(bill.list)
     quote.product.forEach(({ price, old_price }, place) => Object.assign(bill.list[place] ?? {}, { price, old_price }))
-    if (servedLines(bill.list) !== before) void bill.earn()
+    if (servedLines(bill.list) !== before) void bill.updateCommissions()
   }
 
   async function choose(wish: Partial<OfferIds>) {
@@ -59,7 +59,7 @@ export function useMemberOffers(bill: ConfirmedBill, users_id: Id, first: Discou
 
   /** After a change of a line, or of what it costs. */
   function getdiscount() {
-    void bill.earn()
+    void bill.updateCommissions()
     void choose({})
   }
 

@@ -3,7 +3,7 @@ import type { OrderOffers } from '@velmora/contract/sales/orders'
 import type { Flag, Id } from '@velmora/contract/wire'
 
 /** What is chosen of coupons, offers and cards for a stored order, as the pickers above its checkout fill it in. */
-export const openOffers = () => ({
+export const newOfferChoice = () => ({
   postInfo: {} as OfferChoice,
   couponInfo: {} as Partial<BillCoupon>,
   fullDecrementInfo: {} as Partial<FullMinusOffer>,
@@ -15,7 +15,7 @@ export const couponsOf = (quote?: OrderOffers): BillCoupon[] =>
   quote ? [...quote.coupon_discount_canuse, ...quote.coupon_full_minus_canuse] : []
 
 /** Shows what lowers the price by now. `noOffer`: what the next question says where none of the store's does. */
-export function takeOffers(page: ReturnType<typeof openOffers>, quote: OrderOffers, noOffer = '') {
+export function showOffers(page: ReturnType<typeof newOfferChoice>, quote: OrderOffers, noOffer = '') {
   const used = (id: unknown) => (Number(id) > 0 ? (id as Id) : '')
   const coupon_discount_id = used(quote.coupon_discount_money_use_id)
   const coupon_full_minus_id = used(quote.coupon_full_minus_use_id)

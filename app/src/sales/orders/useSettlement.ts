@@ -1,5 +1,6 @@
 import type { MemberRecord } from '@velmora/contract/members/profile'
-import type { BillPayment, Booked } from '@velmora/contract/sales/checkouts'
+import type { Booked } from '@velmora/contract/sales/checkouts'
+import type { OrderPayment } from '@velmora/contract/sales/orders'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { reactive, toRefs } from 'vue'
@@ -23,10 +24,7 @@ interface Checkout<Data extends Booked> {
   left: () => Money
   remark?: string
   prepare: () => Promise<boolean>
-  book: (
-    payment: Required<BillPayment> & { remark: string; created_at: string; discount: Money; autograph: string },
-    options: CallOptions,
-  ) => Promise<Reply<Data>>
+  book: (payment: Required<OrderPayment>, options: CallOptions) => Promise<Reply<Data>>
   /** What only a room's bill knows of its receipt. */
   receipt?: (settled: Data) => RoomBill
   /** The order of a car: its receipt is printed from that. */
@@ -78,7 +76,7 @@ export function useSettlement<Data extends Booked>({
     changed,
     book(payment, options) {
       paid = JSON.parse(payment.payment_method) as PaymentLine[]
-      return consent.heard(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
+      return consent.checkReply(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
     },
     booked: settled => void finish(settled, receipt && !collect.earlier ? { ...receipt(settled), ...howPaid() } : undefined),
   })

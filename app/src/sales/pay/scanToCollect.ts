@@ -27,7 +27,7 @@ export function useScanToCollect(collectionPayRef: Ref<{ open(): void; close(): 
     if (current) return false
     const mine = (current = Symbol())
     const waits = () => current === mine
-    const failure = (await paidBefore(tradeAmt)) ?? (await payment(tradeAmt, waits))
+    const failure = (await paidBefore(tradeAmt)) ?? (await chargeAndWait(tradeAmt, waits))
     if (!waits()) return false
     collectionPayRef.value?.close()
     cancel()
@@ -46,7 +46,7 @@ export function useScanToCollect(collectionPayRef: Ref<{ open(): void; close(): 
   }
 
   /** Ends with the payment, with the text of its failure, or when nobody waits any more. Nothing when there was no code. */
-  async function payment(tradeAmt: Money, waits: () => boolean): Promise<string | undefined> {
+  async function chargeAndWait(tradeAmt: Money, waits: () => boolean): Promise<string | undefined> {
     const authCode = await scanCode()
     if (!authCode) return
     collectionPayRef.value?.open()

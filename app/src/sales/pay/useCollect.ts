@@ -81,7 +81,7 @@ export function useCollect<Booked>({
   const busy = ref(false)
   let sold = false
   /** Bluetooth is being asked whether it is on. */
-  let testing = false
+  let checkingBluetooth = false
   /** Booked was what an earlier post had brought, not what the form holds. */
   const earlier = ref(false)
   const arrears = ref(false)
@@ -100,7 +100,7 @@ export function useCollect<Booked>({
     if (code < 0) return toast(msg)
     // On the bill, the code on the customer's phone has a button of its own.
     methods.value = data.payment.filter(({ id }) => named || (id !== owing && !(onBill && id === scanned)))
-    mark()
+    markDefault()
   }
   void load()
 
@@ -119,11 +119,11 @@ export function useCollect<Booked>({
   const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
 
   const form = useOpenForm<Booked>({
-    booked: end,
+    booked: finish,
     paid: () => (scan.paid.value ? { money: scan.paid.value, charge_id: scan.charge()! } : undefined),
   })
 
-  function end(data: Booked, before = false) {
+  function finish(data: Booked, before = false) {
     busy.value = sold = true
     earlier.value = before
     choosing.value = false
@@ -150,14 +150,14 @@ export function useCollect<Booked>({
     busy.value = true
     const sent = { payment_method: jsonText(lines), due: asMoney(due()), ...extra }
     const { code, msg, data, earlier: before } = await form.post(options => book(sent, options))
-    if (code >= 0) return end(data, before)
+    if (code >= 0) return finish(data, before)
     busy.value = false
     toast(msg)
-    goOn(data as Refused)
+    answerRefusal(data as Refused)
   }
 
   /** What the cashier needs next after a refusal. */
-  function goOn(refused: Refused) {
+  function answerRefusal(refused: Refused) {
     if (refused?.reason === 'changed') {
       // What the customer had paid for the old amount is on its way back to him.
       scan.forget()
@@ -171,10 +171,10 @@ export function useCollect<Booked>({
     }
   }
 
-  const mark = () => void (method.value = required.value && !named ? methods.value[0]?.id : undefined)
+  const markDefault = () => void (method.value = required.value && !named ? methods.value[0]?.id : undefined)
 
   function askForMethod() {
-    mark()
+    markDefault()
     choosing.value = true
     // Its button comes up where the one was that opened it, and a bill is paid by a tap.
     guardSecondTap(700)
@@ -189,7 +189,7 @@ export function useCollect<Booked>({
   }
 
   function mayPay() {
-    if (busy.value || testing || !ready()) return false
+    if (busy.value || checkingBluetooth || !ready()) return false
     // The amount due may have fallen since the debt was entered.
     if (Number(rest.value) >= 0) return true
     toast(tooMuch)
@@ -209,7 +209,7 @@ export function useCollect<Booked>({
 
   /** Goes on to pay once everything else is done. */
   async function whenPrepared(pay: () => void) {
-    if (busy.value || testing) return
+    if (busy.value || checkingBluetooth) return
     if (prepare) {
       busy.value = true
       const done = await prepare().finally(() => (busy.value = false))
@@ -221,9 +221,9 @@ export function useCollect<Booked>({
   /** Goes on once there is Bluetooth for the receipt. Whoever has paid gets his bill without it, too. */
   async function withPrinter(run: () => void) {
     if (!print?.print_ticket || scan.paid.value) return run()
-    testing = true
+    checkingBluetooth = true
     const on = await print.getopen()
-    testing = false
+    checkingBluetooth = false
     if (on && mayPay()) run()
   }
 

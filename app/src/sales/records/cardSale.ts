@@ -19,7 +19,7 @@ export function soldName({ open_type, card }: ConsumptionRecord): string {
   return type === choice ? `${name} 共计：${card.number}次` : `${name}（${cardKindNames[type]}）`
 }
 
-const endless = ({ value, after }: RecordCounts) => !value || value === '0.00' || after > 999_999
+const isEndless = ({ value, after }: RecordCounts) => !value || value === '0.00' || after > 999_999
 
 /** What is on the card. */
 export function contentsOf(record: ConsumptionRecord): ShownItem[] {
@@ -28,7 +28,7 @@ export function contentsOf(record: ConsumptionRecord): ShownItem[] {
   return entriesOf(record).map(entry => ({
     name: entry.field,
     price: kind === boxSet ? undefined : entry.product_price,
-    number: kind === boxSet || kind === choice ? '' : endless(entry) ? '无限次' : `x${wholeNumber(entry.value)}`,
+    number: kind === boxSet || kind === choice ? '' : isEndless(entry) ? '无限次' : `x${wholeNumber(entry.value)}`,
   }))
 }
 
@@ -81,7 +81,7 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
 const list = (title: string, entries: RecordCounts[], text = ({ field, value }: RecordCounts) => `${field}x${wholeNumber(value)}`) =>
   entries.length ? `${title}:${entries.map(text).join(',')}` : undefined
 
-const some = (amount: string) => (Number(amount) > 0 ? amount : undefined)
+const ifPositive = (amount: string) => (Number(amount) > 0 ? amount : undefined)
 
 /** The receipt, printed once more. */
 export function receiptOf(record: ConsumptionRecord): CardSaleSummary {
@@ -97,7 +97,7 @@ export function receiptOf(record: ConsumptionRecord): CardSaleSummary {
   const gifts = list('赠送项目', send)
   const contents = list('包含项目', entriesOf(record))
   if (isTopUp(record))
-    return { ...summary, money, send_money: some(record.send_money), additional: Number(open_type) === counts ? contents : gifts }
+    return { ...summary, money, send_money: ifPositive(record.send_money), additional: Number(open_type) === counts ? contents : gifts }
   if (!card) return { ...summary, money }
   const sold = { ...summary, money: `${money}(${card.card.name})` }
   switch (card.card_type) {
@@ -105,7 +105,7 @@ export function receiptOf(record: ConsumptionRecord): CardSaleSummary {
       return { ...sold, dataTimePro: contents }
     case value:
     case discount:
-      return { ...sold, send_money: some(card.send_money), additional: gifts }
+      return { ...sold, send_money: ifPositive(card.send_money), additional: gifts }
     case duration:
       return {
         ...sold,

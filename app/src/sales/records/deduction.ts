@@ -44,7 +44,7 @@ export function itemsOf({ type_name, card, log, product }: ConsumptionRecord): S
 const methods = ({ pay_method }: ConsumptionRecord, after: string): ShownFigure[] =>
   pay_method.map(({ payment_method, money }) => ({ label: `${payment_method}${after}`, amount: money }))
 
-const some = (amount: string) => amount !== '0.00'
+const notZero = (amount: string) => amount !== '0.00'
 
 /** How it was paid, and what lowered it. */
 export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
@@ -59,13 +59,13 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
   }
   if (type === storedValue) {
     return [
-      ...(some(level_radio_price) ? [{ label: '等级折扣:', off: level_radio_price }] : []),
+      ...(notZero(level_radio_price) ? [{ label: '等级折扣:', off: level_radio_price }] : []),
       ...(offer ? [{ label: '店铺满减:', off: offer.minus }] : []),
       ...(Number(money_reward) > 0 ? [{ label: '奖励金:', off: money_reward }] : []),
       ...coupons,
-      ...(some(use_money) ? [{ label: '扣卡金额:', amount: use_money }] : []),
+      ...(notZero(use_money) ? [{ label: '扣卡金额:', amount: use_money }] : []),
       { label: '当前余额:', amount: Array.isArray(log) ? '0.00' : log.after },
-      ...(some(real_collect) ? [{ label: '另付金额:', amount: real_collect }] : []),
+      ...(notZero(real_collect) ? [{ label: '另付金额:', amount: real_collect }] : []),
       ...methods(record, '支付'),
       ...(record.use_balance ? [{ label: '支付方式', text: '欠余额' }] : []),
     ]
@@ -74,11 +74,11 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
   const member = record.user.id !== 0
   return [
     ...(offer ? [{ label: '店铺满减:', note: `满${offer.full}减${offer.minus}`, off: record.full_minus_discount }] : []),
-    ...(some(discount) ? [{ label: '自定义优惠:', off: discount }] : []),
-    ...(member && some(money_reward) ? [{ label: '奖励金抵扣:', off: money_reward }] : []),
+    ...(notZero(discount) ? [{ label: '自定义优惠:', off: discount }] : []),
+    ...(member && notZero(money_reward) ? [{ label: '奖励金抵扣:', off: money_reward }] : []),
     ...(member ? coupons : []),
     // Beside money, on the bills of rooms and cars.
-    ...(some(use_money) ? [{ label: '扣卡金额:', amount: use_money }] : []),
+    ...(notZero(use_money) ? [{ label: '扣卡金额:', amount: use_money }] : []),
     // In the online mall.
     ...(record.use_balance ? [{ label: '余额支付:', amount: real_collect }] : []),
     ...methods(record, '支付:'),

@@ -6,8 +6,8 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { useRecordForm } from '@/components/forms/useRecordForm'
 import { confirmed, showMessage } from '@/platform/dialogs'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
+import { signedInAsAdmin } from '@/platform/permission'
 import { useAsk, useQuery } from '@/platform/screen'
-import { storage } from '@/platform/storage'
 import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
 
@@ -60,7 +60,7 @@ export function useRecord({
   }
 
   async function remove() {
-    if (Number(storage.get('admin')) !== 1) return toast('暂无权限')
+    if (!signedInAsAdmin()) return toast('暂无权限')
     if (await form.send(ApiCatalogue.logdel({ id }), '删除成功')) form.leave(1000)
   }
 

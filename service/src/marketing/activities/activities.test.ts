@@ -19,8 +19,8 @@ import { buyInSeckill } from './seckill'
 const { shop, db, S, G, H, X, Y, member } = await exampleShop()
 const minute = (ahead: number) => new Date(Date.now() + ahead * 60_000)
 const text = (time: Date) => time.toLocaleString('sv')
-const later = (minutes: number) => shop.setTime(minute(minutes).toISOString())
-beforeEach(() => later(0))
+const letMinutesPass = (minutes: number) => shop.setTime(minute(minutes).toISOString())
+beforeEach(() => letMinutesPass(0))
 
 const outside = <Result>(run: (shop: Shop) => Promise<Result>) => inStore(shop.service, shop.store, 'a customer', run)
 const charges = async () => (await shop.sandbox<{ list: { id: string; amount: string; status: string }[] }>('charges')).list
@@ -126,7 +126,7 @@ test('of a seckill nobody gets more than there is, or than one may have', async 
   expect(tried.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected', 'rejected', 'rejected'])
 
   // Nobody pays for it: somebody else may have it, and whoever pays too late has his money back.
-  later(16)
+  letMinutesPass(16)
   await dropUnpaid.run(shop.service)
   await pay()
   expect(await paidBack()).toBe(true)
@@ -136,7 +136,7 @@ test('of a seckill nobody gets more than there is, or than one may have', async 
   await expect(buy(people[0]!)).rejects.toThrow('活动商品已抢完')
   await outside(shop => returnOrder(shop, first.id))
   await buy(people[0]!, 2)
-  later(61)
+  letMinutesPass(61)
   await expect(buy(Y)).rejects.toThrow('该活动已结束')
 })
 
@@ -182,7 +182,7 @@ test('a group has its goods once enough have paid, and its money back if they do
   await pay()
   const [second] = await groups(0)
   const unpaid = await join(second!.id, last)
-  later(24 * 60 + 1)
+  letMinutesPass(24 * 60 + 1)
   await endGroups.run(shop.service)
   expect([await groups(0), (await groups(2)).length, await waiting()]).toEqual([[], 1, 2])
   expect((await order(lonely.id)).data).toMatchObject({ order_status: MallOrderStatus.done, refund: 2 })
@@ -200,7 +200,7 @@ test('a group has all the days to fetch its goods, however long it took to form'
   await pay()
   const [opened] = (await shop.call('/store/collagejoin', { status: 0 })).list
   const fetched = async (hours: number) => {
-    later(hours * 60)
+    letMinutesPass(hours * 60)
     await returnExpired.run(shop.service)
     return (await order(first.id)).data.refund
   }

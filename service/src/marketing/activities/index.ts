@@ -5,7 +5,24 @@ import { BargainStatus, GroupStatus, type ActivityCalls } from '@velmora/contrac
 import { z } from 'zod'
 import { announced } from '../../messaging/mailings'
 import { calls } from '../../platform/http/calls'
-import { code, count, filled, flag, id, json, lines, maybe, money, moment, page, text, units, wrongNumber } from '../../platform/input'
+import {
+  code,
+  count,
+  filled,
+  flag,
+  given,
+  id,
+  json,
+  lines,
+  maybe,
+  moment,
+  money,
+  oneOrTwo,
+  page,
+  text,
+  units,
+  wrongNumber,
+} from '../../platform/input'
 import type { Shop } from '../../platform/shop'
 import type { ActivityKind } from '../schema'
 import { helpersOf, listBargains } from './bargains'
@@ -15,15 +32,13 @@ import { listBuyers } from './seckill'
 
 const { seckill, groupBuy, bargain } = MallOrderType
 
-const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
-
 /** What the three forms have in common. */
 const goods = {
   data_id: filled(id, '请选择项目商品'),
   type: z.coerce.number().pipe(z.literal(1)),
   price: filled(money, '请输入原价'),
-  start_time: moment.pipe(z.string('请选择开始时间')),
-  end_time: moment.pipe(z.string('请选择结束时间')),
+  start_time: given(moment, '请选择开始时间'),
+  end_time: given(moment, '请选择结束时间'),
   sort: maybe(count.pipe(z.number().max(100, '排序数值为0~100'))),
   content: text(20_000),
   images: json(lines(text(500)), []),

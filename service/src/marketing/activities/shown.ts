@@ -1,6 +1,5 @@
 // What the lists of goods and of customers show alike.
-import { sql } from 'drizzle-orm'
-import { product } from '../../items/schema'
+import { firstImage, product } from '../../items/schema'
 import { shownMobile } from '../../members/profile/record'
 import { users } from '../../members/schema'
 import type { Shop } from '../../platform/shop'
@@ -8,7 +7,7 @@ import type { Shop } from '../../platform/shop'
 /** The item as it is now. */
 export const itemColumns = {
   name: product.name,
-  image: sql<string>`coalesce(${product.images}->>0, '')`,
+  image: firstImage(),
   specs: product.specs,
   price: product.price,
   type: product.type,

@@ -6,7 +6,7 @@ import { readMember } from '../../members/profile/record'
 import { findByMobile, saveMember } from '../../members/profile/save'
 import { lockChain } from '../../platform/chain'
 import { calls } from '../../platform/http/calls'
-import { id, mobile, money, optionalId, page, text } from '../../platform/input'
+import { id, mobile, money, oneOrTwo, optionalId, page, text } from '../../platform/input'
 import { act } from '../../platform/outside/acts'
 import { codePicture } from '../../platform/qr'
 import { refuse, type Shop } from '../../platform/shop'
@@ -67,7 +67,7 @@ export default calls<ReferralCalls>({
   '/reword/check': {
     writes: true,
     right,
-    input: z.object({ id, status: z.coerce.number().pipe(z.literal([1, 2])) }),
+    input: z.object({ id, status: oneOrTwo }),
     run: decideWithdrawal,
   },
 })

@@ -201,11 +201,11 @@ test('lists say how many a referrer has brought, and what he got through whom', 
   await save({ ...share, referee_commission: '0' })
   await shop.call('/users/record/consume/all', { users_id: cat, products: list({ id: S, number: 1 }), payment_method: cash(100) })
   await shop.call('/users/record/consume/all', { users_id: ben, products: list({ id: T, number: 1 }), payment_method: cash(80) })
-  const of = async (query: object) => (await shop.call('/users', query)).list
-  expect(await of({ is_parent: 1, name: '安' })).toMatchObject([{ id: ann, son_number: 1, tg_money: '12.00' }])
-  expect(await of({ parent_id: ann })).toMatchObject([{ id: ben, send_tg_money: '8.00' }])
-  expect(await of({ name: '安' })).toMatchObject([{ id: ann }])
-  expect((await of({ name: '安' }))[0]).not.toHaveProperty('tg_money')
+  const membersWhere = async (query: object) => (await shop.call('/users', query)).list
+  expect(await membersWhere({ is_parent: 1, name: '安' })).toMatchObject([{ id: ann, son_number: 1, tg_money: '12.00' }])
+  expect(await membersWhere({ parent_id: ann })).toMatchObject([{ id: ben, send_tg_money: '8.00' }])
+  expect(await membersWhere({ name: '安' })).toMatchObject([{ id: ann }])
+  expect((await membersWhere({ name: '安' }))[0]).not.toHaveProperty('tg_money')
   await shop.call('/users/adjust', { users_id: ann, field: 'money_reward', add: '1' })
   const { list: log } = await shop.call('/users/log', { users_id: ann, tg: 1 })
   expect(log.map(({ value, remark, from_user }) => [value, remark, from_user!.name])).toEqual([
@@ -223,13 +223,13 @@ test('only what came for bringing others is paid out, once, and a refusal return
     ...(await rewards(ann)),
     (await shop.call('/users', { is_parent: 1 })).list.find(({ id }) => id === ann)!.tg_money,
   ]
-  const ask = (money: string) =>
+  const askForMoney = (money: string) =>
     shop
       .inside(shop => askForPayout(shop, ann, money, { account_type: 'ALIPAY', account: 'a', image: '' }))
       .then(() => 'ok', (error: Error) => error.message) // oxfmt-ignore
   expect(await left()).toEqual(['110.00', '60.00'])
-  expect(await ask('60.01')).toBe('可提现奖励金不足')
-  expect((await Promise.all([ask('40'), ask('40')])).sort()).toEqual(['ok', '可提现奖励金不足'])
+  expect(await askForMoney('60.01')).toBe('可提现奖励金不足')
+  expect((await Promise.all([askForMoney('40'), askForMoney('40')])).sort()).toEqual(['ok', '可提现奖励金不足'])
   expect(await left()).toEqual(['70.00', '20.00'])
   expect(await shop.call('/store/reward_count')).toMatchObject({ reward_count: 1 })
 
@@ -255,10 +255,11 @@ test('a refund takes back what a referrer has asked for, unless he has enough be
   const buy = () =>
     shop.call('/users/record/consume/all', { users_id: cat, products: list({ id: S, number: 1 }), payment_method: cash(100) })
   const [first, second] = [await buy(), await buy()]
-  const ask = (money: string) => shop.inside(shop => askForPayout(shop, ann, money, { account_type: 'WECHAT', account: 'a', image: '' }))
+  const askForMoney = (money: string) =>
+    shop.inside(shop => askForPayout(shop, ann, money, { account_type: 'WECHAT', account: 'a', image: '' }))
   const asked = async () => (await shop.call('/reword/list', { limit: 2 })).list.map(({ money, status }) => [money, status])
-  await ask('3')
-  await ask('7')
+  await askForMoney('3')
+  await askForMoney('7')
   await shop.call('/log/refund', { id: second.id })
   expect([await rewards(ann), await asked()]).toEqual([['0.00'], [['7.00', 0], ['3.00', 0]]]) // oxfmt-ignore
   await shop.call('/log/refund', { id: first.id })

@@ -7,14 +7,13 @@ import { giveCoupons } from '../../members/coupons'
 import { moveMember } from '../../members/ledger'
 import { users } from '../../members/schema'
 import { inSavepoint } from '../../platform/database/database'
-import { prepared } from '../../platform/database/prepared'
+import { placeholder, prepared } from '../../platform/database/prepared'
 import { follower } from '../../platform/followers'
 import { type Shop } from '../../platform/shop'
 import { record_product, records } from '../../sales/schema'
 import { referral_joined, referral_member, referral_reward, referral_set } from '../schema'
 import { shareOf, type Bought } from './shares'
 
-const value = sql.placeholder
 const referrer = alias(users, 'referrer')
 /** Whoever brought the referrer. */
 const above = alias(users, 'above')
@@ -27,22 +26,22 @@ const findReferrer = prepared(tx =>
       referrer: referrer.id,
       above: above.id,
       spent: sql<boolean>`exists (
-        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} < ${value('bill')})`,
+        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} < ${placeholder('bill')})`,
     })
     .from(users)
     .innerJoin(referrer, and(eq(referrer.id, users.parent_id), isNull(referrer.deleted_at)))
     .leftJoin(above, and(eq(above.id, referrer.parent_id), isNull(above.deleted_at)))
-    .leftJoin(referral_member, and(eq(referral_member.users_id, referrer.id), eq(referral_member.store_id, value('store'))))
+    .leftJoin(referral_member, and(eq(referral_member.users_id, referrer.id), eq(referral_member.store_id, placeholder('store'))))
     .innerJoin(
       referral_set,
       and(
-        eq(referral_set.store_id, value('store')),
+        eq(referral_set.store_id, placeholder('store')),
         eq(referral_set.status, 1),
         isNull(referral_set.deleted_at),
         or(eq(referral_set.is_default, 1), eq(referral_set.id, referral_member.set_id)),
       ),
     )
-    .where(eq(users.id, value('member')))
+    .where(eq(users.id, placeholder('member')))
     .orderBy(asc(referral_set.is_default))
     .limit(1)
     .prepare('referrer'),

@@ -9,12 +9,11 @@ import { users } from '../../members/schema'
 import { lockStore } from '../../platform/chain'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow, ownRows, saveRow } from '../../platform/database/rows'
-import { isVisible } from '../../platform/database/visible'
-import { chosenIds, count, flag, id, json, lines, money, onOff, optionalId, text } from '../../platform/input'
+import { chosenIds, count, flag, id, json, lines, money, oneOrTwo, onOff, optionalId, text } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { coupon, referral_member, referral_reward, referral_set } from '../schema'
 
-const members = (shop: Shop) => and(isNull(users.deleted_at), isVisible(shop, 'users', users.store_id))!
+const members = (shop: Shop) => ownRows(shop, users, 'users')
 
 /** Those who were chosen for sets. */
 const chosenMembers = (shop: Shop) =>
@@ -166,7 +165,7 @@ export async function deleteSet(shop: Shop, { id }: { id: Id | null }): Promise<
 
 const wrongShare = '比例不能超过100%'
 const percent = money.refine(percent => Number(percent) <= 100, wrongShare)
-const type = z.coerce.number().pipe(z.literal([1, 2]))
+const type = oneOrTwo
 
 const entry = z
   .object({ data_id: id, type, ref_1_percent: money, ref_1_money: money, ref_2_percent: money, ref_2_money: money })

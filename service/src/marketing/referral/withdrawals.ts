@@ -1,14 +1,14 @@
 // Reward money that referrers ask to have paid out. The store pays by itself, and says here what became of it.
 import { RewardWithdrawalStatus, type RewardWithdrawal } from '@velmora/contract/marketing/referral'
 import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, desc, eq, inArray, sql } from 'drizzle-orm'
+import { and, desc, eq, inArray } from 'drizzle-orm'
 import { lockMember, moveMember, serveMember, undoMovement } from '../../members/ledger'
 import { membersFoundBy } from '../../members/profile/list'
 import { shownMobile } from '../../members/profile/record'
 import { referralRewards } from '../../members/profile/referrers'
 import { member_log, users } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
-import { prepared } from '../../platform/database/prepared'
+import { placeholder, prepared } from '../../platform/database/prepared'
 import { timeText } from '../../platform/dates'
 import { follower } from '../../platform/followers'
 import { notFound, refuse, type Shop } from '../../platform/shop'
@@ -86,7 +86,7 @@ const findAsked = prepared(tx =>
     .select({ id: reward_withdrawal.id, earned: member_log.value })
     .from(member_log)
     .innerJoin(reward_withdrawal, and(eq(reward_withdrawal.users_id, member_log.users_id), eq(reward_withdrawal.status, waiting)))
-    .where(and(eq(member_log.record_id, sql.placeholder('bill')), referralRewards))
+    .where(and(eq(member_log.record_id, placeholder('bill')), referralRewards))
     .orderBy(desc(reward_withdrawal.id))
     .prepare('asked_withdrawals'),
 )

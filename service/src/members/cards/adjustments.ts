@@ -6,7 +6,7 @@ import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { count, filled, id, maybe, money, moment, onOff, optionalId, text, units } from '../../platform/input'
+import { count, filled, id, maybe, money, moment, oneOrTwo, optionalId, text, units } from '../../platform/input'
 import { Decimal } from '../../platform/money'
 import { needRight, refuse, type Shop } from '../../platform/shop'
 import { daysLeft, moveMember, type Movement } from '../ledger'
@@ -26,7 +26,7 @@ interface Change {
 }
 
 /** What is added counts as gained, even where as much is taken. */
-async function move(shop: Shop, { add = 0, reduce = 0, remark }: Change, movement: Omit<Movement, 'value'>) {
+async function adjust(shop: Shop, { add = 0, reduce = 0, remark }: Change, movement: Omit<Movement, 'value'>) {
   for (const value of [new Decimal(add), new Decimal(reduce).neg()]) {
     if (!value.isZero()) await moveMember(shop, { ...movement, value, remark })
   }
@@ -39,7 +39,7 @@ async function adjustBalance(
   const { users_id, field, valid_date } = sent
   needRight(shop, field === 'money' ? 'changeMoneyRemaining' : 'changeBounty')
   const before = await readMember(shop, users_id)
-  await move(shop, sent, { users_id, field, type_name: field === 'money' ? byHand : rewardByHand })
+  await adjust(shop, sent, { users_id, field, type_name: field === 'money' ? byHand : rewardByHand })
   if (field === 'money' && valid_date !== undefined && (valid_date ?? '') !== timeText(before.valid_date)) {
     const movement = { type_name: '调整有效期', detail: valid_date ?? '永久', remark: sent.remark }
     await moveMember(shop, { ...movement, users_id, field, value: 0 })
@@ -53,14 +53,14 @@ async function adjustBalance(
 
 async function adjustPoints(shop: Shop, sent: Change & { user_id: Id }): Promise<null> {
   await readMember(shop, sent.user_id)
-  await move(shop, sent, { users_id: sent.user_id, field: 'integral', type_name: byHand })
+  await adjust(shop, sent, { users_id: sent.user_id, field: 'integral', type_name: byHand })
   return null
 }
 
 /** The money on a card that has a discount of its own. */
 async function adjustCardMoney(shop: Shop, sent: Change & { users_id: Id; users_card_id: Id }): Promise<null> {
   const { id, users_id } = await lockCard(shop, sent.users_card_id, [CardKind.discount])
-  await move(shop, sent, { users_id, card: id, field: 'use_money', type_name: byHand })
+  await adjust(shop, sent, { users_id, card: id, field: 'use_money', type_name: byHand })
   return null
 }
 
@@ -183,7 +183,7 @@ export default calls<AdjustmentCalls>({
   },
   '/users/card/adjust/level': {
     ...byCard,
-    input: z.object({ id, level_id: optionalId.optional(), duration_type: onOff, days: maybe(days.min(0)) }),
+    input: z.object({ id, level_id: optionalId.optional(), duration_type: oneOrTwo, days: maybe(days.min(0)) }),
     run: adjustGrade,
   },
   '/users/integral/modify': {

@@ -122,10 +122,10 @@ test('a card whose items share one count has that count adjusted', async () => {
 test('the days of a card run, stop, and are added to what is left', async () => {
   await sell(3, { duration: 10 }, [{ number_type: 2 }])
   const { id, end_time } = await card()
-  const later = async () => ((await card()).end_time - end_time) / 86_400
+  const daysGained = async () => ((await card()).end_time - end_time) / 86_400
   await shop.call('/users/card/adjust/duration', { id, days: '5' })
   await shop.call('/users/card/adjust/duration', { id, days: '-2' })
-  expect(await later()).toBe(3)
+  expect(await daysGained()).toBe(3)
 
   await shop.call('/users/card/suspend', { id })
   shop.setTime('2026-06-30T10:00:00+08:00')
@@ -196,7 +196,7 @@ test('a change by hand waits for a sale that is under way, and counts what that 
     moveMember(shop, { users_id, card, item: haircut!.id, field: 'number', value, type_name: '测试' })
   const id = await shop.inside(shop => sharedCard(shop, users_id, countCard))
   await shop.inside(top(id, 5))
-  const beside = async (change: () => Promise<unknown>) => {
+  const besideAnother = async (change: () => Promise<unknown>) => {
     let changed: Promise<unknown>
     await shop.inside(async shop => {
       await top(id, 4)(shop)
@@ -205,9 +205,9 @@ test('a change by hand waits for a sale that is under way, and counts what that 
     })
     await changed!
   }
-  await beside(async () => shop.call('/users/product/adjust', { id: (await card()).products[0]!.id, number: 3 }))
+  await besideAnother(async () => shop.call('/users/product/adjust', { id: (await card()).products[0]!.id, number: 3 }))
   expect((await card()).surplus_number).toBe(3)
-  await beside(() => shop.call('/users/card/del', { id }))
+  await besideAnother(() => shop.call('/users/card/del', { id }))
   expect((await db.select().from(users_card).where(eq(users_card.id, id)))[0]!.surplus_number).toBe(0)
 })
 
@@ -231,17 +231,17 @@ test('coupons are listed while they hold, and can be written off once', async ()
       .returning()
     await giveCoupons(shop, users_id, [{ id: made!.id, number: 2 }], 'grant', 1)
   })
-  const held = async (status: 0 | 1) => (await shop.call('/users/coupon', { users_id, status, limit: 990, type: '' })).list
-  const [first] = await held(0)
+  const heldCoupons = async (status: 0 | 1) => (await shop.call('/users/coupon', { users_id, status, limit: 990, type: '' })).list
+  const [first] = await heldCoupons(0)
   expect((await member()).coupon_number).toBe(2)
   await shop.call('/users/coupon/used', { id: first!.id })
   expect((await shop.reply('/users/coupon/used', { id: first!.id })).msg).toBe('该优惠券已失效')
   shop.setTime('2026-05-20T10:00:00+08:00')
-  expect((await held(1)).map(({ admin_use, is_expired }) => [admin_use, is_expired])).toEqual([
+  expect((await heldCoupons(1)).map(({ admin_use, is_expired }) => [admin_use, is_expired])).toEqual([
     [0, 1],
     [1, 0],
   ])
-  expect([await held(0), (await member()).coupon_number]).toEqual([[], 0])
+  expect([await heldCoupons(0), (await member()).coupon_number]).toEqual([[], 0])
 })
 
 test('nobody touches the cards of another shop', async () => {

@@ -24,7 +24,7 @@ const selectCards = (shop: Shop) =>
     .innerJoin(card_types, eq(card_types.id, users_card.card_id))
     .leftJoin(levels, eq(levels.id, users_card.level_id))
 
-type Held = Awaited<ReturnType<typeof selectCards>>[number]
+type HeldCard = Awaited<ReturnType<typeof selectCards>>[number]
 
 export async function memberCards(
   shop: Shop,
@@ -80,7 +80,7 @@ export async function findCard(shop: Shop, id: Id) {
   return found?.card ?? refuse(notFound)
 }
 
-/** The same, of one of these kinds, for who changes it: until his call is done, nobody else changes what the member owns. */
+/** The same, to change it: until the call is done, nobody else changes what the member owns. Cards of other `kinds` are refused. */
 export async function lockCard(shop: Shop, id: Id, kinds?: CardKind[]) {
   const { users_id, card_type } = await findCard(shop, id)
   if (kinds && !kinds.includes(card_type)) refuse(notFound)
@@ -88,7 +88,7 @@ export async function lockCard(shop: Shop, id: Id, kinds?: CardKind[]) {
   return findCard(shop, id)
 }
 
-async function withItems(shop: Shop, rows: Held[], user: MemberRecord): Promise<MemberCard[]> {
+async function withItems(shop: Shop, rows: HeldCard[], user: MemberRecord): Promise<MemberCard[]> {
   const items = rows.length
     ? await shop.tx
         .select({ item: users_card_product, product })

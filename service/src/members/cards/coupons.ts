@@ -20,13 +20,13 @@ async function couponsOf(shop: Shop, sent: Query): Promise<PagedList<MemberCoupo
   const { tx } = shop
   const { users_id, coupon_grant_id, status, type, ...page } = sent
   const now = shop.now()
-  const over = or(isNotNull(users_coupon.used_at), lte(users_coupon.expire_time, now))
+  const usedOrExpired = or(isNotNull(users_coupon.used_at), lte(users_coupon.expire_time, now))
   const condition = and(
     isNull(users_coupon.deleted_at),
     coupon_grant_id
-      ? await issued(shop, coupon_grant_id)
+      ? await fromIssue(shop, coupon_grant_id)
       : status
-        ? over
+        ? usedOrExpired
         : and(isNull(users_coupon.used_at), gt(users_coupon.expire_time, now)),
     users_id || !coupon_grant_id ? eq(users_coupon.users_id, (await readMember(shop, users_id ?? 0)).id) : undefined,
     type ? inArray(users_coupon.coupon_id, tx.select({ id: coupon.id }).from(coupon).where(eq(coupon.type, type))) : undefined,
@@ -57,7 +57,7 @@ async function couponsOf(shop: Shop, sent: Query): Promise<PagedList<MemberCoupo
   }
 }
 
-async function issued({ tx, store }: Shop, id: Id) {
+async function fromIssue({ tx, store }: Shop, id: Id) {
   if (!(await tx.$count(coupon_grant, and(eq(coupon_grant.id, id), eq(coupon_grant.store_id, store))))) refuse(notFound)
   return and(eq(users_coupon.source, 'grant'), eq(users_coupon.source_id, id))
 }

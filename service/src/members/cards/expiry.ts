@@ -13,20 +13,20 @@ export const expirePoints: Job = {
   every: 'day',
   async run(service) {
     const { db, now } = service
-    const over = and(eq(lots.field, 'integral'), gt(lots.left, '0'), lte(lots.expire_time, now()))
-    const members = await db.selectDistinct({ users_id: lots.users_id }).from(lots).where(over)
+    const expired = and(eq(lots.field, 'integral'), gt(lots.left, '0'), lte(lots.expire_time, now()))
+    const members = await db.selectDistinct({ users_id: lots.users_id }).from(lots).where(expired)
     for (const { users_id } of members) {
       await transactThen(db, 'points', async (tx, after) => {
         const { store_id } = await lockMember({ tx }, users_id)
-        const [gone] = await tx
+        const [lost] = await tx
           .select({ value: sql<string>`coalesce(sum(${lots.left}), 0)` })
           .from(lots)
-          .where(and(over, eq(lots.users_id, users_id)))
-        if (!Number(gone!.value)) return
+          .where(and(expired, eq(lots.users_id, users_id)))
+        if (!Number(lost!.value)) return
         await moveMember(openShop(service, store_id, tx, after), {
           users_id,
           field: 'integral',
-          value: `-${gone!.value}`,
+          value: `-${lost!.value}`,
           type_name: expiredEntry,
         })
       }).catch(error => logError(`points of member ${users_id}`, error))

@@ -9,7 +9,7 @@ import { pageOf } from '../../platform/database/lists'
 import { ownRows } from '../../platform/database/rows'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { id, json, lines, onOff, page, text } from '../../platform/input'
+import { id, json, lines, oneOrTwo, page, text } from '../../platform/input'
 import { Decimal, sum } from '../../platform/money'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { lockMember } from '../ledger'
@@ -100,7 +100,7 @@ export default calls<DepositCalls>({
     anybody: 'everybody at the counter may',
     input: z.object({
       user_id: id,
-      type: onOff,
+      type: oneOrTwo,
       products: json(lines(z.object({ id, number: quantity })), []),
       remark: text(2000).optional(),
     }),

@@ -15,17 +15,18 @@ import { suggestion, users } from '../schema'
 const open = 1
 const settled = 2
 
-const mine = ({ store }: Shop, status?: number) => and(eq(suggestion.store_id, store), status ? eq(suggestion.status, status) : undefined)
+const ofStore = ({ store }: Shop, status?: number) =>
+  and(eq(suggestion.store_id, store), status ? eq(suggestion.status, status) : undefined)
 
-export const openFeedback = (shop: Shop) => shop.tx.$count(suggestion, mine(shop, open))
+export const openFeedback = (shop: Shop) => shop.tx.$count(suggestion, ofStore(shop, open))
 
-const messages = ({ tx }: Shop) =>
+const selectFeedback = ({ tx }: Shop) =>
   tx
     .select({ row: suggestion, user: { avatar: users.avatar, name: users.name, mobile: users.mobile } })
     .from(suggestion)
     .innerJoin(users, eq(users.id, suggestion.users_id))
 
-function asRecord({ row, user }: Awaited<ReturnType<typeof messages>>[number]): MemberFeedback {
+function asRecord({ row, user }: Awaited<ReturnType<typeof selectFeedback>>[number]): MemberFeedback {
   const { id, status, content, remark, img, created_at } = row
   return { id, status, user, created_at: timeText(created_at), content, remark, img }
 }
@@ -34,14 +35,14 @@ async function feedbackList(
   shop: Shop,
   { status, ...page }: { status: number; page: number; limit: number },
 ): Promise<PagedList<MemberFeedback>> {
-  const { list, ...paging } = await pageOf(shop, suggestion, mine(shop, status), page, { rows: messages(shop) })
-  const shown = ({ user, ...row }: MemberFeedback) => ({ ...row, user: { ...user, mobile: shownMobile(shop, user.mobile) } })
-  return { ...paging, list: list.map(row => shown(asRecord(row))) }
+  const { list, ...paging } = await pageOf(shop, suggestion, ofStore(shop, status), page, { rows: selectFeedback(shop) })
+  const withShownMobile = ({ user, ...row }: MemberFeedback) => ({ ...row, user: { ...user, mobile: shownMobile(shop, user.mobile) } })
+  return { ...paging, list: list.map(row => withShownMobile(asRecord(row))) }
 }
 
 /** Whoever answers a member may call him. */
-async function feedback(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberFeedback }> {
-  const [found] = await messages(shop).where(and(mine(shop), eq(suggestion.id, id)))
+async function feedbackInfo(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberFeedback }> {
+  const [found] = await selectFeedback(shop).where(and(ofStore(shop), eq(suggestion.id, id)))
   return { info: asRecord(found ?? refuse(notFound)) }
 }
 
@@ -49,7 +50,7 @@ export async function settleFeedback(shop: Shop, { id, remark = '' }: { id: Id; 
   const done = await shop.tx
     .update(suggestion)
     .set({ status: settled, remark })
-    .where(and(mine(shop), eq(suggestion.id, id)))
+    .where(and(ofStore(shop), eq(suggestion.id, id)))
     .returning({ id: suggestion.id })
   if (!done.length) refuse(notFound)
   return null
@@ -75,5 +76,5 @@ export const writeFeedback = act({
 
 export default calls<MemberFeedbackCalls>({
   '/users/suggestion': { right: 'memberFeedback', input: z.object({ status: count, ...page }), run: feedbackList },
-  '/users/suggestion/info': { right: 'memberFeedback', input: z.object({ id }), run: feedback },
+  '/users/suggestion/info': { right: 'memberFeedback', input: z.object({ id }), run: feedbackInfo },
 })

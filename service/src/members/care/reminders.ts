@@ -19,19 +19,19 @@ import { users, users_card, users_cars, users_warning } from '../schema'
 import { settleFeedback } from './feedback'
 
 /** Days ahead: birthdays, the two insurances of a vehicle, its inspection. */
-const ahead = { 3: 3, 8: 30, 9: 30, 10: 90 }
-/** What became due while no service ran is still raised after so many days. */
+const daysAhead = { 3: 3, 8: 30, 9: 30, 10: 90 }
+/** What became due while no service ran is still raised so many days later. */
 const mostDaysLate = 7
 
 /** Kinds that follow from dates kept of the member: they change with those. */
-const dated: ReminderKind[] = [3, 4, 8, 9, 10]
+const datedKinds: ReminderKind[] = [3, 4, 8, 9, 10]
 /** Which date of a vehicle a kind is about; its next maintenance stands in its last order. */
 const endOf = { 8: 'jiaoqiangxian', 9: 'shangyexian', 10: 'nianjian' } as const
 
 /** Raises what has become due by dates, for some members. */
 async function raiseDated(tx: Tx, now: Date, whose: SQL) {
   const today = dateText(now)
-  const days = Array.from({ length: ahead[3] + 1 }, (_, i) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + i, 12))
+  const days = Array.from({ length: daysAhead[3] + 1 }, (_, i) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + i, 12))
   const birthdays = days.flatMap(day => {
     const { solar, lunar } = celebrated(day)
     return [...solar.map(born => [0, born]), ...lunar.map(born => [1, born])].map(
@@ -39,12 +39,12 @@ async function raiseDated(tx: Tx, now: Date, whose: SQL) {
     )
   })
   const ofCar = (type: 8 | 9 | 10, end: SQL) => sql`
-    union all select who.store_id, who.id, ${type}::int, cars.id, ${end} - ${ahead[type]}::int
+    union all select who.store_id, who.id, ${type}::int, cars.id, ${end} - ${daysAhead[type]}::int
     from who join ${users_cars} as cars on cars.users_id = who.id where cars.deleted_at is null and ${end} >= ${today}::date`
   await tx.execute(sql`
     with who as (select * from ${users} where deleted_at is null and ${whose}),
     due (store_id, users_id, type, source_id, day) as (
-      select who.store_id, who.id, 3, 0::bigint, birthdays.day - ${ahead[3]}::int
+      select who.store_id, who.id, 3, 0::bigint, birthdays.day - ${daysAhead[3]}::int
       from who join (values ${sql.join(birthdays, sql`, `)}) as birthdays(type, born, day) on type = birthday_type and born = substr(birthday, 6)
       union all select store_id, id, 4, 0, insure_expire::date - insure_remind from who where insure_expire >= ${today}::date
       ${ofCar(8, sql`jiaoqiangxian`)} ${ofCar(9, sql`shangyexian`)} ${ofCar(10, sql`nianjian`)}
@@ -58,7 +58,7 @@ async function raiseDated(tx: Tx, now: Date, whose: SQL) {
 async function raiseServices(tx: Tx, store: Id, now: Date) {
   const stores = await visible({ tx, store }, 'users')
   const today = dateText(now)
-  const used = (type: 1 | 2, days: SQL, extraCondition: SQL) => sql`
+  const dueServices = (type: 1 | 2, days: SQL, extraCondition: SQL) => sql`
     select distinct on (bill.users_id, line.product_id)
       bill.store_id, bill.users_id, ${type}::int, line.product_id, line.product_id, line.users_card_id,
       (bill.created_at::date + ${days})::timestamptz, ${now.toISOString()}::timestamptz
@@ -71,7 +71,10 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
   const notSince = sql`and not exists (
     select from ${record_product} as later join ${records} as next on next.id = later.record_id
     where later.product_id = item.id and later.id > line.id and next.users_id = bill.users_id and next.refund = 0)`
-  for (const select of [used(1, sql`least(item.after_service, 36500)`, sql``), used(2, sql`least(item.nursing_cycle, 36500)`, notSince)]) {
+  for (const select of [
+    dueServices(1, sql`least(item.after_service, 36500)`, sql``),
+    dueServices(2, sql`least(item.nursing_cycle, 36500)`, notSince),
+  ]) {
     await tx.execute(sql`
       insert into ${users_warning} (store_id, users_id, type, source_id, product_id, users_card_id, warning_time, created_at)
       ${select} on conflict do nothing`)
@@ -99,7 +102,7 @@ export async function raiseAll(tx: Tx, store: Id, now: Date) {
 export async function renewReminders({ tx, now }: Shop, users_id: Id) {
   const open = and(
     eq(users_warning.users_id, users_id),
-    inArray(users_warning.type, dated),
+    inArray(users_warning.type, datedKinds),
     isNull(users_warning.done_at),
     isNull(users_warning.deleted_at),
   )
@@ -108,7 +111,7 @@ export async function renewReminders({ tx, now }: Shop, users_id: Id) {
 }
 
 /** Those of members whom this store serves, too: one of another store may have been raised here while they were shared. */
-async function shown(shop: Shop) {
+async function visibleWarnings(shop: Shop) {
   const stores = await visible(shop, 'users')
   const members = and(isNull(users.deleted_at), inArray(users.store_id, stores))
   return and(members, isNull(users_warning.deleted_at), inArray(users_warning.store_id, stores))
@@ -119,7 +122,7 @@ export async function countWarnings(shop: Shop): Promise<{ count: number }> {
     .select({ count: sql<number>`count(*)` })
     .from(users_warning)
     .innerJoin(users, eq(users.id, users_warning.users_id))
-    .where(and(await shown(shop), isNull(users_warning.done_at)))
+    .where(and(await visibleWarnings(shop), isNull(users_warning.done_at)))
   return row!
 }
 
@@ -129,7 +132,7 @@ async function listWarnings(
   { status, page, limit }: { status?: 0 | 1; page: number; limit: number },
 ): Promise<PagedList<MemberReminderRow>> {
   const { tx } = shop
-  const condition = and(await shown(shop), status ? isNotNull(users_warning.done_at) : isNull(users_warning.done_at))
+  const condition = and(await visibleWarnings(shop), status ? isNotNull(users_warning.done_at) : isNull(users_warning.done_at))
   const latest = status ? users_warning.done_at : users_warning.warning_time
   const rows = await tx
     .select({
@@ -180,7 +183,7 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
     .leftJoin(users_cars, and(eq(users_cars.id, users_warning.source_id), inArray(users_warning.type, [6, 8, 9, 10])))
   const order = [asc(users_warning.warning_time), asc(users_warning.id)]
   const found = await pageOf(shop, users_warning, condition, page, { order, rows })
-  const insured = { license: member.car_number, end: dateText(member.insure_expire) }
+  const vehicleInsurance = { license: member.car_number, end: dateText(member.insure_expire) }
   const dates = { birthday: seconds(readTime(member.birthday) ?? null), insure_expire: seconds(member.insure_expire) }
   return {
     ...found,
@@ -191,7 +194,7 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
       users: dates,
       car:
         warning.type === 4
-          ? insured
+          ? vehicleInsurance
           : car && {
               license: car.license,
               end: warning.type === 6 ? dateText(warning.warning_time) : (car[endOf[warning.type as 8 | 9 | 10]] ?? ''),

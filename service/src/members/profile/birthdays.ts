@@ -6,10 +6,10 @@ import { users } from '../schema'
 const lunarCalendar = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric' })
 
 /** The month is followed by letters in a leap month. */
-function moon(date: Date): { month: string; day: number } {
+function lunarDate(date: Date): { month: string; day: number } {
   const parts = lunarCalendar.formatToParts(date)
-  const of = (type: string) => parts.find(part => part.type === type)!.value
-  return { month: of('month'), day: Number(of('day')) }
+  const partOf = (type: string) => parts.find(part => part.type === type)!.value
+  return { month: partOf('month'), day: Number(partOf('day')) }
 }
 
 const daysFrom = (date: Date, count: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate() + count, 12)
@@ -18,8 +18,8 @@ const daysFrom = (date: Date, count: number) => new Date(date.getFullYear(), dat
 export function celebrated(date: Date): { solar: string[]; lunar: string[] } {
   const tomorrow = daysFrom(date, 1)
   const solar = dateText(date).slice(5)
-  const { month, day } = moon(date)
-  const last = day === 29 && moon(tomorrow).day === 1
+  const { month, day } = lunarDate(date)
+  const last = day === 29 && lunarDate(tomorrow).day === 1
   // Whoever was born in a leap month celebrates in the ordinary one before it.
   const days = Number.isNaN(Number(month)) ? [] : last ? [29, 30] : [day]
   return {

@@ -42,19 +42,19 @@ test('a grade keeps the overrides that were sent and have a value', async () => 
 test('what a form does not say of a grade stays', async () => {
   await save({ name: '银卡' }, [rate(cut, 85), rate(wash, 70)])
   const { id: level_id } = (await levels()).find(({ name }) => name === '银卡')!
-  const say = (fields: object) => shop.reply('/levelSet/save', { level_id, ...fields })
-  await say({ service_radio: 80 })
-  await say({ goods_radio: 70, changed_products: jsonText([price(wash, '')]) })
-  expect((await say({})).msg).toBe('保存成功')
+  const saveLevel = (fields: object) => shop.reply('/levelSet/save', { level_id, ...fields })
+  await saveLevel({ service_radio: 80 })
+  await saveLevel({ goods_radio: 70, changed_products: jsonText([price(wash, '')]) })
+  expect((await saveLevel({})).msg).toBe('保存成功')
   expect(await shop.call('/levelSet/info', { id: level_id })).toMatchObject({
     name: '银卡',
     service_radio: 80,
     goods_radio: 70,
     products: [{ product_id: cut, radio: 85 }],
   })
-  expect((await say({ self_advance: 1 })).msg).toBe('请输入消费金额')
-  await say({ self_advance: 1, money: '500' })
-  expect((await say({ money: '' })).msg).toBe('请输入消费金额')
+  expect((await saveLevel({ self_advance: 1 })).msg).toBe('请输入消费金额')
+  await saveLevel({ self_advance: 1, money: '500' })
+  expect((await saveLevel({ money: '' })).msg).toBe('请输入消费金额')
   await shop.call('/levelSet/del', { id: level_id })
 })
 
@@ -97,14 +97,14 @@ test('a card whose grade has been deleted takes nobody’s away', async () => {
 
 test('a deduction password: an empty one keeps what there is, switching off asks for nothing', async () => {
   const { users_id } = await shop.call('/users/post', { name: '赵敏' })
-  const set = async (password: string, password_open: 1 | 2) =>
+  const setPassword = async (password: string, password_open: 1 | 2) =>
     (await shop.reply('/users/password', { users_id, password, password_open })).msg
-  expect([await set('', 2), await set('12345', 2), await set('123456', 2), await set('123', 1), await set('', 2)]).toEqual([
-    '密码不能为空',
-    '密码格式不正确',
-    '',
-    '',
-    '',
-  ])
+  expect([
+    await setPassword('', 2),
+    await setPassword('12345', 2),
+    await setPassword('123456', 2),
+    await setPassword('123', 1),
+    await setPassword('', 2),
+  ]).toEqual(['密码不能为空', '密码格式不正确', '', '', ''])
   expect((await shop.call('/users/info', { id: users_id })).user.password_open).toBe(2)
 })

@@ -18,7 +18,7 @@ import { withReferrals } from './referrers'
 export async function listMembers(shop: Shop, query: MemberQuery): Promise<MemberList> {
   const { page = 1, limit = 30 } = query
   const stores = await visible(shop, 'users')
-  const beside = await besideList(shop, stores)
+  const beside = await countsAndFilters(shop, stores)
   const { ids, total = beside.all_number } = await findMembers(shop, stores, query)
   const list = await withReferrals(shop, query, await memberRecords(shop, ids))
   return { list, total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
@@ -179,11 +179,11 @@ const balances: Record<string, { text: string; of: SQL }> = {
   5: { text: '1000元以上', of: sql`${users.money} >= 1000` },
 }
 
-const texts = (choices: Record<string, { text: string }>) =>
+const choiceTexts = (choices: Record<string, { text: string }>) =>
   Object.fromEntries(Object.entries(choices).map(([value, { text }]) => [value, text]))
 
 /** The choices that phones offer beside the search. */
-async function columns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> {
+async function filterColumns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> {
   const grades = await shop.tx
     .select({ id: levels.id, name: levels.name })
     .from(levels)
@@ -191,8 +191,8 @@ async function columns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> 
     .orderBy(levels.id)
   const result: MemberFilterColumn[] = [
     { key: 'card_type', name: '持有卡项', value: cardKindNames },
-    { key: 'birthday', name: '会员生日', value: texts(birthdays) },
-    { key: 'money', name: '储值余额', value: texts(balances) },
+    { key: 'birthday', name: '会员生日', value: choiceTexts(birthdays) },
+    { key: 'money', name: '储值余额', value: choiceTexts(balances) },
     { key: 'consume', name: '最近消费', value: { 7: '7天内', 30: '30天内', 90: '90天内' } },
     { key: 'unconsume', name: '多久未消费', value: { 30: '30天以上', 60: '60天以上', 90: '90天以上', 180: '180天以上' } },
     // Schools, whose classes are grades, pass over the first five.
@@ -201,27 +201,27 @@ async function columns(shop: Shop, stores: Id[]): Promise<MemberFilterColumn[]> 
   return result.filter(({ value }) => Object.keys(value).length)
 }
 
-type Beside = Pick<MemberList, 'all_number' | 'card_number' | 'fit_number' | 'search'>
+type CountsAndFilters = Pick<MemberList, 'all_number' | 'card_number' | 'fit_number' | 'search'>
 
 /** Counting a large store takes longer than a search, so what was counted holds for a moment, or until this service changes it. */
-const counted = new Map<string, { until: number; beside: Beside }>()
+const recentCounts = new Map<string, { until: number; beside: CountsAndFilters }>()
 
-export const forgetCounts = () => counted.clear()
+export const forgetCounts = () => recentCounts.clear()
 
 export function recountMembers(shop: Shop) {
   shop.after(async () => forgetCounts())
 }
 
 /** What phones show beside the list: how many members there are, and what to filter them by. */
-async function besideList(shop: Shop, stores: Id[]): Promise<Beside> {
+async function countsAndFilters(shop: Shop, stores: Id[]): Promise<CountsAndFilters> {
   const key = String([...stores].sort())
-  const known = counted.get(key)
+  const known = recentCounts.get(key)
   if (known && known.until > Date.now()) return known.beside
   const ofStores = and(inArray(users.store_id, stores), isNull(users.deleted_at))
   const all_number = await shop.tx.$count(users, ofStores)
   const card_number = await shop.tx.$count(users, and(ofStores, holdsCard))
-  const beside = { all_number, card_number, fit_number: all_number - card_number, search: await columns(shop, stores) }
-  counted.set(key, { until: Date.now() + 10_000, beside })
+  const beside = { all_number, card_number, fit_number: all_number - card_number, search: await filterColumns(shop, stores) }
+  recentCounts.set(key, { until: Date.now() + 10_000, beside })
   return beside
 }
 

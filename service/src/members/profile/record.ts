@@ -4,8 +4,8 @@ import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
-import { prepared } from '../../platform/database/prepared'
-import { isVisible } from '../../platform/database/visible'
+import { placeholder, prepared } from '../../platform/database/prepared'
+import { ownRows } from '../../platform/database/rows'
 import { dateText, seconds, timeText } from '../../platform/dates'
 import { store } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
@@ -16,7 +16,7 @@ export async function readMember(shop: Shop, id: Id) {
   const [member] = await shop.tx
     .select()
     .from(users)
-    .where(and(eq(users.id, id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+    .where(and(eq(users.id, id), ownRows(shop, users, 'users')))
   return member ?? refuse(notFound)
 }
 
@@ -24,7 +24,7 @@ export async function findLevel(shop: Shop, id: Id) {
   const [level] = await shop.tx
     .select()
     .from(levels)
-    .where(and(eq(levels.id, id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
+    .where(and(eq(levels.id, id), ownRows(shop, levels, 'users')))
   return level ?? refuse(notFound)
 }
 
@@ -84,7 +84,7 @@ const selectMembers = prepared(tx =>
       level: { id: levels.id, name: levels.name },
       parent: { id: referrer.id, name: referrer.name },
       coupon_number: sql<number>`(select count(*) from ${users_coupon}
-        where users_id = ${users.id} and used_at is null and deleted_at is null and expire_time > ${sql.placeholder('now')}::timestamptz)`,
+        where users_id = ${users.id} and used_at is null and deleted_at is null and expire_time > ${placeholder('now')}::timestamptz)`,
       plates: platesOf,
       holds: sql<boolean>`exists (select from ${users_card} where users_id = ${users.id} and deleted_at is null)`,
     })
@@ -92,7 +92,7 @@ const selectMembers = prepared(tx =>
     .innerJoin(store, eq(store.id, users.store_id))
     .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at)))
     .leftJoin(referrer, eq(referrer.id, users.parent_id))
-    .where(sql`${users.id} = any(${sql.placeholder('ids')})`)
+    .where(sql`${users.id} = any(${placeholder('ids')})`)
     .prepare('members'),
 )
 

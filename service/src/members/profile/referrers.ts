@@ -37,8 +37,8 @@ export const referralRewards = and(
 export async function withReferrals(shop: Shop, { is_parent, parent_id }: MemberQuery, list: MemberRecord[]): Promise<MemberRecord[]> {
   const ids = list.map(({ id }) => id)
   if (is_parent) {
-    const brought = await countsOf(shop, ids)
-    const left = await leftOf(shop, ids)
+    const brought = await numbersBrought(shop, ids)
+    const left = await payableRewards(shop, ids)
     return list.map(member => ({ ...member, son_number: brought.get(member.id) ?? 0, tg_money: left.get(member.id) ?? '0.00' }))
   }
   if (!parent_id) return list
@@ -51,7 +51,7 @@ export async function withReferrals(shop: Shop, { is_parent, parent_id }: Member
   return list.map(member => ({ ...member, send_tg_money: earned.get(member.id) ?? '0.00' }))
 }
 
-async function countsOf({ tx }: Shop, ids: Id[]): Promise<Map<Id, number>> {
+async function numbersBrought({ tx }: Shop, ids: Id[]): Promise<Map<Id, number>> {
   const rows = await tx
     .select({ id: sql<Id>`${users.parent_id}`, count: sql<number>`count(*)` })
     .from(users)
@@ -61,7 +61,7 @@ async function countsOf({ tx }: Shop, ids: Id[]): Promise<Map<Id, number>> {
 }
 
 /** What can be paid out to them. */
-async function leftOf({ tx }: Shop, ids: Id[]): Promise<Map<Id, Money>> {
+async function payableRewards({ tx }: Shop, ids: Id[]): Promise<Map<Id, Money>> {
   const rows = await tx
     .select({ id: lots.users_id, money: sumOf(lots.left) })
     .from(lots)

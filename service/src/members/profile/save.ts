@@ -4,10 +4,11 @@ import type { ProfileCalls, MemberForm, MemberRecord, OnOff } from '@velmora/con
 import type { VehicleForm } from '@velmora/contract/members/vehicles'
 import type { Right } from '@velmora/contract/rights'
 import type { Flag, Id } from '@velmora/contract/wire'
-import { and, eq, isNotNull, isNull, ne } from 'drizzle-orm'
+import { and, eq, isNotNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../../account/sign-in'
 import { databaseCode, inSavepoint } from '../../platform/database/database'
+import { ownRows } from '../../platform/database/rows'
 import { isVisible } from '../../platform/database/visible'
 import { readTime } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
@@ -27,20 +28,20 @@ import { isBare, namedPlates, saveVehicles, vehicle } from './vehicles'
 type Member = typeof users.$inferSelect
 type Form = Omit<MemberForm, 'field' | 'cars'> & { field?: FieldValue[]; cars?: VehicleForm[] }
 
-const taken = '该手机号已是会员'
+const alreadyMember = '该手机号已是会员'
 
 export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id }> {
   const before = form.id ? await readMember(shop, form.id) : undefined
   const changes = await changesOf(shop, form, before)
   const changed = before ? changedIn(before, changes) : []
   const cars = [...(await namedPlates(shop, form, before)), ...(form.cars ?? [])]
-  if (before) await allow(shop, before, changed, { ...form, cars })
+  if (before) await checkRights(shop, before, changed, { ...form, cars })
   // Invented members would bring their referrer money.
   else if (form.parent_id) needRight(shop, 'addCard', 'recommendReturn')
   // A grade given by hand does not depend on what gave him others.
   if (changed.some(key => key.startsWith('level_'))) changes.grades = []
-  const users_id = await write(shop, before?.id, changes).catch(error =>
-    databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error),
+  const users_id = await writeMember(shop, before?.id, changes).catch(error =>
+    databaseCode(error) === '23505' ? refuse(alreadyMember) : Promise.reject(error),
   )
 
   if (form.field) await saveValues(shop, 1, users_id, form.field)
@@ -56,16 +57,16 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
 /** What a member says while he buys a card: his number, unless he has one, and that he wants to sign for what it pays. */
 export async function noteAtCounter(shop: Shop, id: Id, { mobile = '', signs = false }: { mobile?: string; signs?: boolean }) {
   const known = await readMember(shop, id)
-  if (signs) await write(shop, id, { is_autograph: 2 })
+  if (signs) await writeMember(shop, id, { is_autograph: 2 })
   if (known.mobile || !mobile) return
   if (!/^\d{11}$/.test(mobile)) refuse('手机号不正确')
   const taken = '该会员已存在'
   if (await findByMobile(shop, mobile, id)) refuse(taken)
-  await write(shop, id, { mobile }).catch(error => (databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error)))
+  await writeMember(shop, id, { mobile }).catch(error => (databaseCode(error) === '23505' ? refuse(taken) : Promise.reject(error)))
   await indexForSearch(shop, id)
 }
 
-/** What the form says, checked, of whatever it names. */
+/** The columns that the form changes, checked. */
 async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Partial<Member>> {
   const { id: _, field: __, cars: ___, car_numbers: ____, mobile, password, level_finishtime, insure_expire, ...fields } = form
   // At the counter he may begin with no more than his number.
@@ -73,7 +74,7 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (form.car_number && form.car_number !== before?.car_number && ![7, 8].includes([...form.car_number].length)) refuse('请输入正确车牌号')
   // A number that was shown without its middle has not been changed.
   const number = mobile?.includes('****') ? undefined : mobile
-  if (number && number !== before?.mobile && (await findByMobile(shop, number, before?.id))) refuse(taken)
+  if (number && number !== before?.mobile && (await findByMobile(shop, number, before?.id))) refuse(alreadyMember)
   if (password && !/^\d{6}$/.test(password)) refuse('密码格式不正确')
   if (form.password_open === 2 && !password && !before?.password_hash) refuse('请输入扣卡密码')
   if (form.level_id) await findLevel(shop, form.level_id)
@@ -97,14 +98,14 @@ const changedIn = (before: Member, changes: Partial<Member>) =>
  * A grade and a referrer are changed from the member's page, everything else in the form: each has its own right. A referrer is paid for
  * him from then on; that he has none takes no right.
  */
-async function allow(shop: Shop, { id }: Member, changed: string[], form: Form) {
+async function checkRights(shop: Shop, { id }: Member, changed: string[], form: Form) {
   const parent_id = form.parent_id ? 'recommendReturn' : null
   const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id }
   const neededRights = new Set(changed.map(key => (key in rights ? rights[key] : 'editMember')))
   if (form.field) neededRights.add('editMember')
-  // Whoever scans a plate adds it to whom the car belongs to.
+  // Whoever scans a plate may add it to the member whose car it is.
   if (!form.cars?.every(isBare) || (form.cars.length && !shop.can('scanCarLicense'))) neededRights.add('editMember')
-  // Whoever sells a newcomer his first card completes him, too.
+  // Whoever sells a newcomer his first card may complete his record, too.
   if (shop.can('addCard') && !(await shop.tx.$count(member_log, eq(member_log.users_id, id)))) {
     neededRights.delete('editMember')
     neededRights.delete('recommendReturn')
@@ -112,7 +113,7 @@ async function allow(shop: Shop, { id }: Member, changed: string[], form: Form) 
   for (const right of neededRights) if (right) needRight(shop, right)
 }
 
-async function write({ tx, store, now }: Shop, id: Id | undefined, changes: Partial<Member>): Promise<Id> {
+async function writeMember({ tx, store, now }: Shop, id: Id | undefined, changes: Partial<Member>): Promise<Id> {
   if (!id)
     return (
       await tx
@@ -129,7 +130,7 @@ export async function findByMobile(shop: Shop, mobile: string, except: Id = 0): 
   const [found] = await shop.tx
     .select({ id: users.id })
     .from(users)
-    .where(and(eq(users.mobile, mobile), ne(users.id, except), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+    .where(and(eq(users.mobile, mobile), ne(users.id, except), ownRows(shop, users, 'users')))
     .limit(1)
   return found?.id
 }
@@ -144,7 +145,7 @@ export async function memberWithNumber(shop: Shop, { mobile, name }: { mobile: s
     .onConflictDoNothing()
     .returning({ id: users.id })
   // Somebody may have added him at this moment.
-  if (!made) return (await findByMobile(shop, mobile)) ?? refuse(taken)
+  if (!made) return (await findByMobile(shop, mobile)) ?? refuse(alreadyMember)
   await indexForSearch(shop, made.id)
   recountMembers(shop)
   return made.id
@@ -196,8 +197,8 @@ async function restoreMember(shop: Shop, { ids: id }: { ids: Id }): Promise<null
     .from(users)
     .where(and(eq(users.id, id), isNotNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
   if (!gone) refuse(notFound)
-  if (gone.mobile && (await findByMobile(shop, gone.mobile))) refuse(taken)
-  await write(shop, id, { deleted_at: null })
+  if (gone.mobile && (await findByMobile(shop, gone.mobile))) refuse(alreadyMember)
+  await writeMember(shop, id, { deleted_at: null })
   recountMembers(shop)
   return null
 }

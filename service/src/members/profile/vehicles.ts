@@ -49,9 +49,9 @@ async function vehiclesOf(shop: Shop, { user_id }: { user_id: Id }): Promise<Veh
 export async function saveVehicles(shop: Shop, users_id: Id, cars: VehicleForm[]) {
   const { tx, store, now } = shop
   for (const { id, field, license = '', was = license, ...rest } of cars) {
-    const his = await vehiclesIn(shop, users_id)
-    const plated = (plate: string) => his.find(car => car.license === plate)
-    const old = id ? his.find(car => car.id === id) : (plated(was) ?? plated(license))
+    const vehicles = await vehiclesIn(shop, users_id)
+    const withPlate = (plate: string) => vehicles.find(car => car.license === plate)
+    const old = id ? vehicles.find(car => car.id === id) : (withPlate(was) ?? withPlate(license))
     if (!old && !license) continue
     const [saved] = old
       ? await tx
@@ -75,7 +75,7 @@ export async function saveVehicles(shop: Shop, users_id: Id, cars: VehicleForm[]
 /** Says no more of a vehicle than its plate. */
 export const isBare = ({ license, ...rest }: VehicleForm) => !!license && Object.values(rest).every(value => value === undefined)
 
-/** What follows for his vehicles from the plates in his own form: those that it does not name any more are gone. */
+/** What the plates in a member's form mean for his vehicles: those that it no longer names are removed. */
 export async function namedPlates(
   shop: Shop,
   form: { car_number?: string; car_numbers?: string },
@@ -117,14 +117,14 @@ async function save(shop: Shop, { user_id, ...car }: Read<VehicleCalls['/users/c
   if ((await vehiclesIn(shop, users_id)).some(({ id, license }) => license === car.license && id !== car.id)) refuse('该会员已有此车牌')
   // Of the store's own fields it names those that hold something.
   const fields = car.field && [...(await fieldsOf(shop, 3)).map(({ id }) => ({ id, value: '' })), ...car.field]
-  return change(shop, users_id, { ...car, field: fields })
+  return updateVehicle(shop, users_id, { ...car, field: fields })
 }
 
 async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
-  return change(shop, (await ownVehicle(shop, id)).users_id, { id, license: '' })
+  return updateVehicle(shop, (await ownVehicle(shop, id)).users_id, { id, license: '' })
 }
 
-async function change(shop: Shop, users_id: Id, car: VehicleForm) {
+async function updateVehicle(shop: Shop, users_id: Id, car: VehicleForm) {
   await saveVehicles(shop, users_id, [car])
   await indexForSearch(shop, users_id)
   await renewReminders(shop, users_id)

@@ -6,7 +6,7 @@ import type { Job } from '../schedule'
 import { writeBackup } from './backup'
 
 const keptBackups = 14
-const named = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)\.backup/
+const backupName = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)\.backup/
 
 function folderOf(dataDir: string): string {
   const folder = join(dataDir, 'backups')
@@ -15,7 +15,7 @@ function folderOf(dataDir: string): string {
 }
 
 /** By when they were begun, the oldest first. */
-const backupsIn = async (folder: string) => (await readdir(folder)).filter(name => named.test(name)).sort()
+const backupsIn = async (folder: string) => (await readdir(folder)).filter(name => backupName.test(name)).sort()
 
 export const backUp: Job = {
   name: 'backup',
@@ -32,6 +32,6 @@ export const backUp: Job = {
 export async function forgottenBefore(dataDir: string): Promise<Date> {
   const [oldest] = await backupsIn(folderOf(dataDir))
   if (!oldest) return new Date('9999-01-01')
-  const [, hour, minute, second] = named.exec(oldest)!
+  const [, hour, minute, second] = backupName.exec(oldest)!
   return new Date(`${hour}:${minute}:${second}Z`)
 }

@@ -28,7 +28,7 @@ export async function restoreBackup(url: string, dataDir: string, file: string):
     await client.query('delete from settings where store_id = 0 and key = $1', [folderKey])
     // The steps since then correct the old rows, too.
     await migrateDatabase(url)
-    return pictures || (await takeAlong(dataDir, file))
+    return pictures || (await copyPictures(dataDir, file))
   } finally {
     await client.end()
   }
@@ -36,21 +36,21 @@ export async function restoreBackup(url: string, dataDir: string, file: string):
 
 async function fill(client: pg.Client, url: string, dataDir: string, file: string): Promise<boolean> {
   let tables: Table[] = []
-  let links: { table: string; name: string; rule: string }[] = []
+  let foreignKeys: { table: string; name: string; rule: string }[] = []
   let pictures = false
-  const take: Record<string, (content: Entry['content'], what: string) => Promise<unknown>> = {
+  const restoreEntry: Record<string, (content: Entry['content'], what: string) => Promise<unknown>> = {
     async contents(content) {
       const { steps, ...found } = JSON.parse(await textOf(content)) as Contents
       tables = found.tables
       await makeTables(url, steps)
       await client.query('begin')
       // Rows come table by table, whatever names what.
-      links = (
+      foreignKeys = (
         await client.query(`
           select conrelid::regclass::text as table, conname as name, pg_get_constraintdef(oid) as rule
           from pg_constraint where contype = 'f' and connamespace = 'public'::regnamespace`)
       ).rows
-      for (const { table, name } of links) await client.query(`alter table ${table} drop constraint "${name}"`)
+      for (const { table, name } of foreignKeys) await client.query(`alter table ${table} drop constraint "${name}"`)
       for (const { name } of tables) await client.query(`truncate "${name}"`)
     },
     table: (content, name) =>
@@ -58,7 +58,7 @@ async function fill(client: pg.Client, url: string, dataDir: string, file: strin
     async sequences(content) {
       const sequences = JSON.parse(await textOf(content)) as { name: string; value: string }[]
       for (const { name, value } of sequences) await client.query('select setval($1::regclass, $2)', [`"${name}"`, value])
-      for (const { table, name, rule } of links) await client.query(`alter table ${table} add constraint "${name}" ${rule}`)
+      for (const { table, name, rule } of foreignKeys) await client.query(`alter table ${table} add constraint "${name}" ${rule}`)
       await client.query('commit')
     },
     async picture(content, name) {
@@ -70,15 +70,15 @@ async function fill(client: pg.Client, url: string, dataDir: string, file: strin
   }
   for await (const { name, content } of readArchive(file)) {
     const [kind, what = ''] = name.split(' ')
-    await take[kind!]!(content, what)
+    await restoreEntry[kind!]!(content, what)
   }
   return pictures
 }
 
 /** The backups that the service makes itself hold no pictures: those stand beside their folder. */
-async function takeAlong(dataDir: string, file: string): Promise<boolean> {
-  const former = dirname(dirname(file))
-  const beside = basename(dirname(file)) === 'backups' ? folders.filter(folder => existsSync(join(former, folder))) : []
-  for (const folder of beside) await cp(join(former, folder), join(dataDir, folder), { recursive: true })
-  return beside.length > 0
+async function copyPictures(dataDir: string, file: string): Promise<boolean> {
+  const formerDataDir = dirname(dirname(file))
+  const pictureFolders = basename(dirname(file)) === 'backups' ? folders.filter(folder => existsSync(join(formerDataDir, folder))) : []
+  for (const folder of pictureFolders) await cp(join(formerDataDir, folder), join(dataDir, folder), { recursive: true })
+  return pictureFolders.length > 0
 }

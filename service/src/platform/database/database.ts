@@ -52,10 +52,10 @@ export async function transact<T>(db: Database, run: (tx: Tx) => Promise<T>): Pr
   for (let tries = 1; ; tries++) {
     const client = await db.$client.connect()
     try {
-      start(client, 'begin')
+      sendFirst(client, 'begin')
       const result = await run(txOn(client))
       const { command } = await client.query('commit')
-      // A question failed, and whoever asked it went on.
+      // A query failed, and whoever had sent it went on.
       if (command === 'ROLLBACK') throw new Error('the transaction had failed before its end')
       return result
     } catch (error) {
@@ -125,14 +125,14 @@ export async function read<T>(db: Database, run: (tx: Tx) => Promise<T>): Promis
 export const singleRead = (db: Database) => db.reading as unknown as Tx
 
 /** Sent with the first query, without waiting. If it fails, the connection is broken, and the queries after it fail too. */
-const start = (client: pg.PoolClient, text: string) => void client.query(text).catch(() => {})
+const sendFirst = (client: pg.PoolClient, text: string) => void client.query(text).catch(() => {})
 
-const desks = new WeakMap<pg.PoolClient, Tx>()
+const txByClient = new WeakMap<pg.PoolClient, Tx>()
 
 function txOn(client: pg.PoolClient): Tx {
-  const desk = desks.get(client) ?? (drizzle(client) as unknown as Tx)
-  desks.set(client, desk)
-  return desk
+  const tx = txByClient.get(client) ?? (drizzle(client) as unknown as Tx)
+  txByClient.set(client, tx)
+  return tx
 }
 
 /** PostgreSQL's code of an error, empty for other errors. */

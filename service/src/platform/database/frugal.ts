@@ -3,9 +3,9 @@ import type pg from 'pg'
 /** How many prepared queries a connection keeps; each takes some of the server's memory. */
 const mostNames = 500
 /** A query that comes this often on one connection is prepared: it is not parsed again, and as a rule not planned either. */
-const often = 4
+const worthPreparing = 4
 
-/** It may hold a day or a year, and each needs a plan of its own: one for both could take minutes. */
+/** A range may be a day or a year, and each needs a plan of its own: one that served both could take minutes. */
 const range = /([<>]=?|between) \(?\$/
 
 const names = new Map<string, string>()
@@ -23,7 +23,7 @@ export function frugal(client: pg.PoolClient) {
     const times = (timesAsked.get(text) ?? 0) + 1
     if (times === 1 && timesAsked.size === mostNames) return question
     timesAsked.set(text, times)
-    if (times < often) return question
+    if (times < worthPreparing) return question
     if (!names.has(text)) names.set(text, `often_${names.size}`)
     return { ...(question as object), name: names.get(text) }
   }

@@ -29,22 +29,22 @@ export function openLocks(db: Database) {
     /** Waits until nobody holds this name; call the answer to let go. */
     async take(name: string): Promise<() => void> {
       while (held.has(name)) await held.get(name)
-      let leave!: () => void
-      held.set(name, new Promise(resolve => (leave = resolve)))
-      const free = () => {
+      let endWait!: () => void
+      held.set(name, new Promise(resolve => (endWait = resolve)))
+      const release = () => {
         held.delete(name)
-        leave()
+        endWait()
       }
       try {
         while (!(await ask('try_advisory_lock', name))) await sleep(100)
       } catch (error) {
-        free()
+        release()
         throw error
       }
       return () =>
         void ask('advisory_unlock', name)
           .catch(() => {})
-          .then(free)
+          .then(release)
     },
     close: async () => (await connection?.catch(() => undefined))?.release(true),
   }

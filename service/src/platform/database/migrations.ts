@@ -37,7 +37,7 @@ export async function makeTables(url: string, steps: Step[]) {
   }
 }
 
-async function migrate(db: Database, like?: Step[]) {
+async function migrate(db: Database, onlyThese?: Step[]) {
   await db.execute(
     sql`create table if not exists migration (name text primary key, digest text not null, applied_at timestamptz not null default now())`,
   )
@@ -50,13 +50,13 @@ async function migrate(db: Database, like?: Step[]) {
     })
   await adopt(db, steps[0]!)
   const { rows } = await db.execute<Step & Record<string, unknown>>(sql`select name, digest from migration`)
-  const ran = [...rows, ...(like ?? [])]
-  const later = ran.find(({ name }) => !steps.some(step => step.name === name))
-  if (later) throw new Error(`the database is newer than this version, which does not know its step ${later.name}`)
+  const ran = [...rows, ...(onlyThese ?? [])]
+  const unknownStep = ran.find(({ name }) => !steps.some(step => step.name === name))
+  if (unknownStep) throw new Error(`the database is newer than this version, which does not know its step ${unknownStep.name}`)
   // A step that was written anew before it landed.
-  const other = ran.find(({ name, digest }) => steps.some(step => step.name === name && step.digest !== digest))
-  if (other) throw new Error(`the database has run another ${other.name}: start with an empty one`)
-  const wanted = like ? steps.filter(({ name }) => like.some(step => step.name === name)) : steps
+  const changedStep = ran.find(({ name, digest }) => steps.some(step => step.name === name && step.digest !== digest))
+  if (changedStep) throw new Error(`the database has run another ${changedStep.name}: start with an empty one`)
+  const wanted = onlyThese ? steps.filter(({ name }) => onlyThese.some(step => step.name === name)) : steps
   for (const { name, text, digest } of wanted) {
     if (rows.some(row => row.name === name)) continue
     await db.transaction(async tx => {

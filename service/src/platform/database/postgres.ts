@@ -52,12 +52,12 @@ export async function startPostgres(dataDir: string, settings: string[] = []): P
 
   let child: ChildProcess | undefined
   const deadline = Date.now() + 60_000
-  let refused = Infinity
+  let giveUpAt = Infinity
   // After a kill the old server's processes may still hold the folder for a moment, so starting is tried again.
   while (!(await answers(url('postgres')))) {
     const ended = child?.exitCode !== null && child !== undefined
-    if (ended) refused = Math.min(refused, Date.now() + 5000)
-    if (Date.now() > Math.min(deadline, refused)) throw new Error(`the database in ${dir} does not start: ${lastFault(dir)}`)
+    if (ended) giveUpAt = Math.min(giveUpAt, Date.now() + 5000)
+    if (Date.now() > Math.min(deadline, giveUpAt)) throw new Error(`the database in ${dir} does not start: ${lastFault(dir)}`)
     if (!child || ended) {
       // What it says until it has a log of its own.
       const log = openSync(join(dir, 'server.log'), 'w', 0o600)

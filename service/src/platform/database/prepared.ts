@@ -6,9 +6,12 @@ interface Query<Rows> {
   execute(values: Record<string, unknown>): Promise<Rows>
 }
 
+/** What changes from one call of a prepared query to the next. */
+export const placeholder = (name: string) => sql.placeholder(name)
+
 /**
  * A query that every bill or call asks: its text is built, and the database plans it, once for each connection.
- * Whatever changes is a placeholder.
+ * Whatever changes is a `placeholder`.
  */
 export function prepared<Rows>(build: (tx: Tx) => Query<Rows>): (tx: Tx, values: Record<string, unknown>) => Promise<Rows> {
   const made = new WeakMap<object, Query<Rows>>()
@@ -38,7 +41,7 @@ export async function addRows<T extends PgTable>(tx: Tx, table: T, rows: T['$inf
     adding.get(table) ??
     prepared(tx => {
       const columns = Object.values(getTableColumns(table)).map(column => filled(column, name))
-      const sent = sql`select ${sql.join(columns, sql`, `)} from jsonb_populate_recordset(null::${table}, ${sql.placeholder('rows')}) as sent`
+      const sent = sql`select ${sql.join(columns, sql`, `)} from jsonb_populate_recordset(null::${table}, ${placeholder('rows')}) as sent`
       return tx.insert(table).select(sent.inlineParams()).returning().prepare(`add_${name}`) as unknown as Query<never[]>
     })
   adding.set(table, add)

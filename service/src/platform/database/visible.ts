@@ -3,7 +3,7 @@ import { and, eq, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import { store } from '../schema'
 import type { Tx } from './database'
-import { prepared } from './prepared'
+import { placeholder, prepared } from './prepared'
 
 const switches = {
   users: 'users_switch',
@@ -33,7 +33,7 @@ function stores(shop: Caller, what: keyof typeof switches) {
 }
 
 const planned = (what: keyof typeof switches) =>
-  prepared(tx => stores({ tx, store: sql.placeholder('store') }, what).prepare(`visible_${what}`))
+  prepared(tx => stores({ tx, store: placeholder('store') }, what).prepare(`visible_${what}`))
 const queries = { users: planned('users'), product: planned('product'), card: planned('card'), commission: planned('commission') }
 
 /** The stores whose rows this store may use: itself and, while it shares, the stores of its chain that share too. */

@@ -79,7 +79,7 @@ export async function answer(
     const carryOut = async () => succeeded(await handler.steps!(steps as never, sent))
     reply = await (post ? onceInSteps(service.db, locks, post, carryOut) : carryOut())
   } else {
-    reply = await within(service, request, handler, async shop => {
+    reply = await inTransaction(service, request, handler, async shop => {
       const earlier = post && (await claim(shop.tx, post))
       if (earlier) return earlier
       const reply = succeeded(await handler.run!(shop as never, sent))
@@ -92,7 +92,12 @@ export async function answer(
 }
 
 /** One transaction of a call. */
-async function within<T>(service: Service, request: FastifyRequest, handler: AnyHandler, run: (shop: Desk) => Promise<T>): Promise<T> {
+async function inTransaction<T>(
+  service: Service,
+  request: FastifyRequest,
+  handler: AnyHandler,
+  run: (shop: Desk) => Promise<T>,
+): Promise<T> {
   const work = (tx: Tx, after: Desk['after']) => run(shopOf(service, request, tx, after))
   return transactThen(service.db, pathOf(request), work, handler.writes ? transact : read).catch(async error => {
     if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
@@ -115,7 +120,7 @@ function shopOf(service: Service, { signIn }: FastifyRequest, tx: Tx, after: Des
 function stepsOf(service: Service, request: FastifyRequest, handler: AnyHandler): Steps<Desk> {
   const key = header(request, 'request-key')
   return {
-    transact: run => within(service, request, { ...handler, writes: true }, run),
+    transact: run => inTransaction(service, request, { ...handler, writes: true }, run),
     outside: service.outside,
     now: service.now,
     address: lineOf(request.ip),
@@ -125,7 +130,7 @@ function stepsOf(service: Service, request: FastifyRequest, handler: AnyHandler)
 }
 
 /** What the database says of values that no column holds, or of text that is none. */
-const unfit: Record<string, string> = {
+const valueFaults: Record<string, string> = {
   22003: '数值过大',
   22008: '日期有误',
   22021: '内容含有无法保存的字符',
@@ -146,6 +151,6 @@ export function explain(error: unknown): ApiResponse {
   const { statusCode = 500 } = error as { statusCode?: number }
   if (statusCode === 413) return refused('提交的内容过大')
   if (statusCode < 500) return refused('数据格式有误')
-  const reason = unfit[databaseCode(error)]
+  const reason = valueFaults[databaseCode(error)]
   return reason ? refused(reason) : { code: ApiResultCode.broken, msg: '系统繁忙，请稍后再试', data: null }
 }

@@ -32,7 +32,7 @@ export function eventStreams(db: Database) {
     client.on('error', () => void close())
     client.on('notification', ({ payload }) => {
       const { store, message } = JSON.parse(payload!)
-      for (const [stream, at] of streams) if (at === store) stream.write(`data: ${JSON.stringify(message)}\n\n`)
+      for (const [stream, streamStore] of streams) if (streamStore === store) stream.write(`data: ${JSON.stringify(message)}\n\n`)
     })
     await client.query(`listen ${channel}`)
     return client
@@ -49,13 +49,13 @@ export function eventStreams(db: Database) {
       const stream = new PassThrough()
       streams.set(stream, store)
       // A comment line also keeps proxies from ending a silent connection.
-      const alive = () => void stream.write(':\n\n')
-      const timer = setInterval(() => void mayStay().then(alive, () => stream.destroy()), 25_000)
+      const keepAlive = () => void stream.write(':\n\n')
+      const timer = setInterval(() => void mayStay().then(keepAlive, () => stream.destroy()), 25_000)
       stream.on('close', () => {
         clearInterval(timer)
         streams.delete(stream)
       })
-      alive()
+      keepAlive()
       return stream
     },
   }

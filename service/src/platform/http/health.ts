@@ -5,8 +5,8 @@ import type { FastifyInstance } from 'fastify'
 import type { Database } from '../database/database'
 import { schedule } from '../schema'
 
-const holds = 5 * second
-const patience = 3 * second
+const answerHolds = 5 * second
+const longestWait = 3 * second
 
 async function canWrite(db: Database): Promise<boolean> {
   const ran_at = new Date()
@@ -18,13 +18,13 @@ async function canWrite(db: Database): Promise<boolean> {
       () => true,
       () => false,
     )
-  return Promise.race([writes, sleep(patience, false, { ref: false })])
+  return Promise.race([writes, sleep(longestWait, false, { ref: false })])
 }
 
 export function healthRoute(http: FastifyInstance, db: Database) {
   let lastCheck = { at: -Infinity, ok: Promise.resolve(true) }
   http.get('/api/health', async (_, reply) => {
-    if (performance.now() > lastCheck.at + holds) lastCheck = { at: performance.now(), ok: canWrite(db) }
+    if (performance.now() > lastCheck.at + answerHolds) lastCheck = { at: performance.now(), ok: canWrite(db) }
     const ok = await lastCheck.ok
     return reply.code(ok ? 200 : 503).send({ ok })
   })

@@ -8,15 +8,15 @@ import { refuse, type Desk, type Steps } from '../shop'
 export async function limit(steps: Steps<Desk>, key: string, most: number, minutes: number, refusal = '操作过于频繁，请稍后再试') {
   const count = await steps.transact(async ({ tx, now }) => {
     const until = new Date(now().getTime() + minutes * minute)
-    const over = sql`${attempts.until} <= ${now().toISOString()}::timestamptz`
+    const expired = sql`${attempts.until} <= ${now().toISOString()}::timestamptz`
     const [row] = await tx
       .insert(attempts)
       .values({ key, count: 1, until })
       .onConflictDoUpdate({
         target: attempts.key,
         set: {
-          count: sql`case when ${over} then 1 else ${attempts.count} + 1 end`,
-          until: sql`case when ${over} then excluded.until else ${attempts.until} end`,
+          count: sql`case when ${expired} then 1 else ${attempts.count} + 1 end`,
+          until: sql`case when ${expired} then excluded.until else ${attempts.until} end`,
         },
       })
       .returning({ count: attempts.count })
@@ -33,7 +33,7 @@ interface Guard {
   refusal?: string
 }
 
-const from = (address: string, what: string) => `${address} ${what}`
+const keyOf = (address: string, what: string) => `${address} ${what}`
 
 /** What counts as one address: an IPv6 line has 2^64 of them. */
 export function lineOf(address: string): string {
@@ -50,7 +50,7 @@ export async function guarded<T>(
   { each, all, minutes, refusal }: Guard,
   test: () => Promise<T>,
 ): Promise<T> {
-  await limit(steps, from(steps.address, what), each, minutes, refusal)
+  await limit(steps, keyOf(steps.address, what), each, minutes, refusal)
   await limit(steps, what, all, minutes, refusal)
   const result = await test()
   await forgive(steps, what)
@@ -65,7 +65,7 @@ export async function amongFailures<T>(
   minutes: number,
   test: () => Promise<T>,
 ): Promise<T> {
-  const key = from(steps.address, what)
+  const key = keyOf(steps.address, what)
   // Counted before it fails: many may be on their way at once.
   await limit(steps, key, most, minutes)
   const result = await test()
@@ -78,11 +78,12 @@ export async function amongFailures<T>(
   return result
 }
 
-/** The same for everybody who tried, wherever he sits. */
+/** Forgets all tries, from whatever address. */
 export async function forgiveAll(tx: Tx, what: string) {
   await tx.delete(attempts).where(or(eq(attempts.key, what), like(attempts.key, `% ${what}`)))
 }
 
+/** Forgets those of the caller's address, and how many all addresses have made together. */
 export async function forgive(steps: Steps<Desk>, what: string) {
-  await steps.transact(({ tx }) => tx.delete(attempts).where(inArray(attempts.key, [what, from(steps.address, what)])))
+  await steps.transact(({ tx }) => tx.delete(attempts).where(inArray(attempts.key, [what, keyOf(steps.address, what)])))
 }

@@ -3,7 +3,7 @@ import type { ApiResponse, Earlier, Id, Money } from '@velmora/contract/wire'
 import { and, eq, sql } from 'drizzle-orm'
 import { transact, type Database, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
-import { prepared } from '../database/prepared'
+import { placeholder, prepared } from '../database/prepared'
 import { request_keys } from '../schema'
 import { Refusal, refuse } from '../shop'
 import { digest } from './session'
@@ -22,27 +22,31 @@ export interface Post extends Form {
   whenRefused?: (tx: Tx) => Promise<unknown>
 }
 
-const value = (name: string) => sql.placeholder(name)
+const thisKey = and(eq(request_keys.admin_id, placeholder('admin')), eq(request_keys.key, placeholder('key')))
 
-const row = and(eq(request_keys.admin_id, value('admin')), eq(request_keys.key, value('key')))
-
-const take = prepared(tx =>
+const takeKey = prepared(tx =>
   tx
     .insert(request_keys)
-    .values({ store_id: value('store'), admin_id: value('admin'), key: value('key'), body: value('body'), money: value('money') })
+    .values({
+      store_id: placeholder('store'),
+      admin_id: placeholder('admin'),
+      key: placeholder('key'),
+      body: placeholder('body'),
+      money: placeholder('money'),
+    })
     .onConflictDoNothing()
     .returning({ key: request_keys.key })
     .prepare('take_key'),
 )
-const find = prepared(tx => tx.select().from(request_keys).where(row).prepare('find_key'))
-const keep = prepared(tx =>
+const findKey = prepared(tx => tx.select().from(request_keys).where(thisKey).prepare('find_key'))
+const storeReply = prepared(tx =>
   tx
     .update(request_keys)
-    .set({ reply: sql`${value('reply')}` })
-    .where(row)
+    .set({ reply: sql`${placeholder('reply')}` })
+    .where(thisKey)
     .prepare('keep_reply'),
 )
-const free = prepared(tx => tx.delete(request_keys).where(row).prepare('free_key'))
+const freeKey = prepared(tx => tx.delete(request_keys).where(thisKey).prepare('free_key'))
 
 const rowOf = ({ store, admin, key }: Form) => ({ store, admin, key: digest(key) })
 
@@ -62,9 +66,9 @@ export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined
   // Only digests are kept, the body's together with the key: nobody can guess from the rows what was posted.
   const body = digest(`${post.key} ${post.path} ${digest(JSON.stringify(post.sent ?? null))}`)
   const { due, money } = (post.sent ?? {}) as { due?: Money; money?: Money }
-  if ((await take(tx, { ...keyRow, body, money: Number(due ?? money) || null })).length) return
+  if ((await takeKey(tx, { ...keyRow, body, money: Number(due ?? money) || null })).length) return
 
-  const [found] = await find(tx, keyRow)
+  const [found] = await findKey(tx, keyRow)
   if (!found!.body) refuse('本次操作已取消，请重新提交', { ...details, reason: 'ended' })
   // Without a reply it was cut off, and runs again.
   if (found!.body === body) return (found!.reply as ApiResponse | null) ?? undefined
@@ -78,30 +82,30 @@ export async function claim(tx: Tx, post: Post): Promise<ApiResponse | undefined
   })
 }
 
-export const keepReply = (tx: Tx, post: Post, reply: ApiResponse) => keep(tx, { ...rowOf(post), reply: JSON.stringify(reply) })
+export const keepReply = (tx: Tx, post: Post, reply: ApiResponse) => storeReply(tx, { ...rowOf(post), reply: JSON.stringify(reply) })
 
 /** Gives up a form: nothing can be booked under its key any more. If something has been already, that is the answer. */
 export async function giveBack(tx: Tx, form: Form): Promise<Earlier | undefined> {
   const keyRow = rowOf(form)
-  if ((await take(tx, { ...keyRow, body: null, money: null })).length) return
-  const [found] = await find(tx, keyRow)
+  if ((await takeKey(tx, { ...keyRow, body: null, money: null })).length) return
+  const [found] = await findKey(tx, keyRow)
   if (!found!.body) return
   return found!.reply ? earlierOf(found!) : refuse('上次提交还没有完成，请稍后再试')
 }
 
 /** Carries out a post that takes several transactions, once: its key is taken before the first of them, and a refusal frees it. */
 export async function onceInSteps(db: Database, locks: Locks, post: Post, run: () => Promise<ApiResponse>): Promise<ApiResponse> {
-  const leave = await locks.take(`post ${post.admin} ${post.key}`)
+  const unlock = await locks.take(`post ${post.admin} ${post.key}`)
   try {
     const earlier = await transact(db, tx => claim(tx, post))
     if (earlier) return earlier
     const reply = await run().catch(async error => {
-      if (error instanceof Refusal) await transact(db, tx => free(tx, rowOf(post)))
+      if (error instanceof Refusal) await transact(db, tx => freeKey(tx, rowOf(post)))
       throw error
     })
     await transact(db, tx => keepReply(tx, post, reply))
     return reply
   } finally {
-    leave()
+    unlock()
   }
 }

@@ -5,7 +5,7 @@ import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, isNull, ne, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
-import { prepared } from '../database/prepared'
+import { placeholder, prepared } from '../database/prepared'
 import { admin, session, store } from '../schema'
 import type { Admin } from '../shop'
 
@@ -61,11 +61,11 @@ const openSession = prepared(tx =>
     .select({ session, admin, at: { id: store.id, parent_id: store.parent_id } })
     .from(session)
     .innerJoin(admin, eq(admin.id, session.admin_id))
-    .leftJoin(store, and(eq(store.id, sql`coalesce(${sql.placeholder('store')}::bigint, ${admin.store_id})`), isNull(store.deleted_at)))
+    .leftJoin(store, and(eq(store.id, sql`coalesce(${placeholder('store')}::bigint, ${admin.store_id})`), isNull(store.deleted_at)))
     .where(
       and(
-        eq(session.token_hash, sql.placeholder('key')),
-        gt(session.seen_at, sql.placeholder('since')),
+        eq(session.token_hash, placeholder('key')),
+        gt(session.seen_at, placeholder('since')),
         eq(admin.status, 1),
         isNull(admin.deleted_at),
       ),
@@ -79,25 +79,25 @@ export async function findSession(tx: Tx, token: string, store: Id | null, now: 
   const [found] = await openSession(tx, { key: digest(token), store, since: new Date(now.getTime() - lifetime) })
   if (!found) return
   const { session, admin, at } = found
-  const may = at?.id === admin.store_id || (admin.is_admin === 1 && at?.parent_id === admin.store_id)
+  const allowed = at?.id === admin.store_id || (admin.is_admin === 1 && at?.parent_id === admin.store_id)
   return {
     key: session.token_hash,
     admin,
-    store: may ? at?.id : undefined,
+    store: allowed ? at?.id : undefined,
     rights: new Set(admin.menus.flatMap(id => routes.get(id) ?? [])),
     stale: now.getTime() - session.seen_at.getTime() > day,
   }
 }
 
 const asJson = (users_id: Id) => sql`to_jsonb(${users_id}::bigint)`
-const others = (users_id: Id) =>
+const otherPasses = (users_id: Id) =>
   sql`(select coalesce(jsonb_agg(one), '[]') from jsonb_array_elements(${session.passed}) as one where one <> ${asJson(users_id)})`
 
 /** Lets a member's cards pay one bill in this sign-in. */
 export async function pass(tx: Tx, key: string, users_id: Id) {
   await tx
     .update(session)
-    .set({ passed: sql`${others(users_id)} || ${asJson(users_id)}` })
+    .set({ passed: sql`${otherPasses(users_id)} || ${asJson(users_id)}` })
     .where(eq(session.token_hash, key))
 }
 
@@ -105,7 +105,7 @@ export async function pass(tx: Tx, key: string, users_id: Id) {
 export async function usePass(tx: Tx, key: string, users_id: Id): Promise<boolean> {
   const used = await tx
     .update(session)
-    .set({ passed: others(users_id) })
+    .set({ passed: otherPasses(users_id) })
     .where(and(eq(session.token_hash, key), sql`${session.passed} @> ${asJson(users_id)}`))
     .returning({ admin_id: session.admin_id })
   return used.length > 0

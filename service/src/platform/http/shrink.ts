@@ -5,11 +5,12 @@ import type { FastifyReply, FastifyRequest } from 'fastify'
 
 const compress = promisify(gzip)
 /** Shorter ones arrive at once anyway. */
-const long = 4000
+const worthShrinking = 4000
 
 /** For `onSend`: files and streams go as they are. */
 export async function shrink(request: FastifyRequest, reply: FastifyReply, payload: unknown) {
-  if (typeof payload !== 'string' || payload.length < long || !/\bgzip\b/.test(String(request.headers['accept-encoding']))) return payload
+  if (typeof payload !== 'string' || payload.length < worthShrinking || !/\bgzip\b/.test(String(request.headers['accept-encoding'])))
+    return payload
   reply.header('Content-Encoding', 'gzip').header('Vary', 'Accept-Encoding').removeHeader('Content-Length')
   return compress(payload, { level: 3 })
 }

@@ -4,7 +4,7 @@ import { drawRiddle } from '../../account/riddle'
 import { users } from '../../members/schema'
 import { store, upload } from '../schema'
 import { testShop, type TestUser } from '../testing'
-import { leaveUploads, removeUploads } from './uploads'
+import { giveUpUploads, removeUploads } from './uploads'
 
 const shop = await testShop()
 const { db } = shop.service
@@ -53,7 +53,7 @@ test('the pictures of a store go with its data, unless the store or its chain st
 
   await db.transaction(async tx => {
     await tx.delete(users).where(and(eq(users.id, users_id)))
-    await leaveUploads(tx, branch.store, new Date())
+    await giveUpUploads(tx, branch.store, new Date())
   })
   await removeUploads.run(shop.service)
   const found = []

@@ -36,16 +36,16 @@ export async function checkFolder({ db, dataDir }: Service) {
   const file = join(uploadDir(dataDir), '.folder')
   if (!existsSync(file)) writeFileSync(file, randomBytes(8).toString('hex'), { mode: 0o600 })
   const folder = readFileSync(file, 'utf8')
-  const known = await transact(db, async tx => {
+  const registered = await transact(db, async tx => {
     const row = { store_id: 0, key: folderKey, value: { folder } }
     await tx.insert(settings).values(row).onConflictDoNothing()
     return readSetting({ tx, store: 0 }, folderKey, { folder })
   })
-  if (known.folder !== folder)
+  if (registered.folder !== folder)
     logError('DATA_DIR', 'this database is used with another one: services that share it need the same, or pictures are missing')
 }
 
-/** Whatever its name says, it is a picture, or it is refused. */
+/** Refuses what is no picture, whatever its name says. */
 export async function readPicture(file: MultipartFile | undefined, field: string): Promise<{ content: Buffer; ext: string }> {
   if (!file || file.fieldname !== field) refuse('请选择图片')
   const content = await file.toBuffer().catch(() => refuse('图片不能超过10MB'))
@@ -65,10 +65,10 @@ export async function saveUpload(service: Service, by: { store: Id; admin: { id:
 }
 
 /** Writes a file and what is known of it: both, or neither. */
-export async function keepFile<Row>(file: string, content: Buffer, note: () => Promise<Row>): Promise<Row> {
+export async function keepFile<Row>(file: string, content: Buffer, writeRow: () => Promise<Row>): Promise<Row> {
   try {
     await writeFile(file, content, { flag: 'wx', mode: 0o600 })
-    return await note()
+    return await writeRow()
   } catch (error) {
     await rm(file, { force: true })
     throw error
@@ -87,7 +87,7 @@ async function checkRoom({ db, now }: Service, { store, admin }: { store: Id; ad
 }
 
 /** Gives up a store's pictures, once its records are gone. */
-export async function leaveUploads(tx: Tx, store: Id, now: Date) {
+export async function giveUpUploads(tx: Tx, store: Id, now: Date) {
   await tx
     .update(upload)
     .set({ deleted_at: now })

@@ -42,12 +42,12 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
   const { db, deskKey, outside } = service
   if (!deskKey) return
   const { played } = outside
-  const at = deskPath(played)
-  const cookie = new RegExp(`(?:^|; )${at.slice(1)}=(\\w+)`)
+  const deskRoot = deskPath(played)
+  const cookie = new RegExp(`(?:^|; )${deskRoot.slice(1)}=(\\w+)`)
 
   const letIn = (reply: FastifyReply) => {
     const secure = reply.request.protocol === 'https' ? '; Secure' : ''
-    return reply.header('Set-Cookie', `${at.slice(1)}=${deskKey}; Path=${at}; HttpOnly; SameSite=Strict${secure}`)
+    return reply.header('Set-Cookie', `${deskRoot.slice(1)}=${deskKey}; Path=${deskRoot}; HttpOnly; SameSite=Strict${secure}`)
   }
   const show = (reply: FastifyReply, page: string) => {
     const script = createHash('sha256')
@@ -61,23 +61,23 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
 
   if (played) sandboxRoutes(http, service)
   else
-    http.post<{ Body: { key?: string } | null }>(at, async ({ body }, reply) =>
+    http.post<{ Body: { key?: string } | null }>(deskRoot, async ({ body }, reply) =>
       body?.key === deskKey ? letIn(reply).send({}) : reply.code(403).send({}),
     )
 
   http.register(async routes => {
     routes.addHook('onRequest', async (request, reply) => {
       const { key } = request.query as { key?: string }
-      const page = request.method === 'GET' && request.url.split('?')[0] === at
+      const page = request.method === 'GET' && request.url.split('?')[0] === deskRoot
       // The key of the sandbox is new at each start, and may stand in an address.
-      if (played && page && key === deskKey) return letIn(reply).redirect(at)
+      if (played && page && key === deskKey) return letIn(reply).redirect(deskRoot)
       if (deskKey === (cookie.exec(request.headers.cookie ?? '')?.[1] ?? request.headers['sandbox-key'])) return
       return played || !page ? reply.code(404).send() : show(reply, keyPage)
     })
     const page = deskPage(played)
-    routes.get(at, async (_, reply) => show(reply, page))
+    routes.get(deskRoot, async (_, reply) => show(reply, page))
 
-    routes.get(`${at}/reviews`, async () => {
+    routes.get(`${deskRoot}/reviews`, async () => {
       // What has just been asked for would be handed over within a minute.
       if (played) await followReviews.run(service)
       const list = await db
@@ -89,21 +89,21 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
         .limit(100)
       return { list: list.map(({ review, store }) => ({ ...review, store, papers: hasPapers(review.kind) })) }
     })
-    routes.get<Decision>(`${at}/review/:id`, ({ params }) => papersOf(service, params.id))
-    routes.post<Decision>(`${at}/review/:id`, async ({ params, body }, reply) => {
+    routes.get<Decision>(`${deskRoot}/review/:id`, ({ params }) => papersOf(service, params.id))
+    routes.post<Decision>(`${deskRoot}/review/:id`, async ({ params, body }, reply) => {
       const { status, reason = '', granted = '', link = '' } = body ?? {}
       if (status !== 'approved' && status !== 'refused' && status !== 'unsigned')
         return reply.code(400).send({ status: 'approved, refused or unsigned' })
       if (!played && status === 'unsigned' && !/^https?:/.test(link)) return reply.code(400).send({ link: 'an address' })
       const token = played && status === 'unsigned' ? randomBytes(16).toString('hex') : null
-      const signedAt = token ? `${at}/contract/${token}` : link
+      const signedAt = token ? `${deskRoot}/contract/${token}` : link
       const changed = await judge(service, eq(sandbox_review.id, params.id), { status, reason, granted, token, link: signedAt })
       return changed ?? reply.code(404).send({})
     })
 
     if (played) sandboxDesk(routes, service)
 
-    routes.get(`${at}/acts`, async () => ({
+    routes.get(`${deskRoot}/acts`, async () => ({
       list: acts.map(({ who, what, fields }) => ({ who, what, fields })),
       stores: await db
         .select({ id: store.id, name: store.nickname })
@@ -112,15 +112,18 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
         .orderBy(store.id)
         .limit(5000),
     }))
-    routes.post<{ Params: { place: string }; Body: { store: number; sent: object } }>(`${at}/act/:place`, async ({ params, body }) => {
-      try {
-        const { what, input, run } = acts[Number(params.place)]!
-        const sent = input.parse(body.sent)
-        const data = await inStore(service, body.store, what, shop => run(shop, sent as never))
-        return success(data, '')
-      } catch (error) {
-        return explain(error)
-      }
-    })
+    routes.post<{ Params: { place: string }; Body: { store: number; sent: object } }>(
+      `${deskRoot}/act/:place`,
+      async ({ params, body }) => {
+        try {
+          const { what, input, run } = acts[Number(params.place)]!
+          const sent = input.parse(body.sent)
+          const data = await inStore(service, body.store, what, shop => run(shop, sent as never))
+          return success(data, '')
+        } catch (error) {
+          return explain(error)
+        }
+      },
+    )
   })
 }

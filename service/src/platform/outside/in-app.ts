@@ -62,13 +62,13 @@ export function customerPayment(kind: string, deliver: Deliver) {
 
 const paymentsFor = (kind: string, source_id: Id) => and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id))
 
-/** A provider says that something has happened: what, it is asked. */
+/** A provider's notice says only that something has happened: what, he is asked. */
 export async function noticePayment(service: Service, reference: string) {
   const id = Number(reference.replace('in-app-', ''))
-  if (id) await learn(service, id)
+  if (id) await bookOutcome(service, id)
 }
 
-async function learn(service: Service, id: Id) {
+async function bookOutcome(service: Service, id: Id) {
   const { db, outside, now } = service
   const [payment] = await db.select().from(in_app_payment).where(eq(in_app_payment.id, id))
   if (!payment) return
@@ -115,11 +115,11 @@ export const followPayments: Job = {
     for (const payment of open) {
       const { id, status, created_at } = payment
       const end = { done_at: service.now() }
-      const over = created_at.getTime() < service.now().getTime() - 3 * day
+      const expired = created_at.getTime() < service.now().getTime() - 3 * day
       // The provider may not know yet of what has just been ordered, and would say no.
       const reachedProvider = created_at.getTime() < service.now().getTime() - 30_000
-      if (status !== 'returned' && reachedProvider) await learn(service, id).catch(error => logError(`in-app payment ${id}`, error))
-      if (status === 'returned' || over) {
+      if (status !== 'returned' && reachedProvider) await bookOutcome(service, id).catch(error => logError(`in-app payment ${id}`, error))
+      if (status === 'returned' || expired) {
         const answer = await service.outside.payment
           .giveBack(payment.payee, referenceOf(id))
           .catch(error => logError(`in-app payment ${id}`, error))

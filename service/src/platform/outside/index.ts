@@ -3,10 +3,7 @@ import type { BankBranch, MerchantNumbers, Region, Trade, VerificationCodes } fr
 import type { Bank } from '@velmora/contract/finance/payout-account'
 import type { Id } from '@velmora/contract/wire'
 import type { FastifyInstance } from 'fastify'
-import type { Database } from '../database/database'
 import type { Service } from '../http/http'
-import { providers } from './providers'
-import { sandbox } from './sandbox'
 import type { Template } from './texts'
 
 export interface Message {
@@ -109,10 +106,4 @@ export interface Outside {
   }
   /** Whose WeChat account an authorisation code is from. */
   wechat(code: string): Promise<{ openid: string; nickname: string; avatar: string } | undefined>
-}
-
-export function connectOutside(name: string, db: Database): Outside {
-  if (name === 'sandbox') return sandbox(db)
-  if (name === 'providers') return providers(db, process.env)
-  throw new Error(`OUTSIDE is "sandbox" or "providers", not "${name}"`)
 }

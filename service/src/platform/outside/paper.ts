@@ -5,7 +5,7 @@ import { escapeHtml } from './page'
 /** Dots of a line: a printer has eight to the millimetre, and margins. */
 export const dotsOf = (width: number) => (width === 58 ? 384 : (width - 8) * 8)
 
-const half = 12
+const halfWidth = 12
 const lineHeight = 32
 
 const gb18030 = new TextDecoder('gb18030')
@@ -18,35 +18,35 @@ export function drawPaper(bytes: Uint8Array, width: number): string {
   let align = 0
   let scale = { x: 1, y: 1 }
   let line: { text: string; x: number }[] = []
-  let used = 0
+  let lineWidth = 0
   let code = { size: 3, text: '' }
 
   /** Where something this wide begins. */
-  const start = (wide: number) => ((dots - wide) * align) / 2
+  const leftEdge = (wide: number) => ((dots - wide) * align) / 2
 
   function feed() {
     const at = line.map(({ x }) => x / scale.x).join(' ')
     const text = escapeHtml(line.map(({ text }) => text).join(''))
     if (line.length) {
-      drawn.push(`<text transform="translate(${start(used)} ${y}) scale(${scale.x} ${scale.y})" x="${at}" y="22">${text}</text>`)
+      drawn.push(`<text transform="translate(${leftEdge(lineWidth)} ${y}) scale(${scale.x} ${scale.y})" x="${at}" y="22">${text}</text>`)
     }
     y += lineHeight * scale.y
     line = []
-    used = 0
+    lineWidth = 0
   }
 
   function print(text: string, wide: number) {
     // A printer goes on in the next line, wherever that is.
-    if (used + wide * scale.x > dots) feed()
+    if (lineWidth + wide * scale.x > dots) feed()
     // Every character has its place, so that blanks need not be drawn.
-    if (text !== ' ') line.push({ text, x: used })
-    used += wide * scale.x
+    if (text !== ' ') line.push({ text, x: lineWidth })
+    lineWidth += wide * scale.x
   }
 
   function printCode() {
     if (!code.text) return
     const { data } = encode(code.text, { border: 0 })
-    const left = start(data.length * code.size)
+    const left = leftEdge(data.length * code.size)
     const path = data.flatMap((row, down) => row.flatMap((dark, right) => (dark ? [`M${right} ${down}h1v1h-1z`] : [])))
     drawn.push(`<path transform="translate(${left} ${y}) scale(${code.size})" d="${path.join('')}"/>`)
     y += data.length * code.size + 8
@@ -77,11 +77,11 @@ export function drawPaper(bytes: Uint8Array, width: number): string {
       at++
     } else if ([0x1b, 0x1c, 0x1d].includes(byte)) at += command(at)
     else if (byte < 0x80) {
-      print(String.fromCharCode(byte), half)
+      print(String.fromCharCode(byte), halfWidth)
       at++
     } else {
       const length = bytes[at + 1]! >= 0x30 && bytes[at + 1]! <= 0x39 ? 4 : 2
-      print(gb18030.decode(bytes.subarray(at, at + length)), half * 2)
+      print(gb18030.decode(bytes.subarray(at, at + length)), halfWidth * 2)
       at += length
     }
   }

@@ -15,11 +15,11 @@ export const printerStates = {
 export type PrinterState = keyof typeof printerStates
 
 /** Each receipt begins by setting the printer to its start. */
-const begins = '1b40'
+const receiptStart = '1b40'
 /** In the middle of even a short receipt. */
 const dropsAfter = 200
 
-interface Written {
+interface PrinterCall {
   Params: { token: string }
   Body: { width: number; bytes: string }
 }
@@ -37,12 +37,12 @@ export function printerRoutes(http: FastifyInstance, { db }: Service) {
     return paper
   }
 
-  http.get<Written>('/sandbox/printer/:token', async ({ params }, reply) => {
+  http.get<PrinterCall>('/sandbox/printer/:token', async ({ params }, reply) => {
     const printer = await printerAt(params.token)
     return printer ? { state: printer.state } : reply.code(404).send({})
   })
 
-  http.post<Written>('/sandbox/printer/:token', async ({ params, body }, reply) => {
+  http.post<PrinterCall>('/sandbox/printer/:token', async ({ params, body }, reply) => {
     const printer = await printerAt(params.token)
     const { width, bytes } = body ?? {}
     if (!printer || ![58, 80].includes(width) || !/^([\da-f]{2}){1,20}$/.test(bytes)) return reply.code(400).send({})
@@ -50,7 +50,7 @@ export function printerRoutes(http: FastifyInstance, { db }: Service) {
     if (state === 'off' || state === 'silent') return reply.code(410).send({})
     if (state === 'slow') await new Promise(resolve => setTimeout(resolve, 150))
     const paper = await lastPaper(store_id)
-    if (!paper || bytes.startsWith(begins)) await db.insert(sandbox_paper).values({ store_id, width, bytes })
+    if (!paper || bytes.startsWith(receiptStart)) await db.insert(sandbox_paper).values({ store_id, width, bytes })
     else {
       if (state === 'drop' && paper.bytes.length / 2 > dropsAfter) {
         await db.update(sandbox_printer).set({ state: 'on' }).where(eq(sandbox_printer.store_id, store_id))
@@ -64,14 +64,14 @@ export function printerRoutes(http: FastifyInstance, { db }: Service) {
     return {}
   })
 
-  http.get<Written>('/sandbox/printer/:token/paper', async ({ params }, reply) => {
+  http.get<PrinterCall>('/sandbox/printer/:token/paper', async ({ params }, reply) => {
     const printer = await printerAt(params.token)
     const paper = printer && (await lastPaper(printer.store_id))
-    return paper ? reply.type('image/svg+xml').send(drawn(paper)) : reply.code(404).send({})
+    return paper ? reply.type('image/svg+xml').send(pictureOf(paper)) : reply.code(404).send({})
   })
 }
 
-const drawn = ({ bytes, width }: typeof sandbox_paper.$inferSelect) => drawPaper(Buffer.from(bytes, 'hex'), width)
+const pictureOf = ({ bytes, width }: typeof sandbox_paper.$inferSelect) => drawPaper(Buffer.from(bytes, 'hex'), width)
 
 /** For the tester. */
 export function printerDesk(routes: FastifyInstance, { db }: Service) {
@@ -100,6 +100,6 @@ export function printerDesk(routes: FastifyInstance, { db }: Service) {
       .select()
       .from(sandbox_paper)
       .where(and(eq(sandbox_paper.store_id, Number(params.store)), eq(sandbox_paper.id, Number(params.id))))
-    return paper ? reply.type('image/svg+xml').send(drawn(paper)) : reply.code(404).send({})
+    return paper ? reply.type('image/svg+xml').send(pictureOf(paper)) : reply.code(404).send({})
   })
 }

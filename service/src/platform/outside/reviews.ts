@@ -55,23 +55,23 @@ export async function papersOf(service: Service, reference: string): Promise<Rec
   return papers ? inStore(service, found.store_id, 'papers', shop => papers(shop, found.source_id)) : {}
 }
 
-/** Somebody outside says that something has happened: what, he is asked. */
+/** A notice says only that something has happened: what, its sender is asked. */
 export async function noticeReview(service: Service, reference: string) {
   const id = idOf(reference)
-  if (id) await learn(service, id)
+  if (id) await bookVerdict(service, id)
 }
 
-async function learn(service: Service, id: Id) {
+async function bookVerdict(service: Service, id: Id) {
   const { db, outside, now } = service
   const verdict = await outside.review.verdict(referenceOf(id))
   await transactThen(db, 'a review', async (tx, after) => {
     const [row] = await tx.select().from(review).where(eq(review.id, id)).for('no key update')
     if (!row || row.done_at || row.status === verdict.status) return
     const { store_id, kind, source_id } = row
-    const over = verdict.status === 'approved' || verdict.status === 'refused'
+    const decided = verdict.status === 'approved' || verdict.status === 'refused'
     await tx
       .update(review)
-      .set({ status: verdict.status, done_at: over ? now() : null })
+      .set({ status: verdict.status, done_at: decided ? now() : null })
       .where(eq(review.id, id))
     await deciders.get(kind)!.decide(openShop(service, store_id, tx, after), source_id, verdict)
   })
@@ -86,7 +86,7 @@ export const followReviews: Job = {
     for (const { id, status, kind, text, sms } of open) {
       try {
         if (status === 'new') await service.outside.review.submit(referenceOf(id), kind, text, sms ?? undefined)
-        await learn(service, id)
+        await bookVerdict(service, id)
       } catch (error) {
         logError(`review ${id}`, error)
       }

@@ -2,7 +2,7 @@
 import { CardKind, CardSaleKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { CardSaleCalls } from '@velmora/contract/sales/card-sale'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { countCard, valueCard } from '../../built-in'
 import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
@@ -13,7 +13,7 @@ import { checkBalance, checkConsent, giftEntry, itemOnCard, serveMember, sharedC
 import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, type BalanceEnd } from '../../members/standing'
-import { isVisible } from '../../platform/database/visible'
+import { ownRows } from '../../platform/database/rows'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { code, count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
@@ -100,7 +100,7 @@ async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
   const agreed = sell.real_collect
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   const fillsBalance = (sold.type === CardKind.value || sold.type === CardKind.equity) && Number(sold.usable) > 0
-  const valid_date = fillsBalance ? endWith(member, sell) : null
+  const valid_date = fillsBalance ? endAfterSale(member, sell) : null
   const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
@@ -134,13 +134,13 @@ async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
   return record
 }
 
-const endWith = ({ money, valid_date }: { money: Money; valid_date: Date | null }, sell: CardSale): BalanceEnd => ({
+const endAfterSale = ({ money, valid_date }: { money: Money; valid_date: Date | null }, sell: CardSale): BalanceEnd => ({
   given: sell.valid_date?.toJSON() ?? null,
   before: valid_date?.toJSON() ?? null,
   joins: Number(money) > 0,
 })
 
-const blank = {
+const emptyCardType = {
   discount: 100,
   product_set: [],
   apply_product: 1,
@@ -159,16 +159,24 @@ const blank = {
 /** A top-up is a card that holds just what was chosen. */
 async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_id }: CardSale): Promise<SoldCard> {
   if (items.length)
-    return { ...blank, id: countCard, type: CardKind.count, name: '次卡', price: money, usable: '0.00', items: await itemsOf(shop, items) }
+    return {
+      ...emptyCardType,
+      id: countCard,
+      type: CardKind.count,
+      name: '次卡',
+      price: money,
+      usable: '0.00',
+      items: await itemsOf(shop, items),
+    }
   const [level] = level_id
     ? await shop.tx
         .select()
         .from(levels)
-        .where(and(eq(levels.id, level_id), isNull(levels.deleted_at), isVisible(shop, 'users', levels.store_id)))
+        .where(and(eq(levels.id, level_id), ownRows(shop, levels, 'users')))
     : []
   if (level_id && !level) refuse(notFound)
   return {
-    ...blank,
+    ...emptyCardType,
     id: valueCard,
     type: CardKind.value,
     name: '储值卡',
@@ -190,8 +198,7 @@ async function itemsOf(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
           product.id,
           chosen.map(({ id }) => id),
         ),
-        isNull(product.deleted_at),
-        isVisible(shop, 'product', product.store_id),
+        ownRows(shop, product, 'product'),
       ),
     )
   return chosen.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(notFound)), number, number_type: 1 }))
@@ -228,12 +235,12 @@ async function giveServices(shop: Shop, record: RecordRow, gifts: SoldItem[]) {
 
 /** One of each of a box set's goods, and those that come on top. Last, since all bills for the same goods wait for each other from here on. */
 async function handOver(shop: Shop, { id: source_id, type_name, created_at }: RecordRow, sold: SoldCard, gifts: SoldItem[]) {
-  const moved = (items: SoldItem[], type_name: string) =>
+  const movements = (items: SoldItem[], type_name: string) =>
     items
       .filter(({ type }) => type === ProductKind.goods)
       .map(({ id, number }) => ({ product_id: id, num: `-${number}`, type_name, source: 'record', source_id }))
   const ofSet = sold.type === CardKind.boxSet ? sold.items.map(item => ({ ...item, number: 1 })) : []
-  const goods = [...moved(ofSet, type_name), ...moved(gifts, giftEntry)]
+  const goods = [...movements(ofSet, type_name), ...movements(gifts, giftEntry)]
   if (!goods.length) return
   const costs = await shop.tx
     .select({ id: product.id, cost: product.cost })
@@ -254,7 +261,7 @@ async function handOver(shop: Shop, { id: source_id, type_name, created_at }: Re
 
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
 
-async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
+async function sell(shop: Shop, sent: CardBill, details: Partial<CardSale>) {
   await noteAtCounter(shop, sent.users_id, { mobile: sent.mobile, signs: sent.swictch })
   return sellCard(shop, {
     ...payOf(shop, { ...sent, created_at: sent.open_time }),
@@ -267,7 +274,7 @@ async function sell(shop: Shop, sent: CardBill, what: Partial<CardSale>) {
       valid_date: sent.valid_date ? timeOf(shop, sent.valid_date) : undefined,
       gifts: (sent.additional?.product ?? []).filter(isPositive),
       coupons: (sent.coupons ?? []).filter(isPositive),
-      ...what,
+      ...details,
     },
   })
 }

@@ -1,13 +1,13 @@
 import { ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { ExchangeCalls } from '@velmora/contract/sales/exchange'
 import type { Id } from '@velmora/contract/wire'
-import { and, gt, inArray, isNull } from 'drizzle-orm'
+import { and, gt, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { countCard } from '../../built-in'
 import { product } from '../../items/schema'
 import { serveMember, sharedCard } from '../../members/ledger'
 import { pointRules } from '../../members/points'
-import { isVisible } from '../../platform/database/visible'
+import { ownRows } from '../../platform/database/rows'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { sum } from '../../platform/money'
@@ -33,8 +33,7 @@ export async function exchange(shop: Shop, { users_id, products }: { users_id: I
           wanted.map(({ id }) => id),
         ),
         gt(product.integral, 0),
-        isNull(product.deleted_at),
-        isVisible(shop, 'product', product.store_id),
+        ownRows(shop, product, 'product'),
       ),
     )
   const items = wanted.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(notFound)), number }))

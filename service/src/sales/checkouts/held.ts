@@ -1,16 +1,16 @@
 // Bills put aside to be finished later. Settling one removes it.
 import type { HeldBillCalls, HeldForm, HeldOrder, HeldStaff } from '@velmora/contract/sales/held'
 import type { Id, PagedList } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
-import { labels, product } from '../../items/schema'
+import { firstImage, labels, product } from '../../items/schema'
 import { memberRecords } from '../../members/profile/record'
 import { users } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
-import { isVisible } from '../../platform/database/visible'
+import { ownRows } from '../../platform/database/rows'
 import { timeText } from '../../platform/dates'
 import { calls, type Read } from '../../platform/http/calls'
-import { flag, id, json, lines, money, optionalId, page, text } from '../../platform/input'
+import { flag, id, json, lines, money, oneOrTwo, optionalId, page, text } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { staff } from '../../staff/schema'
 import { stash } from '../schema'
@@ -24,7 +24,7 @@ export default calls<HeldBillCalls>({
     right: ['consume', 'cash'],
     input: z.object({
       id: optionalId,
-      type: z.coerce.number().pipe(z.union([z.literal(1), z.literal(2)])),
+      type: oneOrTwo,
       user_id: optionalId,
       products: json(lines(z.object({ product_id: id, number: money.transform(Number), addons: json(lines(id), []), staffs })), []),
       money,
@@ -40,7 +40,7 @@ export default calls<HeldBillCalls>({
   '/stash/delete': { writes: true, right: ['consume', 'cash'], input: z.object({ id }), run: throwAway },
 })
 
-const ownHeld = (shop: Shop) => and(eq(stash.store_id, shop.store), isNull(stash.deleted_at))!
+const ownHeld = (shop: Shop) => ownRows(shop, stash)
 
 async function hold(shop: Shop, { id, user_id, products = [], ...fields }: Read<HeldForm>) {
   const { tx, store, now } = shop
@@ -49,7 +49,7 @@ async function hold(shop: Shop, { id, user_id, products = [], ...fields }: Read<
     const [member] = await tx
       .select({ id: users.id })
       .from(users)
-      .where(and(eq(users.id, user_id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
+      .where(and(eq(users.id, user_id), ownRows(shop, users, 'users')))
     if (!member) refuse(notFound)
   }
   const values = { ...fields, products, type: fields.type ?? 1, users_id: user_id }
@@ -100,7 +100,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
   const people = rows.flatMap(row => [...row.staffs, ...row.products.flatMap(line => line.staffs)])
   const { id, uuid, type, name, attr_name, price } = product
   const items = await tx
-    .select({ id, uuid, type: sql<1 | 2>`${type}`, name, attr_name, price, image: sql<string>`coalesce(${product.images} ->> 0, '')` })
+    .select({ id, uuid, type: sql<1 | 2>`${type}`, name, attr_name, price, image: firstImage() })
     .from(product)
     .where(
       and(
@@ -108,8 +108,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
           id,
           lines.map(line => line.product_id),
         ),
-        isNull(product.deleted_at),
-        isVisible(shop, 'product', product.store_id),
+        ownRows(shop, product, 'product'),
       ),
     )
   const added = await tx
@@ -121,8 +120,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
           labels.id,
           lines.flatMap(line => line.addons),
         ),
-        isNull(labels.deleted_at),
-        isVisible(shop, 'product', labels.store_id),
+        ownRows(shop, labels, 'product'),
       ),
     )
   const employees = await tx
@@ -134,11 +132,10 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
           staff.id,
           people.map(({ id }) => id),
         ),
-        isNull(staff.deleted_at),
-        isVisible(shop, 'commission', staff.store_id),
+        ownRows(shop, staff, 'commission'),
       ),
     )
-  const served = (all: HeldStaff[]) =>
+  const shownStaff = (all: HeldStaff[]) =>
     all.flatMap(({ id, is_zd, self }) => {
       const staff = employees.find(one => one.id === id)
       return staff ? { is_zd, self, staff } : []
@@ -159,7 +156,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
       number: line.number,
       product: items.find(item => item.id === line.product_id) ?? null,
       addons: added.filter(label => line.addons.includes(label.id)),
-      staffs: served(line.staffs).map(({ staff, is_zd, self }) => ({
+      staffs: shownStaff(line.staffs).map(({ staff, is_zd, self }) => ({
         staff_id: staff.id,
         name: staff.name,
         job_id: staff.job_id,
@@ -167,7 +164,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
         self,
       })),
     })),
-    staffs: served(row.staffs),
+    staffs: shownStaff(row.staffs),
   }))
   return { ...paging, list }
 }

@@ -38,20 +38,20 @@ export const postedLine = ({ id, number, price, addons, typed }: BillLine, first
   staffs: [],
 })
 
-/** A typed amount is told as it was before any reduction. */
+/** A typed amount is sent as it was before any reduction. */
 export const amountLine = (money: Money): Line => ({ number: '1', price: money, addons: [], typed: false, staffs: [] })
 
-/** Switches come as text too, or not at all. */
-const yes = z.preprocess(value => (Number(value) === 1 ? 1 : 0), z.union([z.literal(0), z.literal(1)]))
+/** A switch that may come as text, or not at all. */
+const zeroOrOne = z.preprocess(value => (Number(value) === 1 ? 1 : 0), z.union([z.literal(0), z.literal(1)]))
 
 /** Those who serve a line of an open bill. Whatever else the phone knows of them goes back to it. */
-export const sentPeople = lines(z.looseObject({ id, is_zd: yes, self: yes })).default([])
+export const sentPeople = lines(z.looseObject({ id, is_zd: zeroOrOne, self: zeroOrOne })).default([])
 
 /** Who served or sold: with the item where a bill has lines. */
 export const sentStaff = json(
   lines(
     z
-      .object({ product_id: id.optional(), staff_id: id, is_zd: yes, self: yes, money: maybe(money), typed: flag.optional() })
+      .object({ product_id: id.optional(), staff_id: id, is_zd: zeroOrOne, self: zeroOrOne, money: maybe(money), typed: flag.optional() })
       // What a preview said may be out of date; an amount that was emptied by hand is nothing.
       .transform(({ typed, money, ...person }) => ({ ...person, money: typed === 0 ? undefined : (money ?? (typed && '0.00')) })),
   ),

@@ -29,7 +29,7 @@ const unit = (product_id: Id, overrides: Partial<Line> = {}): Line => ({
   ...overrides,
 })
 const byA = (money?: string) => ({ staffs: [{ staff_id: A, is_zd: 0 as const, self: 0 as const, money }] })
-const ask = (order: Order) => shop.inside(shop => quoteOrder(shop, order))
+const quoteUnits = (order: Order) => shop.inside(shop => quoteOrder(shop, order))
 
 test('a car is paid by the card with its own discount, unless the customer keeps it', async () => {
   const users_id = await member('X')
@@ -38,7 +38,7 @@ test('a car is paid by the card with its own discount, unless the customer keeps
   const [held] = await db.insert(users_card).values({ store_id, users_id, card_id: type!.id, card_type: 4, card }).returning()
   await shop.inside(shop => moveMember(shop, { users_id, field: 'use_money', card: held!.id, value: 500, type_name: '办卡' }))
 
-  const car = (line: Line, use_card: 0 | 1 = 1) => ask({ from: 'car', users_id, lines: [line], use_card })
+  const car = (line: Line, use_card: 0 | 1 = 1) => quoteUnits({ from: 'car', users_id, lines: [line], use_card })
   const first = await car(unit(S, byA()))
   expect(first).toMatchObject({
     real_collect: '0.00',
@@ -69,17 +69,21 @@ test('a room with a count card: what it does not cover is to be paid', async () 
     return card
   })
   const room: Order = { from: 'room', users_id, lines: [unit(T, byA()), unit(T, byA()), unit(H)] }
-  const quoted = await ask(room)
+  const quoted = await quoteUnits(room)
   expect(quoted).toMatchObject({ total: '185.00', real_collect: '105.00' })
   expect(quoted.units.map(({ use_card }) => use_card?.id)).toEqual([card, undefined, undefined])
   expect(quoted.units[0]!.use_card!.products.map(({ product_id }) => product_id)).toEqual([T, S])
   expect(quoted.units.map(({ staffs }) => staffs[0]?.money)).toEqual(['8.00', '8.00', undefined])
 
   const best = await offer('100', '10')
-  expect(await ask(room)).toMatchObject({ real_collect: '95.00', full_minus_info: { id: best } })
-  expect(await ask({ ...room, secend: 2 })).toMatchObject({ real_collect: '105.00', full_minus_info: null, full_minus: [{ id: best }] })
-  expect(await ask({ ...room, secend: 2, full_minus_id: best })).toMatchObject({ real_collect: '95.00' })
-  expect(await ask({ from: 'laundry', users_id, lines: [unit(H)], full_minus_id: best })).toMatchObject({
+  expect(await quoteUnits(room)).toMatchObject({ real_collect: '95.00', full_minus_info: { id: best } })
+  expect(await quoteUnits({ ...room, secend: 2 })).toMatchObject({
+    real_collect: '105.00',
+    full_minus_info: null,
+    full_minus: [{ id: best }],
+  })
+  expect(await quoteUnits({ ...room, secend: 2, full_minus_id: best })).toMatchObject({ real_collect: '95.00' })
+  expect(await quoteUnits({ from: 'laundry', users_id, lines: [unit(H)], full_minus_id: best })).toMatchObject({
     real_collect: '25.00',
     full_minus_info: null,
   })
@@ -91,7 +95,7 @@ test('a gift coupon lowers the price, not what the staff earn, and the settled b
   await db.insert(coupon_product).values({ coupon_id: template!.id, product_id: H })
   const [held] = await shop.inside(shop => giveCoupons(shop, users_id, [{ id: template!.id, number: 1 }], 'test', 1))
   const lines = [unit(H, byA()), unit(H, byA())]
-  const quoted = await ask({ from: 'room', users_id, lines, full_minus_id: 'xxxx' })
+  const quoted = await quoteUnits({ from: 'room', users_id, lines, full_minus_id: 'xxxx' })
   expect(quoted).toMatchObject({
     real_collect: '25.00',
     units: [

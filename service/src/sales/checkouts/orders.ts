@@ -10,7 +10,7 @@ import { asMoney, sum } from '../../platform/money'
 import type { Shop } from '../../platform/shop'
 import { reckonCommissions } from '../../staff/commission'
 import type { Staff } from '../../staff/earnings'
-import { staff } from '../../staff/schema'
+import { staffByIds } from '../../staff/staff'
 import { readChoice } from '../price/choice'
 import { quote } from '../price/quote'
 import { rulesOf } from '../rules'
@@ -46,8 +46,8 @@ export function billOf(order: Order): Bill {
     card: users_id && use_card ? 'auto' : 'none',
     gift: 'best',
     special: 'best',
-    coupon: chosen(order, order.coupon_discount_id, order.coupon_full_minus_id),
-    full_minus: chosen(order, order.full_minus_id),
+    coupon: choiceOf(order, order.coupon_discount_id, order.coupon_full_minus_id),
+    full_minus: choiceOf(order, order.full_minus_id),
     reward: money_reward_switch === 1,
     discount: '0',
     instead: rulesOf(order).strictOffers ? undefined : 'best',
@@ -89,16 +89,16 @@ export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> 
 }
 
 /** Nothing chosen means the best in a first quote, and none later; 0 always means the best. */
-function chosen({ secend }: Order, ...choices: (Choice | undefined)[]) {
+function choiceOf({ secend }: Order, ...choices: (Choice | undefined)[]) {
   const open = secend !== 2 || choices.some(choice => choice === 0 || choice === '0')
   return readChoice(choices, open ? 'best' : 'none')
 }
 
 /** `earned`: who earns what by each line. */
-export async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): Promise<PricedUnit[]> {
+export async function unitsOf(shop: Shop, quoted: Quote, earned: Staff[][]): Promise<PricedUnit[]> {
   const cardIds = quoted.lines.flatMap(line => line.use_card?.id ?? [])
   const cards = cardIds.length
-    ? await tx
+    ? await shop.tx
         .select({
           id: users_card.id,
           card_type: users_card.card_type,
@@ -111,8 +111,10 @@ export async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): P
         .where(inArray(users_card.id, cardIds))
         .orderBy(users_card_product.id)
     : []
-  const staffIds = earned.flat().map(person => person.staff_id)
-  const names = staffIds.length ? await tx.select({ id: staff.id, name: staff.name }).from(staff).where(inArray(staff.id, staffIds)) : []
+  const employees = await staffByIds(
+    shop,
+    earned.flat().map(person => person.staff_id),
+  )
 
   const cardOf = ({ use_card, item }: QuoteLine): PricedUnit['use_card'] => {
     const rows = cards.filter(card => card.id === use_card?.id)
@@ -123,7 +125,7 @@ export async function unitsOf({ tx }: Shop, quoted: Quote, earned: Staff[][]): P
     return { id, card_type, card: { name }, products }
   }
   const staffOf = ({ staff_id, is_zd, self, money = '0.00', achievement = '0.00' }: Staff): UnitStaff => {
-    const name = names.find(person => person.id === staff_id)?.name ?? ''
+    const name = employees.get(staff_id)?.name ?? ''
     return { id: staff_id, staff_id, name, is_zd, self, money, commission: { name, money, achievement } }
   }
   return quoted.lines.map((line, place) => {

@@ -24,7 +24,7 @@ const line = sentLine
   .extend({ product_id: id.optional(), id: id.optional(), charged: maybe(money), staff: sentPeople })
   // The mall names an item by its id.
   .transform(({ id = 0, product_id = id, ...line }) => ({ ...line, product_id }))
-const whole = json(
+const wholeAmount = json(
   z
     .object({
       product_id: id.optional(),
@@ -46,8 +46,8 @@ export default calls<CommissionCalls>({
       order_id: maybe(id),
       users_id: optionalId,
       products: json(z.array(line), []),
-      card: whole,
-      money: whole,
+      card: wholeAmount,
+      money: wholeAmount,
       card_id: optionalId,
       card_type: maybe(code(CardKind)),
     }),
@@ -58,10 +58,10 @@ export default calls<CommissionCalls>({
 type Sent = Read<CommissionCalls['/productSet/goodsInfo']['sent']>
 
 async function preview(shop: Shop, sent: Sent) {
-  const work = sent.type === 'zd' || sent.type === 'open' ? [await wholeBill(shop, sent)] : await served(shop, sent)
+  const work = sent.type === 'zd' || sent.type === 'open' ? [await wholeBill(shop, sent)] : await workOfLines(shop, sent)
   const earned = await reckonCommissions(shop, work)
   const ids = work.flatMap(one => one.staffs.map(person => person.staff_id))
-  const known = ids.length
+  const employees = ids.length
     ? await shop.tx
         .select({ id: staff.id, name: staff.name, avatar: staff.avatar, job_id: staff.job_id, job: { name: job.name } })
         .from(staff)
@@ -71,7 +71,7 @@ async function preview(shop: Shop, sent: Sent) {
   return work.map(({ id = null }, place) => ({
     product: { id },
     staff: earned[place]!.map(({ staff_id, is_zd, self, money = '0.00', achievement = '0.00' }): LineStaff => {
-      const person = known.find(one => one.id === staff_id)!
+      const person = employees.find(one => one.id === staff_id)!
       return { ...person, job: person.job ?? { name: '' }, is_zd, self, money, achievement }
     }),
   }))
@@ -94,18 +94,18 @@ async function wholeBill(shop: Shop, sent: Sent): Promise<Work> {
   return { kind, ...amount, ...(card ?? refuse(notFound)) }
 }
 
-const payers: Record<CardThatPays, CardKind[]> = {
+const payingKinds: Record<CardThatPays, CardKind[]> = {
   [CardThatPays.counts]: [CardKind.duration, CardKind.count, CardKind.choice],
   [CardThatPays.balance]: [CardKind.value],
   [CardThatPays.boxSet]: [CardKind.boxSet],
   [CardThatPays.discount]: [CardKind.discount],
 }
 
-async function served(shop: Shop, sent: Sent): Promise<Work[]> {
+async function workOfLines(shop: Shop, sent: Sent): Promise<Work[]> {
   const box = sent.event === CardThatPays.boxSet ? sent.card : undefined
   const lines: ServedLine[] = box ? [{ ...box, product_id: box.product_id ?? 0, addons: [] }] : (sent.products ?? [])
   const catalogue = await catalogueOf(shop, lines, sent.users_id ?? undefined)
-  const kinds = payers[(sent.event ?? CardThatPays.counts) as CardThatPays] ?? []
+  const kinds = payingKinds[(sent.event ?? CardThatPays.counts) as CardThatPays] ?? []
   const card =
     sent.type === 'consume'
       ? await cardsOf(shop, sent, sent.card_type && kinds.includes(sent.card_type) ? [sent.card_type] : kinds)

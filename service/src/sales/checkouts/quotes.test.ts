@@ -10,9 +10,9 @@ const store_id = shop.store
 
 beforeEach(() => db.delete(full_minus))
 
-const of = (id: Id, number = 1, extra: object = {}) => ({ id, number, ...extra })
+const lineOf = (id: Id, number = 1, extra: object = {}) => ({ id, number, ...extra })
 const lines = (...all: object[]) => JSON.stringify(all)
-const all = async (sent: object) => (await shop.call('/users/record/consume/all/discount', sent)).data
+const quoteForMember = async (sent: object) => (await shop.call('/users/record/consume/all/discount', sent)).data
 const enough = async (sent: object) => (await shop.call('/users/record/enough', sent)).data
 const newY = () => member('Y', { level_id: level })
 const withBalance = async (value: number, extra = {}) => {
@@ -43,23 +43,23 @@ const coupons = async (users_id: Id, ...made: (Partial<typeof coupon.$inferInser
 }
 
 test('a sale to nobody in particular gets the best offer that it reaches', async () => {
-  const ask = (money: unknown) => shop.call('/users/record/consume/fast/discount', { money })
+  const quoteAmount = (money: unknown) => shop.call('/users/record/consume/fast/discount', { money })
   await offer('109', '50')
   const best = await offer('100', '10')
-  expect(await ask('108.00')).toEqual({
+  expect(await quoteAmount('108.00')).toEqual({
     full_minus: [{ id: best, full: '100.00', minus: '10.00', start_time: 0, end_time: 0 }],
     max_id: best,
     max_discount: '10.00',
     total_price: '98.00',
   })
-  expect(await ask(20)).toEqual({ full_minus: [], max_id: '', max_discount: '0.00', total_price: '20.00' })
+  expect(await quoteAmount(20)).toEqual({ full_minus: [], max_id: '', max_discount: '0.00', total_price: '20.00' })
   expect((await shop.reply('/users/record/consume/fast/discount', { money: '-1' })).msg).toBe('请输入正确的数值')
 })
 
 test("a member's bill: the grade counts once, however often it is priced", async () => {
   const users_id = await newY()
   const best = await offer('150', '20')
-  const first = await all({ users_id, calculate: 1, products: lines(of(S, 2, { price: '100.00', addons: '' })) })
+  const first = await quoteForMember({ users_id, calculate: 1, products: lines(lineOf(S, 2, { price: '100.00', addons: '' })) })
   expect(first).toMatchObject({
     old_total: '200.00',
     total: '200.00',
@@ -71,22 +71,22 @@ test("a member's bill: the grade counts once, however often it is priced", async
   expect(first.product).toMatchObject([{ id: S, name: 'S', number: 2, price: '85.00', old_price: '100.00', typed: 0, staff: [] }])
 
   const again = { users_id, full_minus_id: best, coupon_full_minus_id: '', money_reward_switch: 0 }
-  const products = lines(of(S, 3, { price: '85.00', staff: [{ id: 7, is_zd: '1', self: 0 }] }))
-  expect(await all({ ...again, products })).toMatchObject({
+  const products = lines(lineOf(S, 3, { price: '85.00', staff: [{ id: 7, is_zd: '1', self: 0 }] }))
+  expect(await quoteForMember({ ...again, products })).toMatchObject({
     old_total: '300.00',
     level_price: '255.00',
     total_real: '235.00',
     product: [{ staff: [{ id: 7, is_zd: 1 }] }],
   })
-  expect(await all({ ...again, products, full_minus_id: 'xxxx' })).toMatchObject({
+  expect(await quoteForMember({ ...again, products, full_minus_id: 'xxxx' })).toMatchObject({
     total_real: '255.00',
     full_minus_use_id: 'xxxx',
     full_minus: [{ id: best }],
   })
   expect(
-    await all({ ...again, products: lines(of(S, 1, { price: '90', typed: 1 }), of(H, 1, { addons: [{ id: label }] })) }),
+    await quoteForMember({ ...again, products: lines(lineOf(S, 1, { price: '90', typed: 1 }), lineOf(H, 1, { addons: [{ id: label }] })) }),
   ).toMatchObject({ level_price: '114.30' })
-  expect(await all({ users_id, calculate: 1, money: '200' })).toMatchObject({
+  expect(await quoteForMember({ users_id, calculate: 1, money: '200' })).toMatchObject({
     product: [],
     old_total: '200.00',
     level_price: '190.00',
@@ -94,11 +94,13 @@ test("a member's bill: the grade counts once, however often it is priced", async
   })
   const V = await item('V', 1, '150', { vip_price: '130' })
   const P = await item('P', 1, '0.35')
-  expect(await all({ users_id, calculate: 1, products: lines(of(P, 3)) })).toMatchObject({
+  expect(await quoteForMember({ users_id, calculate: 1, products: lines(lineOf(P, 3)) })).toMatchObject({
     total_real: '0.96',
     product: [{ price: '0.32' }],
   })
-  expect(await all({ users_id, calculate: 1, products: lines(of(V)), full_minus_id: 'xxxx' })).toMatchObject({ total_real: '130.00' })
+  expect(await quoteForMember({ users_id, calculate: 1, products: lines(lineOf(V)), full_minus_id: 'xxxx' })).toMatchObject({
+    total_real: '130.00',
+  })
 })
 
 test('coupons, offer and reward money lower a bill in this order, and the customer may refuse each', async () => {
@@ -112,8 +114,8 @@ test('coupons, offer and reward money lower a bill in this order, and the custom
     { type: 1, full: '100', reduce: '5' },
   )
   await offer('230', '20')
-  const products = lines(of(S), of(G), of(H, 2))
-  const quoted = await all({ users_id, calculate: 1, products })
+  const products = lines(lineOf(S), lineOf(G), lineOf(H, 2))
+  const quoted = await quoteForMember({ users_id, calculate: 1, products })
   expect(quoted).toMatchObject({
     old_total: '300.00',
     level_price: '300.00',
@@ -139,7 +141,7 @@ test('coupons, offer and reward money lower a bill in this order, and the custom
     full_minus_id: 'xxxx',
     money_reward_switch: 0,
   }
-  expect(await all({ users_id, products, ...refused })).toMatchObject({
+  expect(await quoteForMember({ users_id, products, ...refused })).toMatchObject({
     total_real: '300.00',
     coupon_gift_use_ids: ['xxxx'],
     coupon_bargain_price_use_ids: ['xxxx'],
@@ -147,12 +149,14 @@ test('coupons, offer and reward money lower a bill in this order, and the custom
     money_reward: '0.00',
     total_money_reward: '15.00',
   })
-  expect(await all({ users_id, products, ...refused, coupon_full_minus_id: reduce })).toMatchObject({
+  expect(await quoteForMember({ users_id, products, ...refused, coupon_full_minus_id: reduce })).toMatchObject({
     total_real: '295.00',
     coupon_full_minus_use_id: reduce,
   })
   // A coupon that the bill no longer reaches gives way to the best.
-  expect(await all({ users_id, products: lines(of(T)), coupon_full_minus_id: reduce, money_reward_switch: 0 })).toMatchObject({
+  expect(
+    await quoteForMember({ users_id, products: lines(lineOf(T)), coupon_full_minus_id: reduce, money_reward_switch: 0 }),
+  ).toMatchObject({
     total_real: '72.00',
     coupon_discount_price_use_id: ninety,
   })
@@ -160,7 +164,7 @@ test('coupons, offer and reward money lower a bill in this order, and the custom
 
 test('stored value pays first; offers look at what it leaves', async () => {
   await offer('50', '20')
-  const products = (id: Id) => ({ users_card_id: '', calculate: 1, products: lines(of(id, 1, { staff: [] })) })
+  const products = (id: Id) => ({ users_card_id: '', calculate: 1, products: lines(lineOf(id, 1, { staff: [] })) })
   expect(await enough({ users_id: await withBalance(100), ...products(G) })).toMatchObject({
     use_money: '100.00',
     dk_money: '100.00',

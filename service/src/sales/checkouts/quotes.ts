@@ -21,26 +21,26 @@ import type { Shop } from '../../platform/shop'
 import { readChoice, sentChoice } from '../price/choice'
 import { quote } from '../price/quote'
 import type { Bill, MemberCoupon, Offer, Quote } from '../types'
-import { amountLine, postedLine, sentLine, sentPeople } from './input'
+import { amountLine, postedLine, sentChoices, sentLine, sentPeople } from './input'
 
 const line = sentLine.extend({ staff: sentPeople })
-const choices = {
-  coupon_discount_id: sentChoice,
-  coupon_full_minus_id: sentChoice,
-  full_minus_id: sentChoice,
+const member = {
+  ...sentChoices,
+  users_id: id,
+  products: json(lines(line), []),
+  calculate: flag.optional(),
   money_reward_switch: flag.default(1),
 }
-const member = { users_id: id, products: json(lines(line), []), calculate: flag.optional(), ...choices }
 
 export default calls<QuoteCalls>({
-  '/users/record/consume/fast/discount': { input: z.object({ money }), run: walkIn },
+  '/users/record/consume/fast/discount': { input: z.object({ money }), run: quoteTypedAmount },
   '/users/record/consume/all/discount': {
     input: z.object({ ...member, money: money.optional(), coupon_gift_ids: sentChoice, coupon_bargain_price_ids: sentChoice }),
-    run: paid,
+    run: quotePaidWithMoney,
   },
   '/users/record/enough': {
     input: z.object({ ...member, users_card_id: optionalId, consumption_amount: money.optional() }),
-    run: fromStoredValue,
+    run: quoteStoredValue,
   },
 })
 
@@ -55,7 +55,7 @@ const best: Omit<Bill, 'from' | 'lines'> = {
   instead: 'best',
 }
 
-async function walkIn(shop: Shop, { money }: { money: Money }) {
+async function quoteTypedAmount(shop: Shop, { money }: { money: Money }) {
   const { offers, offer, due } = await quote(shop, { ...best, from: 'walkin', lines: [amountLine(money)] })
   return { full_minus: offers.map(offerRow), max_id: offer?.id ?? ('' as const), max_discount: offer?.off ?? '0.00', total_price: due }
 }
@@ -66,7 +66,7 @@ interface Sent extends OfferChoice {
   calculate?: Flag
 }
 
-async function paid(shop: Shop, sent: Sent & { money?: Money; coupon_gift_ids?: Choice; coupon_bargain_price_ids?: Choice }) {
+async function quotePaidWithMoney(shop: Shop, sent: Sent & { money?: Money; coupon_gift_ids?: Choice; coupon_bargain_price_ids?: Choice }) {
   const quoted = await quote(shop, {
     ...billOf(sent, sent.money),
     from: 'walkin',
@@ -93,7 +93,7 @@ async function paid(shop: Shop, sent: Sent & { money?: Money; coupon_gift_ids?: 
   return { data }
 }
 
-async function fromStoredValue(shop: Shop, sent: Sent & { users_card_id: Id | null; consumption_amount?: Money }) {
+async function quoteStoredValue(shop: Shop, sent: Sent & { users_card_id: Id | null; consumption_amount?: Money }) {
   const quoted = await quote(shop, { ...billOf(sent, sent.consumption_amount), from: 'stored', card: sent.users_card_id ?? 'balance' })
   const data: StoredValueQuote = {
     ...offersOf(quoted, sent),
@@ -175,15 +175,16 @@ export const offersOf = (quoted: Quote, sent: OfferChoice): BillOffers => ({
   coupon_discount_canuse: couponRows(quoted, CouponType.discount),
   coupon_full_minus_canuse: couponRows(quoted, CouponType.fullMinus),
   coupon_full_minus_use_id: inUse(quoted, CouponType.fullMinus, sent.coupon_full_minus_id),
-  full_minus_use_id: quoted.offer?.id ?? refused(sent.full_minus_id),
+  full_minus_use_id: quoted.offer?.id ?? refusedMark(sent.full_minus_id),
   money_reward: quoted.reward,
-  total_money_reward: quoted.holds.reward,
+  total_money_reward: quoted.memberHad.reward,
 })
 
-const refused = (choice: Choice | undefined) => (readChoice([choice], 'best') === 'none' ? 'xxxx' : '')
-const used = (quoted: Quote, type: CouponType) =>
+const refusedMark = (choice: Choice | undefined) => (readChoice([choice], 'best') === 'none' ? 'xxxx' : '')
+const spentCoupons = (quoted: Quote, type: CouponType) =>
   quoted.usable.filter(coupon => coupon.type === type && quoted.coupons.some(({ id }) => id === coupon.id))
 /** The coupon of this kind that lowers the bill. */
-export const inUse = (quoted: Quote, type: CouponType, choice: Choice | undefined): Chosen => used(quoted, type)[0]?.id ?? refused(choice)
+export const inUse = (quoted: Quote, type: CouponType, choice: Choice | undefined): Chosen =>
+  spentCoupons(quoted, type)[0]?.id ?? refusedMark(choice)
 const allInUse = (quoted: Quote, type: CouponType, choice: Choice | undefined): (Id | 'xxxx')[] =>
-  refused(choice) ? ['xxxx'] : used(quoted, type).map(coupon => coupon.id)
+  refusedMark(choice) ? ['xxxx'] : spentCoupons(quoted, type).map(coupon => coupon.id)

@@ -79,7 +79,7 @@ function memberPrice(row: Row, bill: Bill, member: Member | undefined) {
   const grade = rulesOf(bill).withoutCard && member?.grade?.zk_switch ? undefined : member?.grade
   const gradePrice = grade && ownPrice(row, grade.items)
   if (!gradePrice && member && row.item?.vip_price) return { price: cents(row.extra.plus(row.item.vip_price)), graded: zero }
-  const price = gradePrice ?? (grade ? rated(row, generalRate(row, grade)) : row.list)
+  const price = gradePrice ?? (grade ? atRate(row, generalRate(row, grade)) : row.list)
   return { price, graded: row.list.minus(price) }
 }
 
@@ -88,13 +88,13 @@ const generalRate = (row: Row, grade: Grade) =>
 
 /** What a unit costs that this card with its own discount pays. */
 export const cardPrice = (row: Row, card: Card) =>
-  ownPrice(row, card.prices) ?? (card.only && !card.only.includes(row.item?.id ?? 0) ? row.list : rated(row, card.discount))
+  ownPrice(row, card.prices) ?? (card.only && !card.only.includes(row.item?.id ?? 0) ? row.list : atRate(row, card.discount))
 
-const rated = (row: Row, radio: number) => cents(row.list.times(radio).div(100))
+const atRate = (row: Row, radio: number) => cents(row.list.times(radio).div(100))
 
 function ownPrice(row: Row, prices: Map<Id, OwnPrice>): Decimal | undefined {
   const override = row.item && prices.get(row.item.id)
-  return override && (override.type === 1 ? cents(row.extra.plus(override.price!)) : rated(row, override.radio!))
+  return override && (override.type === 1 ? cents(row.extra.plus(override.price!)) : atRate(row, override.radio!))
 }
 
 /** Prices that an earlier quote may have given a line: sent back, they were not typed. */

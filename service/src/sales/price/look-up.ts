@@ -2,34 +2,40 @@
 import { CardKind } from '@velmora/contract/codes'
 import { and, eq, gt, isNull, lte, ne, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import { labels, product } from '../../items/schema'
+import { firstImage, labels, product } from '../../items/schema'
 import { coupon, coupon_product, full_minus } from '../../marketing/schema'
 import { level_items, levels, lots, users, users_card, users_card_product, users_coupon } from '../../members/schema'
 import type { Tx } from '../../platform/database/database'
-import { prepared } from '../../platform/database/prepared'
+import { placeholder, prepared } from '../../platform/database/prepared'
 import { isVisible } from '../../platform/database/visible'
 
-const value = (name: string) => sql.placeholder(name)
-const among = (column: PgColumn, name: string) => sql`${column} = any(${value(name)})`
-const caller = (tx: Tx) => ({ tx, store: value('store') })
+const among = (column: PgColumn, name: string) => sql`${column} = any(${placeholder(name)})`
+const caller = (tx: Tx) => ({ tx, store: placeholder('store') })
 
 /** Valid now, or when the bill was opened. */
-const holds = (start: PgColumn, end: PgColumn) =>
-  or(...['now', 'opened'].map(moment => and(or(isNull(start), lte(start, value(moment))), or(isNull(end), gt(end, value(moment))))))
+const isValid = (start: PgColumn, end: PgColumn) =>
+  or(
+    ...['now', 'opened'].map(moment =>
+      and(or(isNull(start), lte(start, placeholder(moment))), or(isNull(end), gt(end, placeholder(moment)))),
+    ),
+  )
 
 /** Counts that the store sold to this member are still good, whether or not it has the item by now. */
 const soldTo = (holder: string) => sql`exists (
   select from ${lots} as sold join ${users_card_product} as held on held.users_card_id = sold.users_card_id
-  where sold.users_id = ${value(holder)} and sold.store_id = ${value('store')} and sold.field = 'number' and sold."left" > 0
+  where sold.users_id = ${placeholder(holder)} and sold.store_id = ${placeholder('store')} and sold.field = 'number' and sold."left" > 0
     and held.product_id = ${product.id} and coalesce(sold.users_card_product_id, held.id) = held.id)`
 
 export const findItems = prepared(tx => {
   const { id, type, name, attr_name, price, vip_price, cost } = product
   return tx
-    .select({ id, type, name, attr_name, image: sql<string>`coalesce(${product.images} ->> 0, '')`, price, vip_price, cost })
+    .select({ id, type, name, attr_name, image: firstImage(), price, vip_price, cost })
     .from(product)
     .where(
-      and(among(id, 'ids'), or(isVisible(caller(tx), 'product', product.store_id), sql`${value('ordered')}::boolean`, soldTo('holder'))),
+      and(
+        among(id, 'ids'),
+        or(isVisible(caller(tx), 'product', product.store_id), sql`${placeholder('ordered')}::boolean`, soldTo('holder')),
+      ),
     )
     .prepare('quote_items')
 })
@@ -51,10 +57,10 @@ export const findBuyer = prepared(tx => {
     .from(users)
     .leftJoin(
       levels,
-      and(eq(levels.id, users.level_id), isNull(levels.deleted_at), or(isNull(level_finishtime), gt(level_finishtime, value('now')))),
+      and(eq(levels.id, users.level_id), isNull(levels.deleted_at), or(isNull(level_finishtime), gt(level_finishtime, placeholder('now')))),
     )
     .leftJoin(level_items, and(eq(level_items.level_id, levels.id), among(level_items.product_id, 'ids')))
-    .where(and(eq(users.id, value('id')), isNull(users.deleted_at), isVisible(caller(tx), 'users', users.store_id)))
+    .where(and(eq(users.id, placeholder('id')), isNull(users.deleted_at), isVisible(caller(tx), 'users', users.store_id)))
     .prepare('quote_member')
 })
 
@@ -70,7 +76,7 @@ export const findCards = prepared(tx => {
     )
     .where(
       and(
-        eq(users_card.users_id, value('id')),
+        eq(users_card.users_id, placeholder('id')),
         isNull(users_card.deleted_at),
         or(among(users_card.card_type, 'kinds'), among(users_card.id, 'chosen')),
       ),
@@ -88,7 +94,7 @@ export const findCoupons = prepared(tx => {
     .innerJoin(coupon, eq(coupon.id, users_coupon.coupon_id))
     .leftJoin(coupon_product, eq(coupon_product.coupon_id, coupon.id))
     .leftJoin(product, eq(product.id, coupon_product.product_id))
-    .where(and(eq(users_coupon.users_id, value('id')), isNull(used_at), isNull(deleted_at), holds(start_time, expire_time)))
+    .where(and(eq(users_coupon.users_id, placeholder('id')), isNull(used_at), isNull(deleted_at), isValid(start_time, expire_time)))
     .orderBy(users_coupon.id)
     .prepare('quote_coupons')
 })
@@ -99,7 +105,12 @@ export const findOffers = prepared(tx => {
     .select({ id, full, minus, start_time, end_time })
     .from(full_minus)
     .where(
-      and(eq(full_minus.store_id, value('store')), ne(full_minus.status, 2), isNull(full_minus.deleted_at), holds(start_time, end_time)),
+      and(
+        eq(full_minus.store_id, placeholder('store')),
+        ne(full_minus.status, 2),
+        isNull(full_minus.deleted_at),
+        isValid(start_time, end_time),
+      ),
     )
     .orderBy(id)
     .prepare('quote_offers')

@@ -8,15 +8,15 @@ import type { Card } from './facts'
 import { amount, cardPrice, zero, type Row } from './lines'
 
 /** Kinds whose counts pay by themselves, in this order; box sets pay only where one was chosen. */
-const byThemselves: CardKind[] = [CardKind.duration, CardKind.count, CardKind.choice]
+const automaticKinds: CardKind[] = [CardKind.duration, CardKind.count, CardKind.choice]
 
 export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
-  const place = (card: Card) => byThemselves.indexOf(card.card_type)
-  const counts = [...cards].sort((a, b) => place(a) - place(b) || Number(a.end_time) - Number(b.end_time) || a.id - b.id).flatMap(countsOn)
+  const rank = (card: Card) => automaticKinds.indexOf(card.card_type)
+  const counts = [...cards].sort((a, b) => rank(a) - rank(b) || Number(a.end_time) - Number(b.end_time) || a.id - b.id).flatMap(countsOn)
   const mayPay = ({ line, item }: Row, { card, product_id }: Count) => {
     if (line.box) return card.id === line.box
     const kindPays =
-      bill.card === 'auto' ? byThemselves.includes(card.card_type) : rulesOf(bill).cards === 'counts' && card.id === bill.card
+      bill.card === 'auto' ? automaticKinds.includes(card.card_type) : rulesOf(bill).cards === 'counts' && card.id === bill.card
     return kindPays && product_id === item?.id
   }
 
@@ -65,7 +65,7 @@ export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']]
   const paid = rows.flatMap(row => {
     if (row.settled || amount(row).isZero()) return row
     // Add-on services, which are no item, have no price on a card.
-    const priced = row.typed && !row.item ? [] : discountCards.map(purse => ({ purse, row: onCard(row, purse.card) }))
+    const priced = row.typed && !row.item ? [] : discountCards.map(purse => ({ purse, row: atCardPrice(row, purse.card) }))
     priced.sort((a, b) => amount(a.row).cmp(amount(b.row)) || a.purse.card.id - b.purse.card.id)
     const ways = [...priced, ...balance.map(purse => ({ purse, row }))]
 
@@ -82,17 +82,17 @@ export function payByUnits(rows: Row[], cards: Card[]): [Row[], Quote['stored']]
     }
     return rest.gt(0) ? [...parts, { ...row, number: rest }] : parts
   })
-  return [paid, [...discountCards, ...balance].filter(({ card, left }) => left.lt(card.use_money)).map(taken)]
+  return [paid, [...discountCards, ...balance].filter(({ card, left }) => left.lt(card.use_money)).map(paidBy)]
 }
 
-const taken = ({ card, left }: { card: Card; left: Decimal }) => ({
+const paidBy = ({ card, left }: { card: Card; left: Decimal }) => ({
   card: card.id,
   money: asMoney(new Decimal(card.use_money).minus(left)),
   left: asMoney(left),
 })
 
 /** A unit at the card's price, unless somebody typed another, or its coupon makes it cheaper. */
-function onCard(row: Row, card: Card): Row {
+function atCardPrice(row: Row, card: Card): Row {
   const priced = { ...row, price: cardPrice(row, card), graded: new Decimal(0), coupons: [] }
   return row.typed || (row.coupons.length && amount(row).lte(amount(priced))) ? row : priced
 }
@@ -100,5 +100,5 @@ function onCard(row: Row, card: Card): Row {
 /** One card pays as much of what is due as it holds. */
 export function payTogether(card: Card, due: Decimal): Quote['stored'] {
   const left = new Decimal(card.use_money).minus(Decimal.min(due, card.use_money))
-  return [taken({ card, left })]
+  return [paidBy({ card, left })]
 }

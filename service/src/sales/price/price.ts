@@ -92,8 +92,8 @@ function reckon(bill: Bill, facts: Facts): Quote {
     offers,
     usable: coupons.filter((_, place) => lowering[place]!.off.gt(0)),
     reward: asMoney(reward),
-    holds: { reward: member?.money_reward ?? '0.00', balance: balance?.use_money ?? '0.00' },
-    before: asMoney(before),
+    memberHad: { reward: member?.money_reward ?? '0.00', balance: balance?.use_money ?? '0.00' },
+    beforeDiscount: asMoney(before),
     due: asMoney(before.minus(Decimal.min(bill.discount, before))),
   }
 }

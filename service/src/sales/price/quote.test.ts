@@ -15,7 +15,7 @@ import { quote } from './quote'
 
 const { shop, db, S, T, G, H, label, level, item, member, offer } = await exampleShop()
 const store_id = shop.store
-const from = (days: number) => new Date(Date.now() + days * day)
+const daysFromNow = (days: number) => new Date(Date.now() + days * day)
 
 const line = (product_id: Id, overrides: Partial<Line> = {}): Line => ({
   product_id,
@@ -25,7 +25,7 @@ const line = (product_id: Id, overrides: Partial<Line> = {}): Line => ({
   staffs: [],
   ...overrides,
 })
-const ask = (lines: Line[], overrides: Partial<Bill> = {}) =>
+const quoteBill = (lines: Line[], overrides: Partial<Bill> = {}) =>
   shop.inside(shop =>
     quote(shop, {
       from: 'walkin',
@@ -45,13 +45,13 @@ test('catalogue prices, labels, grade and its own prices come from the records',
   await db.insert(level_items).values({ store_id, level_id: level, product_id: T, type: 1, price: '50' })
   const lines = [line(S), line(T, { number: '2' }), line(H, { addons: [label] }), line(H)]
   const Y = await member('Y', { level_id: level })
-  expect(await ask(lines, { users_id: Y })).toMatchObject({
+  expect(await quoteBill(lines, { users_id: Y })).toMatchObject({
     list: '312.00',
     level: '231.80',
     lines: [{ price: '85.00' }, { price: '50.00' }, { price: '24.30' }, { price: '22.50' }],
   })
-  const former = await member('Y', { level_id: level, level_finishtime: from(-1) })
-  expect((await ask(lines, { users_id: former })).due).toBe('312.00')
+  const former = await member('Y', { level_id: level, level_finishtime: daysFromNow(-1) })
+  expect((await quoteBill(lines, { users_id: former })).due).toBe('312.00')
 })
 
 test('only what is valid now, or was when the bill was opened, lowers it', async () => {
@@ -62,22 +62,22 @@ test('only what is valid now, or was when the bill was opened, lowers it', async
   const [, good] = await db
     .insert(users_coupon)
     .values([
-      { ...held, start_time: from(-9), expire_time: from(-1) },
-      { ...held, start_time: from(-9), expire_time: from(1) },
-      { ...held, start_time: from(-9), expire_time: from(1), used_at: from(-1) },
+      { ...held, start_time: daysFromNow(-9), expire_time: daysFromNow(-1) },
+      { ...held, start_time: daysFromNow(-9), expire_time: daysFromNow(1) },
+      { ...held, start_time: daysFromNow(-9), expire_time: daysFromNow(1), used_at: daysFromNow(-1) },
     ])
     .returning()
-  const past = { full: '1', minus: '50', start_time: from(-9), end_time: from(-1) }
+  const past = { full: '1', minus: '50', start_time: daysFromNow(-9), end_time: daysFromNow(-1) }
   await db.insert(full_minus).values([
     { store_id, ...past, status: 3 },
     { store_id, full: '1', minus: '99', status: 2 },
   ])
   const best = await offer('100', '10')
 
-  const now = await ask([line(G), line(S)], { users_id: X })
+  const now = await quoteBill([line(G), line(S)], { users_id: X })
   expect(now).toMatchObject({ coupons: [{ id: good!.id, off: '150.00' }], offer: { id: best, off: '10.00' }, due: '90.00' })
   expect(now.usable).toHaveLength(1)
-  expect((await ask([line(S)], { created_at: from(-2) })).due).toBe('50.00')
+  expect((await quoteBill([line(S)], { created_at: daysFromNow(-2) })).due).toBe('50.00')
   await db.delete(full_minus)
 })
 
@@ -91,8 +91,8 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
   const [ended, paused] = await db
     .insert(users_card)
     .values([
-      { ...times, end_time: from(-1) },
-      { ...times, end_time: from(9), suspend_time: from(-1) },
+      { ...times, end_time: daysFromNow(-1) },
+      { ...times, end_time: daysFromNow(9), suspend_time: daysFromNow(-1) },
     ])
     .returning()
   for (const { id } of [ended!, paused!])
@@ -104,7 +104,7 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
     await moveMember(shop, { ...movement, field: 'number', card: await sharedCard(shop, X, countCard), item: S, value: 1 })
   })
 
-  const room = await ask([line(S), line(S), line(T), line(S)], { from: 'room', card: 'auto', users_id: X })
+  const room = await quoteBill([line(S), line(S), line(T), line(S)], { from: 'room', card: 'auto', users_id: X })
   expect(room.lines.map(({ price, use_card }) => [price, use_card?.card_type])).toEqual([
     ['100.00', 1],
     ['80.00', 4],
@@ -113,12 +113,12 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
   ])
   expect(room).toMatchObject({ list: '380.00', used: '210.00', due: '0.00' })
 
-  const count = (card: Id, number: string) => ask([line(S, { number })], { from: 'count', card, users_id: X })
+  const count = (card: Id, number: string) => quoteBill([line(S, { number })], { from: 'count', card, users_id: X })
   await expect(count(ended!.id, '1')).rejects.toThrow('该会员会员卡已到期')
   await expect(count(paused!.id, '1')).rejects.toThrow('该会员会员卡已暂停计时')
-  await expect(ask([line(S, { number: '2' })], { from: 'batch', card: 'auto', users_id: X })).rejects.toThrow('剩余次数不足')
-  const late = await member('X', { valid_date: from(-1) })
-  await expect(ask([line(S)], { from: 'stored', card: 'balance', users_id: late })).rejects.toThrow('卡项已过期')
+  await expect(quoteBill([line(S, { number: '2' })], { from: 'batch', card: 'auto', users_id: X })).rejects.toThrow('剩余次数不足')
+  const late = await member('X', { valid_date: daysFromNow(-1) })
+  await expect(quoteBill([line(S)], { from: 'stored', card: 'balance', users_id: late })).rejects.toThrow('卡项已过期')
 })
 
 test("somebody else's items, members and cards are unknown", async () => {
@@ -129,10 +129,10 @@ test("somebody else's items, members and cards are unknown", async () => {
     .insert(users_card)
     .values({ store_id, users_id: await member('Z'), card_id: 2, card_type: 2 })
     .returning()
-  await expect(ask([line(foreign!.id)])).rejects.toThrow('数据不存在')
-  await expect(ask([line(S)], { users_id: theirs })).rejects.toThrow('数据不存在')
-  await expect(ask([line(S)], { users_id: mine, from: 'stored', card: card!.id })).rejects.toThrow('数据不存在')
+  await expect(quoteBill([line(foreign!.id)])).rejects.toThrow('数据不存在')
+  await expect(quoteBill([line(S)], { users_id: theirs })).rejects.toThrow('数据不存在')
+  await expect(quoteBill([line(S)], { users_id: mine, from: 'stored', card: card!.id })).rejects.toThrow('数据不存在')
   const branch = await shop.branch()
   const shared = await item('共享', 2, '9.00', { store_id: branch.store })
-  expect((await ask([line(shared)])).due).toBe('9.00')
+  expect((await quoteBill([line(shared)])).due).toBe('9.00')
 })

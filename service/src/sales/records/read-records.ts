@@ -25,11 +25,11 @@ import type { RecordRow } from '../settle/write-record'
 /** By the day of the bill, whenever it was written down. */
 export const latestFirst = [desc(records.created_at), desc(records.id)]
 
-const carried = { id: car_order.id, mileage: car_order.mileage }
+const carColumns = { id: car_order.id, mileage: car_order.mileage }
 
 const findRecords = ({ tx }: Shop, condition: SQL) =>
   tx
-    .select({ record: records, user: users, grade: levels, admin, card: users_card, card_type: card_types, car: carried })
+    .select({ record: records, user: users, grade: levels, admin, card: users_card, card_type: card_types, car: carColumns })
     .from(records)
     .leftJoin(users, eq(users.id, records.users_id))
     .leftJoin(levels, eq(levels.id, users.level_id))
@@ -44,7 +44,7 @@ const findRecords = ({ tx }: Shop, condition: SQL) =>
 export async function recordsOf(shop: Shop, condition: SQL): Promise<ConsumptionRecord[]> {
   const rows = await findRecords(shop, condition)
   if (!rows.length) return []
-  const partsOf = await parts(
+  const partsOf = await readParts(
     shop,
     rows.map(({ record }) => record.id),
   )
@@ -54,7 +54,7 @@ export async function recordsOf(shop: Shop, condition: SQL): Promise<Consumption
 }
 
 /** What bills left in the ledgers. */
-async function parts({ tx }: Shop, ids: Id[]) {
+async function readParts({ tx }: Shop, ids: Id[]) {
   const item = { name: product.name, price: product.price }
   const [lines, paid, moved, goods, coupons, earned] = await Promise.all([
     tx.select().from(record_product).where(inArray(record_product.record_id, ids)).orderBy(record_product.id),
@@ -110,7 +110,7 @@ async function parts({ tx }: Shop, ids: Id[]) {
 }
 
 type Found = Awaited<ReturnType<typeof findRecords>>[number]
-type Parts = ReturnType<Awaited<ReturnType<typeof parts>>>
+type Parts = ReturnType<Awaited<ReturnType<typeof readParts>>>
 
 function asRecord(
   shop: Shop,

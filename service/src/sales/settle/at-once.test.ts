@@ -10,14 +10,14 @@ import { undoBill } from './refund'
 import { settle } from './settle'
 
 const { shop, db, G, H, member } = await exampleShop()
-const here = await shop.inside(async shop => shop)
+const theShop = await shop.inside(async shop => shop)
 
 /** Without the second try that calls have after a deadlock. */
-const once = <T>(run: (shop: Shop) => Promise<T>) => db.transaction(tx => run({ ...here, tx }))
+const inOneTransaction = <T>(run: (shop: Shop) => Promise<T>) => db.transaction(tx => run({ ...theShop, tx }))
 
 const pay = { pay: [], use_balance: false, sources: [], info: {} }
 const bill = (users_id: number, ...goods: number[]) =>
-  once(shop =>
+  inOneTransaction(shop =>
     settle(shop, {
       ...nothingChosen,
       ...pay,
@@ -34,7 +34,7 @@ async function boxSet(...goods: number[]) {
   return sold!.id
 }
 const sell = (users_id: number, card_id: number, gift: number) =>
-  once(shop =>
+  inOneTransaction(shop =>
     sellCard(shop, {
       ...pay,
       users_id,
@@ -54,8 +54,8 @@ test('bills, refunds and corrections of the same goods, in whatever order they n
       bill(id, H, G),
       sell(id, ofG, H),
       sell(id, ofH, G),
-      once(shop => undoBill(shop, first[i]!.id)),
-      once(shop => saveProduct(shop, { id: i % 2 ? G : H, stock: '11', old_stock: '10' })),
+      inOneTransaction(shop => undoBill(shop, first[i]!.id)),
+      inOneTransaction(shop => saveProduct(shop, { id: i % 2 ? G : H, stock: '11', old_stock: '10' })),
     ]),
   )
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])

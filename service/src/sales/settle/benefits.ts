@@ -1,12 +1,12 @@
 // What a member gets for what he spends: points, and a better grade.
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, gt, isNull, lte, or, sql } from 'drizzle-orm'
+import { and, desc, eq, gt, isNull, lte, or } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { pointRules } from '../../members/points'
 import { levels, users } from '../../members/schema'
 import { gradesOf, setGrades, type Grade } from '../../members/standing'
-import { prepared } from '../../platform/database/prepared'
+import { placeholder, prepared } from '../../platform/database/prepared'
 import { isVisible } from '../../platform/database/visible'
 import { Decimal, sum } from '../../platform/money'
 import type { Shop } from '../../platform/shop'
@@ -52,19 +52,19 @@ const findBetter = prepared(tx =>
       and(
         eq(levels.id, users.level_id),
         isNull(levels.deleted_at),
-        or(isNull(users.level_finishtime), gt(users.level_finishtime, sql.placeholder('now'))),
+        or(isNull(users.level_finishtime), gt(users.level_finishtime, placeholder('now'))),
       ),
     )
     .innerJoin(
       better,
       and(
-        isVisible({ tx, store: sql.placeholder('store') }, 'users', better.store_id),
+        isVisible({ tx, store: placeholder('store') }, 'users', better.store_id),
         isNull(better.deleted_at),
         eq(better.self_advance, 1),
         lte(better.money, users.consume),
       ),
     )
-    .where(and(eq(users.id, sql.placeholder('id')), or(isNull(levels.id), and(eq(levels.self_advance, 1), gt(better.money, levels.money)))))
+    .where(and(eq(users.id, placeholder('id')), or(isNull(levels.id), and(eq(levels.self_advance, 1), gt(better.money, levels.money)))))
     .orderBy(desc(better.money), better.id)
     .limit(1)
     .prepare('better_grade'),

@@ -43,7 +43,7 @@ export async function charge(steps: Steps, { authCode, tradeAmt }: { authCode: s
     return { ...earlier!, title }
   })
   const answer = await steps.outside.payment.charge(payee, String(id), authCode, tradeAmt, title)
-  if ((await learn(steps, id, answer)) > paid) refuse(failed)
+  if ((await noteAnswer(steps, id, answer)) > paid) refuse(failed)
   return { id }
 }
 
@@ -58,7 +58,7 @@ export async function chargeStatus(steps: Steps, { id }: { id: Id }): Promise<{ 
   })
   // One that was refused may be paid by now: the phone asks before it charges the customer again.
   const open = known === waiting || known === refused
-  const payment_status = open ? await learn(steps, id, await steps.outside.payment.status(payee, String(id))) : known
+  const payment_status = open ? await noteAnswer(steps, id, await steps.outside.payment.status(payee, String(id))) : known
   if (payment_status > paid) refuse(failed)
   return { payment_status: payment_status === paid ? 1 : 0 }
 }
@@ -67,7 +67,7 @@ export async function chargeStatus(steps: Steps, { id }: { id: Id }): Promise<{ 
  * Notes the provider's answer. One that it was paid always counts, however late: a charge that was taken for refused is open again,
  * and one that has been given up goes back once more, since the provider may not have known it then.
  */
-function learn(steps: Steps, id: Id, answer: ChargeStatus): Promise<number> {
+function noteAnswer(steps: Steps, id: Id, answer: ChargeStatus): Promise<number> {
   return steps.transact(async ({ tx, now }) => {
     const [row] = await tx.select().from(scan_payments).where(eq(scan_payments.id, id)).for('no key update')
     const { payment_status: known } = row!
@@ -107,7 +107,7 @@ export async function returnNamed(tx: Tx, { payment_method = [] }: { payment_met
   }
 }
 
-/** The phone shows what is so no longer, and asks anew. What the customer has paid by scan for that goes back to him. */
+/** The phone shows an older bill, and has to quote anew. What the customer has paid for it by scan goes back to him. */
 export const refuseOutdated = ({ admin }: Shop, pay: PaymentLine[] = [], text = '账单已变动，请重新结算'): never =>
   refuse(text, { reason: 'changed', data: { prices: [] }, keep: tx => returnNamed(tx, { payment_method: pay }, admin.id!) })
 
@@ -146,11 +146,11 @@ export const returnCharges: Job = {
     )
     // Marked first, so that no bill can use the money while it is on its way back.
     await db.update(scan_payments).set({ payment_status: returned }).where(and(open, abandoned))
-    const back = await db
+    const toReturn = await db
       .select({ id: scan_payments.id, payee: scan_payments.payee })
       .from(scan_payments)
       .where(and(open, eq(scan_payments.payment_status, returned)))
-    for (const { id, payee } of back) {
+    for (const { id, payee } of toReturn) {
       const answer = await outside.payment.giveBack(payee, String(id)).catch(error => logError(`charge ${id}`, error))
       if (answer && codes[answer] > paid) await db.update(scan_payments).set({ done_at: now() }).where(eq(scan_payments.id, id))
     }

@@ -11,7 +11,7 @@ import { exampleShop } from '../testing'
 
 const { shop, db, S, T, A, B, member } = await exampleShop()
 
-const earned = (record: Id) => db.select({ money: commission.money }).from(commission).where(eq(commission.record_id, record))
+const commissionsFor = (record: Id) => db.select({ money: commission.money }).from(commission).where(eq(commission.record_id, record))
 
 test.each<[string, Right[], object, string]>([
   ['typed by somebody who may', ['consume', 'mCommission'], { money: '30', typed: 1 }, '30.00'],
@@ -24,7 +24,7 @@ test.each<[string, Right[], object, string]>([
   const cashier = await shop.operator(...rights)
   const staff_arr = JSON.stringify([{ product_id: S, staff_id: A, ...sent }])
   const { id } = await cashier.call('/users/record/consume/fast', { products: JSON.stringify([{ id: S, number: 1 }]), staff_arr })
-  expect(await earned(id)).toEqual([{ money: booked }])
+  expect(await commissionsFor(id)).toEqual([{ money: booked }])
 })
 
 test('whoever serves a line earns with that line, and however often he is named, once', async () => {
@@ -33,7 +33,7 @@ test('whoever serves a line earns with that line, and however often he is named,
   const sell = async (lines: Id[][], staff_arr: object[]) => {
     const products = JSON.stringify(lines.map(staff => ({ id: S, number: 1, staff })))
     const { id } = await shop.call('/users/record/consume/fast', { products, staff_arr: JSON.stringify(staff_arr) })
-    return (await earned(id)).map(({ money }) => money)
+    return (await commissionsFor(id)).map(({ money }) => money)
   }
   await db.update(commission_rule).set({ compute_mode: 2 }).where(eq(commission_rule.target_id, S))
   const both = [row(A, S), row(B, S)]
@@ -45,10 +45,10 @@ test('whoever serves a line earns with that line, and however often he is named,
 
   const often = JSON.stringify(Array(500).fill(row(A)))
   const amount = await reply('/users/record/consume/fast', { money: '80', staff_arr_all: often })
-  expect(await earned(amount.data.id)).toEqual([{ money: '8.00' }])
+  expect(await commissionsFor(amount.data.id)).toEqual([{ money: '8.00' }])
   const users_id = await member('often')
   const topUp = await reply('/users/card/post1', { users_id, type: 3, money: '80', real_collect: '80', staff_arr: often })
-  expect(await earned(topUp.data.id)).toEqual([{ money: '8.00' }])
+  expect(await commissionsFor(topUp.data.id)).toEqual([{ money: '8.00' }])
 })
 
 test('a bill that is entered afterwards earns what its own month has reached', async () => {
@@ -63,7 +63,7 @@ test('a bill that is entered afterwards earns what its own month has reached', a
   const sell = async (created_at: Date) => {
     const sold = { products: JSON.stringify([{ id: S, number: 1 }]), staff_arr: JSON.stringify([{ product_id: S, staff_id: late!.id }]) }
     const { id } = await shop.call('/users/record/consume/fast', { ...sold, created_at: timeText(created_at) })
-    return (await earned(id))[0]!.money
+    return (await commissionsFor(id))[0]!.money
   }
   expect([await sell(before), await sell(new Date()), await sell(before), await sell(new Date())]).toEqual([
     '1.00',
@@ -99,7 +99,7 @@ test('counts for any item reward whoever served by the price that was named, oth
       staff_arr: JSON.stringify([{ product_id: T, staff_id: A, money: '1', typed: 0 }]),
     })
     const { id } = await shop.call('/users/record/consume', bill('60.00'))
-    expect(await earned(id)).toEqual([{ money }])
+    expect(await commissionsFor(id)).toEqual([{ money }])
 
     const clerk = await shop.operator('deductCard')
     const greedy = await clerk.reply('/users/record/consume', bill('9999.00'))

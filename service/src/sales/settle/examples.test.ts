@@ -59,7 +59,7 @@ const withMoney = async (customer: () => Promise<Id>, money: number) => {
 }
 const figures = async (id: Id) => (await db.select().from(users).where(eq(users.id, id)))[0]!
 const inStock = async (id: Id) => Number((await db.select().from(stock).where(eq(stock.product_id, id)))[0]!.stock)
-const earned = async (id: Id) =>
+const commissionsFor = async (id: Id) =>
   (await db.select().from(commission).where(eq(commission.record_id, id)).orderBy(asc(commission.id))).map(row => row.money)
 const income = () => shop.inside(shop => incomeOf(shop, { from: new Date(0), to: new Date('2100-01-01') }))
 const takings = async () => Number((await income()).total)
@@ -220,7 +220,7 @@ test.each(examples)('$what', async ({ customer, offer: terms, quoted, post, sent
 
   const settled = await settle(post, { users_id, full_minus_id, ...sent })
   expect(settled).toMatchObject(record)
-  expect(await earned(settled.id)).toEqual(commissions)
+  expect(await commissionsFor(settled.id)).toEqual(commissions)
   expect((await takings()) - before).toBeCloseTo('use_balance' in sent ? 0 : Number(settled.real_collect))
   if (leaves) expect(await figures(users_id!)).toMatchObject(leaves)
   if (stock) expect(await inStock(stock[0])).toBe(stock[1])
@@ -324,16 +324,16 @@ test('9. ten T on a card for 500 are worth 50.00 each, whoever serves them', asy
     card: { card: { name: 'T十次', type_name: '次卡' } },
     log: [{ field: 'T', value: '10.00', after: 10 }],
   })
-  expect(await earned(sale.id)).toEqual(['50.00'])
+  expect(await commissionsFor(sale.id)).toEqual(['50.00'])
 
   const two = await use(users_id, 2)
   expect(two).toMatchObject({ type: 2, money: '160.00', real_collect: '0.00', log: [{ field: 'T', value: '-2.00', after: 8 }] })
-  expect(await earned(two.id)).toEqual(['16.00'])
+  expect(await commissionsFor(two.id)).toEqual(['16.00'])
   expect((await figures(users_id)).consume).toBe('100.00')
 
   await shop.inside(shop => saveCommissionSettings(shop, { royalty_method_cck: 1 }))
   const one = await use(users_id, 1)
-  expect(await earned(one.id)).toEqual(['5.00'])
+  expect(await commissionsFor(one.id)).toEqual(['5.00'])
   expect(await counts(users_id)).toBe(7)
   expect(await refund(sale.id)).toMatchObject({ code: -1, msg: '该卡已有扣卡记录，请先退扣卡单' })
 })
@@ -358,7 +358,7 @@ test('10 and 11. 1200 for 1000 of which 300 stay owed; then a service and 5 T fr
     send_money: '200.00',
     card: { card: { type_name: '储值卡' } },
   })
-  expect(await earned(sale.id)).toEqual(['100.00'])
+  expect(await commissionsFor(sale.id)).toEqual(['100.00'])
   expect(await figures(users_id)).toMatchObject({ money: '1200.00', arrears: '300.00' })
 
   const service = await settle('/users/record/consume/money', {
@@ -366,7 +366,7 @@ test('10 and 11. 1200 for 1000 of which 300 stay owed; then a service and 5 T fr
     products: list({ id: S, number: 1, price: '100.00' }),
     staff_arr: served(S, A),
   })
-  expect([service.type, await earned(service.id)]).toEqual([3, ['8.33']])
+  expect([service.type, await commissionsFor(service.id)]).toEqual([3, ['8.33']])
 
   const topUp = await settle('/users/card/post1', {
     users_id,
@@ -427,7 +427,7 @@ test.each([
     staff_arr,
     payment_method: pays([4, 100]),
   })
-  expect(await earned(record.id)).toEqual(commissions)
+  expect(await commissionsFor(record.id)).toEqual(commissions)
   await db.update(commission_rule).set({ compute_mode: 1 })
 })
 
@@ -517,7 +517,7 @@ test('12. car: a card with its own discount pays S, served by A', async () => {
   const { record, used_card } = await settleOrder({ from: 'car', users_id, lines: [line(S, '1', [A])] })
   expect(record).toMatchObject({ type: 5, type_name: '储值卡', use_money: '80.00', real_collect: '0.00', pay_method: [] })
   expect(used_card.zhekou).toEqual([{ name: '八折卡', use_money: '80.00', balance: '420.00' }])
-  expect(await earned(record.id)).toEqual(['8.00'])
+  expect(await commissionsFor(record.id)).toEqual(['8.00'])
 })
 
 test('13. room: the count that X has left pays one of 2 T, served by A; the other and H are paid, less 5', async () => {
@@ -532,7 +532,7 @@ test('13. room: the count that X has left pays one of 2 T, served by A; the othe
   })
   expect(record).toMatchObject({ type: 5, type_name: '零散收银', money: '185.00', real_collect: '100.00', discount: '5.00' })
   expect(use_card).toMatchObject([{ card_type: 1, product_id: T, card_surplus_number: 0, card: { card: { name: '次卡' } } }])
-  expect([await counts(users_id), await inStock(H), await earned(record.id)]).toEqual([0, 9, ['8.00', '8.00']])
+  expect([await counts(users_id), await inStock(H), await commissionsFor(record.id)]).toEqual([0, 9, ['8.00', '8.00']])
 })
 
 test('19. mall: goods leave the stock when they are handed out, and the money is no income of the counter', async () => {

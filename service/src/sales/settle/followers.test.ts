@@ -95,13 +95,15 @@ test('what fails within a present is undone alone, and with it once the whole is
 })
 
 test('a customer buys and gives back where nobody has signed in', async () => {
-  const here = <Result>(run: (shop: Shop) => Promise<Result>) => inStore(shop.service, shop.store, 'a customer', run)
+  const asCustomer = <Result>(run: (shop: Shop) => Promise<Result>) => inStore(shop.service, shop.store, 'a customer', run)
   // In a seckill, and sent to him.
   const order = { lines: [{ product_id: T, number: '1', price: '50.00', typed: true, addons: [], staffs: [] }] }
-  const { id } = await here(shop => settle(shop, bill(X, { ...order, from: 'mall', freight: '8.00', pay: [{ id: 1, money: '58.00' }] })))
+  const { id } = await asCustomer(shop =>
+    settle(shop, bill(X, { ...order, from: 'mall', freight: '8.00', pay: [{ id: 1, money: '58.00' }] })),
+  )
   expect(await shop.call('/log/infoPc', { id })).toMatchObject({ real_collect: '58.00' })
   expect((await shop.reply('/log/refund', { id })).msg).toContain('此订单为商城订单')
-  await here(shop => undoBill(shop, id))
+  await asCustomer(shop => undoBill(shop, id))
   expect(await db.transaction(audit)).toEqual([])
 })
 

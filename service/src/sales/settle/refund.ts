@@ -41,13 +41,13 @@ function rightsFor({ type, open_type }: RecordRow): Right[] {
   return type === paid ? ['consume', 'cash'] : ['deductCard']
 }
 
-/** At the counter, by whoever may. Of the bills of other stores, operators see those of members only. */
+/** A refund at the counter. Of other stores' bills, operators may take back only those of members. */
 export async function refund(shop: SignedIn, id: Id): Promise<{ cash_back: Money }> {
-  const offered = shop.admin.is_admin ? undefined : or(eq(records.store_id, shop.store), isNotNull(records.users_id))
+  const mayRefund = shop.admin.is_admin ? undefined : or(eq(records.store_id, shop.store), isNotNull(records.users_id))
   const [found] = await shop.tx
     .select()
     .from(records)
-    .where(and(eq(records.id, id), isVisible(shop, 'users', records.store_id), offered))
+    .where(and(eq(records.id, id), isVisible(shop, 'users', records.store_id), mayRefund))
   if (!found) refuse(notFound)
   if (found.is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
   needRight(shop, ...rightsFor(found))
@@ -57,21 +57,21 @@ export async function refund(shop: SignedIn, id: Id): Promise<{ cash_back: Money
 }
 
 /** Undoes a bill. */
-export async function undoBill(here: Shop, id: Id): Promise<null> {
-  const { tx } = here
+export async function undoBill(caller: Shop, id: Id): Promise<null> {
+  const { tx } = caller
   const [{ store, users_id } = refuse(notFound)] = await tx
     .select({ store: records.store_id, users_id: records.users_id })
     .from(records)
     .where(eq(records.id, id))
   // In the order in which rooms lock them.
   await lockStore(tx, store)
-  if (users_id) await lockMember(here, users_id)
+  if (users_id) await lockMember(caller, users_id)
   const [found] = await tx.select().from(records).where(eq(records.id, id)).for('no key update')
   const record = found!
   if (record.refund) refuse('该记录已退单')
   if (!refundable.includes(record.type)) refuse('该记录不可退单')
   // It is the selling store that gives back.
-  const shop = { ...here, store: record.store_id }
+  const shop = { ...caller, store: record.store_id }
 
   if (record.type === cardSale && (await isUsed(tx, id))) refuse('该卡已有扣卡记录，请先退扣卡单')
   await follow(shop, shop.hooks.beforeRefund, record)
@@ -91,7 +91,7 @@ export async function undoBill(here: Shop, id: Id): Promise<null> {
     .where(and(eq(record_pay.record_id, id), isNotNull(record_pay.scan_payments_id)))
   for (const charge of charges) await returnPaid(shop, id, 'charge', charge.id!)
 
-  if (users_id) await forget(shop, record)
+  if (users_id) await restoreMember(shop, record)
   await follow(shop, shop.hooks.afterRefund, record)
   await restock(shop, id)
   return null
@@ -121,7 +121,7 @@ async function restock(shop: Shop, record_id: Id) {
 }
 
 /** The member is as if the bill had never been: without the card, the grade and the visit that came with it. */
-async function forget(shop: Shop, record: RecordRow) {
+async function restoreMember(shop: Shop, record: RecordRow) {
   const { tx } = shop
   const { users_id, users_card_id, type } = record
   if (type === ConsumptionRecordType.cardSale) {
@@ -139,22 +139,22 @@ async function forget(shop: Shop, record: RecordRow) {
 }
 
 /** Until when stored value is good without this sale, whatever was sold since. An end that was set by hand since then stays. */
-async function restoreBalanceEnd(tx: Tx, { id, users_id, valid_date: gone }: RecordRow) {
-  if (!gone) return
+async function restoreBalanceEnd(tx: Tx, { id, users_id, valid_date: refundedEnd }: RecordRow) {
+  if (!refundedEnd) return
   const later = await tx
     .select({ id: records.id, end: records.valid_date })
     .from(records)
     .where(and(eq(records.users_id, users_id!), gt(records.id, id), eq(records.refund, 0), isNotNull(records.valid_date)))
     .orderBy(records.id)
-  let [was, now] = [endOf(gone), gone.before]
+  let [oldEnd, newEnd] = [endOf(refundedEnd), refundedEnd.before]
   for (const [place, { id, end }] of later.entries()) {
-    if (end!.before !== was) return
-    const valid_date = { ...end!, before: now, joins: end!.joins && (place > 0 || gone.joins) }
+    if (end!.before !== oldEnd) return
+    const valid_date = { ...end!, before: newEnd, joins: end!.joins && (place > 0 || refundedEnd.joins) }
     await tx.update(records).set({ valid_date }).where(eq(records.id, id))
-    ;[was, now] = [endOf(end!), endOf(valid_date)]
+    ;[oldEnd, newEnd] = [endOf(end!), endOf(valid_date)]
   }
   const [member] = await tx.select({ end: users.valid_date }).from(users).where(eq(users.id, users_id!))
-  if ((member!.end?.toJSON() ?? null) === was) await setBalanceEnd(tx, users_id!, now)
+  if ((member!.end?.toJSON() ?? null) === oldEnd) await setBalanceEnd(tx, users_id!, newEnd)
 }
 
 export default calls<RefundCalls>({

@@ -130,29 +130,29 @@ const byBalance = (users_id: Id, extra = {}) => shop.reply('/users/record/consum
 
 test("a member's cards ask for his password, which opens them for one bill in one sign-in", async () => {
   const locked = await withMoney(500)
-  const ask = '请先验证扣卡密码'
+  const passwordWanted = '请先验证扣卡密码'
   await shop.call('/users/password', { users_id: locked, password: '135790', password_open: 2 })
   const type = (password: string, who: Pick<typeof shop, 'reply'> = shop) =>
     who.reply('/users/checkPassword', { users_id: locked, password })
-  await refused(() => byBalance(locked), ask)
+  await refused(() => byBalance(locked), passwordWanted)
   expect((await type('000000')).msg).toBe('密码错误')
-  await refused(() => byBalance(locked), ask)
+  await refused(() => byBalance(locked), passwordWanted)
   expect((await type('135790')).code).toBe(0)
   const colleague = await shop.operator('deductCard')
-  await refused(() => colleague.reply('/users/record/consume/money', { users_id: locked, products: aT }), ask)
+  await refused(() => colleague.reply('/users/record/consume/money', { users_id: locked, products: aT }), passwordWanted)
   // A refused bill is tried again without it.
   await refused(() => byBalance(locked, { due: '1.00' }), '账单已变动，请重新结算')
   const atOnce = await Promise.all([1, 2, 3].map(() => byBalance(locked)))
   expect(atOnce.map(({ code, msg }) => [code, msg]).sort()).toEqual([
-    [-1, ask],
-    [-1, ask],
+    [-1, passwordWanted],
+    [-1, passwordWanted],
     [0, ''],
   ])
   const counts = { users_id: locked, type: 2, money: 80, real_collect: 80, product: aT, use_balance: 1 }
-  await refused(() => shop.reply('/users/card/post1', counts), ask)
+  await refused(() => shop.reply('/users/card/post1', counts), passwordWanted)
   await type('135790')
   expect((await shop.reply('/users/card/post1', counts)).code).toBe(0)
-  await refused(() => byBalance(locked), ask)
+  await refused(() => byBalance(locked), passwordWanted)
   const lesson = { users: list({ id: locked, name: 'X' }), products: list({ product_id: T, number: 1 }) }
   expect((await shop.reply('/MultiConsume/timesCard', lesson)).code).toBe(0)
 

@@ -46,15 +46,15 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   const lines = quoted.lines.filter(line => !line.paid)
   if (lines.some(line => wasRepriced(line, bill))) refuseOutdated(shop, bill.pay)
 
-  const cut = new Decimal(quoted.before).minus(quoted.due)
-  if (cut.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) needRight(shop, 'preferential')
+  const typedDiscount = new Decimal(quoted.beforeDiscount).minus(quoted.due)
+  if (typedDiscount.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) needRight(shop, 'preferential')
   if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const byCard = bill.use_balance || lines.some(line => line.use_card)
   if (member && rules.password) await checkConsent(shop, member, byCard)
 
   // Reckoned before the cards pay: what is left on them counts.
-  const served = rules.online ? [] : await commissionsOf(shop, lines.map(work), bill.created_at)
-  const type = rules.leaves
+  const served = rules.online ? [] : await commissionsOf(shop, lines.map(servedWork), bill.created_at)
+  const type = rules.recordType
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card
   const due = asMoney(new Decimal(quoted.due).plus(bill.freight ?? 0))
@@ -65,7 +65,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
     is_wx_order: rules.online ? 1 : 0,
     money: quoted.list,
     use_money: quoted.used,
-    discount: asMoney(cut),
+    discount: asMoney(typedDiscount),
     level_radio_price: quoted.graded,
     money_reward: quoted.reward,
     full_minus_discount: quoted.offer?.off,
@@ -77,7 +77,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   await bookCommissions(shop, record, served)
   await useCoupons(shop, quoted.coupons, record.id)
   await chargeCards(shop, record, lines, quoted, bill.use_balance ? due : undefined)
-  if (member) await reward(shop, record, quoted, lines, bill.use_balance)
+  if (member) await rewardMember(shop, record, quoted, lines, bill.use_balance)
   await follow(shop, shop.hooks.afterSale, record)
   const used = await cardsUsed(shop, lines, quoted)
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
@@ -115,7 +115,7 @@ const nameOf = ({ usable }: Quote, id: Id) => {
 const ofBoxSet = ({ use_card }: Pick<QuoteLine, 'use_card'>) => use_card?.card_type === CardKind.boxSet
 const isGoods = (line: QuoteLine) => line.item?.type === ProductKind.goods && !ofBoxSet(line)
 
-const work = (line: QuoteLine): Served => ({
+const servedWork = (line: QuoteLine): Served => ({
   ...workOf(line),
   paidBy: paidByCounts(line) ? 'counts' : line.use_card ? 'storedValue' : 'money',
   product_id: line.item?.id,
@@ -160,7 +160,7 @@ async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], qu
 }
 
 /** Counts a bill as the member's consumption, with all that he gets for it. */
-async function reward(shop: Shop, record: RecordRow, { due, used }: Quote, lines: QuoteLine[], use_balance: boolean) {
+async function rewardMember(shop: Shop, record: RecordRow, { due, used }: Quote, lines: QuoteLine[], use_balance: boolean) {
   const stored = new Decimal(used).plus(use_balance ? due : 0).plus(lines.some(paidByCounts) ? await paidForCounts(shop.tx, record.id) : 0)
   const sell = use_balance ? '0' : due
   await moveForBill(shop, record)({ field: 'consume', value: stored.plus(sell) })

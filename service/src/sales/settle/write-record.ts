@@ -94,7 +94,7 @@ export async function writeRecord(
   return record!
 }
 
-/** Answers what changes the figures of a bill's member, with the bill in his log. Without a member it does nothing. */
+/** Answers a function that changes a figure of the bill's member, and names the bill in his log. Without a member it does nothing. */
 export const moveForBill =
   (shop: Shop, { id: record_id, users_id, type_name, created_at }: RecordRow) =>
   async (change: Omit<Movement, 'users_id' | 'type_name'> & { type_name?: string }) => {

@@ -11,7 +11,7 @@ import { keepDays } from './days'
 
 const shop = await testShop()
 const { service, store } = shop
-const here = { longitude: 120.155, latitude: 30.274 }
+const shopPlace = { longitude: 120.155, latitude: 30.274 }
 const rules = {
   key: 'attendance',
   shift: '',
@@ -24,7 +24,7 @@ const rules = {
 const save = (extra: object) => shop.call('/setting/post', { ...rules, ...extra })
 
 /** The minute's work of the scheduler. */
-async function at(time: string) {
+async function clockAt(time: string) {
   shop.setTime(`${time}+08:00`)
   await runJobs(service, [keepDays])
 }
@@ -37,8 +37,8 @@ const outside = <Sent>(act: { run(outsider: never, sent: never): Promise<unknown
     ),
   )
 const clocks = async (time: string, way: typeof clockIn, extra: object = {}) => {
-  await at(time)
-  return outside(way, { openid: 'wx1', photo: '', ...here, ...extra })
+  await clockAt(time)
+  return outside(way, { openid: 'wx1', photo: '', ...shopPlace, ...extra })
 }
 
 await shop.call('/job/post', { name: '美容师' })
@@ -60,10 +60,10 @@ async function month(staff_id: Id, date: string) {
 }
 
 test('days are judged by the clock: in time, late, early, absent; a month counts them', async () => {
-  await at('2024-03-01T08:00')
+  await clockAt('2024-03-01T08:00')
   await save({ late_time: '60' })
-  await at('2024-03-01T08:01')
-  expect(await outside(clockIn, { openid: 'wx1', photo: '', ...here })).toBe('请先扫描个人二维码')
+  await clockAt('2024-03-01T08:01')
+  expect(await outside(clockIn, { openid: 'wx1', photo: '', ...shopPlace })).toBe('请先扫描个人二维码')
   expect(await outside(scanStaffCode, { code: `staff/${store}/${A}`, openid: 'wx1' })).toBe('二维码无效')
   expect(await scan(A)).toBe('ok')
   expect((await shop.call('/staff/info', { id: A })).staff.openid).toBe('wx1')
@@ -80,16 +80,16 @@ test('days are judged by the clock: in time, late, early, absent; a month counts
   expect(await clocks('2024-03-02T17:59:30', clockOut)).toBe('ok')
   expect(await clocks('2024-03-03T10:00', clockIn)).toBe('ok')
   expect(await clocks('2024-03-03T18:00', clockOut)).toBe('ok')
-  await at('2024-03-04T00:00')
-  await at('2024-03-04T20:00')
+  await clockAt('2024-03-04T00:00')
+  await clockAt('2024-03-04T20:00')
   expect((await month(A, '2024-3'))[0]).toBe('4: 00, 3: 41, 2: 22, 1: 11')
-  await at('2024-03-04T20:01')
+  await clockAt('2024-03-04T20:01')
   expect(await month(A, '2024-03')).toEqual(['4: 44 kg, 3: 41, 2: 22, 1: 11', '1 1 2 0'])
   expect((await shop.call('/staff/info', { id: A })).staff.attendance).toBe('迟到1 早退1 旷工2')
 })
 
 test('changed rules hold from the next day; a correction replaces both sides', async () => {
-  await at('2024-03-05T08:00')
+  await clockAt('2024-03-05T08:00')
   await save({ morning_start: '10:00', clock_in: 1, late_time: '' })
   const B = await hire('B')
   expect(await clocks('2024-03-05T09:30', clockIn)).toBe('ok')
@@ -97,7 +97,7 @@ test('changed rules hold from the next day; a correction replaces both sides', a
   expect(await clocks('2024-03-06T11:59', clockIn)).toBe('请拍摄本人在店自拍照')
   // Without a limit nobody is absent for being late.
   expect(await clocks('2024-03-06T11:59', clockIn, { photo: '/uploads/a.jpg' })).toBe('ok')
-  await at('2024-03-06T21:00')
+  await clockAt('2024-03-06T21:00')
   expect((await month(A, '2024-3'))[0]).toMatch(/^6: 24, 5: 24,/)
   expect((await month(B, '2024-3'))[0]).toBe('6: 44 kg')
 
@@ -120,7 +120,7 @@ test('changed rules hold from the next day; a correction replaces both sides', a
 test('a leave makes its days, in halves, and those ahead wait for the rest of the day', async () => {
   const C = await hire('C')
   const D = await hire('D', 0)
-  await at('2024-03-10T08:00')
+  await clockAt('2024-03-10T08:00')
   const leave = (staff_id: Id, date_start: string, type_start: 1 | 2, date_end: string, type_end: 1 | 2) =>
     shop.reply('/staff/attendance/staffLeave', { staff_id, date_start, date_end, type_start, type_end, remark: '' })
   expect((await leave(C, '2024-03-08', 2, '2024-03-11', 1)).msg).toBe('请假成功')
@@ -143,9 +143,9 @@ test('a leave makes its days, in halves, and those ahead wait for the rest of th
 })
 
 test('a night shift goes on into the next day, and whoever begins after midnight can come before it', async () => {
-  await at('2024-04-01T12:00')
+  await clockAt('2024-04-01T12:00')
   await save({ morning_start: '00:30', morning_end: '08:00', clock_in: 0 })
-  await at('2024-04-01T22:20')
+  await clockAt('2024-04-01T22:20')
   expect(await clocks('2024-04-01T22:29', clockIn)).toBe('上下班时间前后两小时内可打卡')
   expect(await clocks('2024-04-01T22:30', clockIn)).toBe('ok')
   await save({ morning_start: '20:00', morning_end: '04:00', morning_over_day: 1, clock_in: 0 })

@@ -7,7 +7,7 @@ import { z } from 'zod'
 import { checkRow, ownRows } from '../../platform/database/rows'
 import { dateText, seconds } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { day, filled, id, text } from '../../platform/input'
+import { dayText, filled, id, oneOf, oneOrTwo, text } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { month, monthPeriod } from '../month'
 import { attendance, staff } from '../schema'
@@ -131,9 +131,8 @@ function leaveDays({ date_start, date_end, type_start, type_end }: Leave) {
   return days
 }
 
-const status = filled(z.coerce.number().pipe(z.literal([waiting, normal, late, leave, absent])), '请选择打卡状态')
-const half = z.coerce.number().pipe(z.literal([1, 2]))
-const date = day.transform(date => date ?? '')
+const status = filled(oneOf(waiting, normal, late, leave, absent), '请选择打卡状态')
+const half = oneOrTwo
 
 export default calls<AttendanceCalls>({
   '/staff/attendance': { right: 'editAttendance', input: z.object({ staff_id: id, date: month }), run: attendanceOf },
@@ -147,7 +146,7 @@ export default calls<AttendanceCalls>({
     writes: true,
     right: 'editAttendance',
     done: '请假成功',
-    input: z.object({ staff_id: id, date_start: date, date_end: date, type_start: half, type_end: half, remark: text(1000) }),
+    input: z.object({ staff_id: id, date_start: dayText, date_end: dayText, type_start: half, type_end: half, remark: text(1000) }),
     run: giveLeave,
   },
 })

@@ -2,7 +2,7 @@
 import { shiftFault, type AttendanceSetting } from '@velmora/contract/staff/attendance'
 import { z } from 'zod'
 import { dateText } from '../../platform/dates'
-import { days, flag, money, text } from '../../platform/input'
+import { days, figureText, flag, money, text } from '../../platform/input'
 import { readSetting, saveSetting } from '../../platform/settings'
 import { noRight, refuse, type Shop } from '../../platform/shop'
 
@@ -43,12 +43,10 @@ export async function savedRules(shop: Shop): Promise<AttendanceSetting | []> {
   return Object.keys(rules).length ? { ...noRules, ...rules } : []
 }
 
-/** Nothing typed and 0 are the same. */
-const typed = (amount: string | number) => (Number(amount) ? String(Number(amount)) : '')
 const time = text(5).pipe(z.string().regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/, '时间有误'))
 const degrees = (most: number) => text(30).refine(value => Math.abs(Number(value)) <= most, '打卡位置有误')
-const yuan = money.transform(typed)
-const minutes = days.transform(typed)
+const yuan = money.transform(figureText)
+const minutes = days.transform(figureText)
 
 const fines = { late_penalty: yuan, leave_penalty: yuan, neglect_penalty: yuan }
 const clocking = {

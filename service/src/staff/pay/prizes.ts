@@ -8,7 +8,7 @@ import { checkRow } from '../../platform/database/rows'
 import { sumOf } from '../../platform/database/sums'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { day, id, money, page, text } from '../../platform/input'
+import { dayText, id, money, page, text } from '../../platform/input'
 import type { Period } from '../../platform/period'
 import type { Shop } from '../../platform/shop'
 import { staff, staff_prize } from '../schema'
@@ -58,8 +58,7 @@ async function addPrize(shop: Shop, prize: { staff_id: Id; status: 1 | 2; money:
   return null
 }
 
-const date = day.transform(date => date ?? '')
-const query = z.object({ ...page, staff_id: id, start_time: date, end_time: date })
+const query = z.object({ ...page, staff_id: id, start_time: dayText, end_time: dayText })
 
 export default calls<PrizeCalls>({
   '/staff/prize': { right: 'rewardRecords', input: query, run: prizes },

@@ -1,7 +1,7 @@
 // What each position earns with an item, a card or an amount.
 import { CommissionScope } from '@velmora/contract/codes'
 import { rewardParts, type JobCommissionRule, type RuleCalls, type SharedRule } from '@velmora/contract/staff/rules'
-import type { Id, Money } from '@velmora/contract/wire'
+import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import { z, type ZodType } from 'zod'
 import { card_types } from '../../cards/schema'
@@ -9,13 +9,12 @@ import { product } from '../../items/schema'
 import { ownRows } from '../../platform/database/rows'
 import { isVisible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
-import { chosenIds, code, flag, id, json, lines, maybe, money } from '../../platform/input'
+import { chosenIds, code, figureText, flag, id, json, lines, maybe, money } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { commission_rule, commission_rule_job, job } from '../schema'
 import { cardsOf, itemsOf } from './targets'
 
 /** Nothing was typed where the amount is 0. */
-const typed = (amount: Money | null) => (Number(amount) ? String(Number(amount)) : '')
 
 /** The rule that holds here: the store's own before one of its chain. */
 async function ruleOf(shop: Shop, { id = 0, type_data }: { id?: Id; type_data: CommissionScope }) {
@@ -32,12 +31,12 @@ async function ruleOf(shop: Shop, { id = 0, type_data }: { id?: Id; type_data: C
     .from(commission_rule_job)
     .where(eq(commission_rule_job.rule_id, rule.id))
     .orderBy(commission_rule_job.job_id)
-  const shared = { compute_mode: rule.compute_mode, deduct_data: rule.deduct_data, cost_ratio: typed(rule.cost_ratio) } as SharedRule
+  const shared = { compute_mode: rule.compute_mode, deduct_data: rule.deduct_data, cost_ratio: figureText(rule.cost_ratio) } as SharedRule
   return jobs.map(row => {
     const rewards = rewardParts.map(part => ({
       [`${part}type`]: row[`${part}type`],
-      [`${part}radio`]: typed(row[`${part}radio`]),
-      [`${part}money`]: typed(row[`${part}money`]),
+      [`${part}radio`]: figureText(row[`${part}radio`]),
+      [`${part}money`]: figureText(row[`${part}money`]),
     }))
     return { job_id: row.job_id, ...shared, ...(Object.assign({}, ...rewards) as Omit<JobCommissionRule, 'job_id'>) }
   })
@@ -83,7 +82,7 @@ async function targets(shop: Shop, { type_data, product_ids, card_ids }: Sent): 
   return sql`select 0 as id`
 }
 
-const ratio = money.refine(value => Number(value) <= 100, '提成比例不能大于100')
+export const ratio = money.refine(value => Number(value) <= 100, '提成比例不能大于100')
 const kind = z.preprocess(value => Number(value) || 1, z.literal([1, 2]))
 const rewards: Record<string, ZodType> = Object.assign(
   {},

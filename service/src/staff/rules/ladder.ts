@@ -5,11 +5,10 @@ import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { settingsStore } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
-import { json, lines, money } from '../../platform/input'
+import { figureText, json, lines, money, oneOrTwo } from '../../platform/input'
 import { refuse, type Shop } from '../../platform/shop'
 import { ladder } from '../schema'
-
-const number = (amount: string) => String(Number(amount))
+import { ratio } from './job-rules'
 
 async function ladders(shop: Shop) {
   const rows = await shop.tx
@@ -20,9 +19,9 @@ async function ladders(shop: Shop) {
   return {
     ladder_type: rows[0]?.ladder_type ?? 1,
     ladder: rows.map(({ start, end, radio, type }) => ({
-      start: number(start),
-      end: number(end),
-      radio: Number(radio) ? number(radio) : '',
+      start: String(Number(start)),
+      end: String(Number(end)),
+      radio: figureText(radio),
       type,
     })),
   }
@@ -47,7 +46,6 @@ async function saveLadders(shop: Shop, { ladder_type, ...sent }: Sent) {
   return null
 }
 
-const ratio = money.refine(value => Number(value) <= 100, '提成比例不能大于100')
 const stages = json(lines(z.object({ start: money, end: money, radio: ratio }), 100), [])
 
 export default calls<LadderCalls>({
@@ -57,7 +55,7 @@ export default calls<LadderCalls>({
     right: 'commissionSetting',
     done: '设置成功',
     input: z.object({
-      ladder_type: z.coerce.number().pipe(z.literal([1, 2])),
+      ladder_type: oneOrTwo,
       ladder_data1: stages,
       ladder_data2: stages,
       ladder_data3: stages,

@@ -2,13 +2,13 @@
 import type { RuleCalls } from '@velmora/contract/staff/rules'
 import { z } from 'zod'
 import { calls } from '../../platform/http/calls'
-import { flag } from '../../platform/input'
+import { flag, oneOrTwo } from '../../platform/input'
 import { commissionSettings, saveCommissionSettings } from '../settings'
 
 const switches = z
   .object({
     goods_number_switch: flag,
-    royalty_method: z.coerce.number().pipe(z.literal([1, 2])),
+    royalty_method: oneOrTwo,
     fkk_switch: flag,
     zd_commission_switch: flag,
     self_add_commission: flag,

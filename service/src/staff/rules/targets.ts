@@ -8,7 +8,7 @@ import { z } from 'zod'
 import { card_items, card_types } from '../../cards/schema'
 import { onSale } from '../../items/catalogue'
 import { kind } from '../../items/kind'
-import { product } from '../../items/schema'
+import { firstImage, product } from '../../items/schema'
 import { levels } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
 import { contains } from '../../platform/database/search'
@@ -45,7 +45,7 @@ async function items(shop: Shop, { type_data, name, ...paging }: { type_data: Pr
   const rows = shop.tx
     .select({
       id: product.id,
-      image: sql<string>`coalesce(${product.images}->>0, '')`,
+      image: firstImage(),
       name: product.name,
       attr_name: product.attr_name,
       price: product.price,

@@ -1,10 +1,28 @@
 // What a date wheel offers, and the texts that its dates travel as.
 import { momentOf, type Moment } from '@/platform/time'
 
-/** 1 day, 2 month, 3 year, 4 to the second, 5 a day of the lunar calendar, whose months have up to 30, 6 to the minute, 7 to the hour. */
-export type DateMode = 1 | 2 | 3 | 4 | 5 | 6 | 7
+/** The smallest unit that is chosen. */
+export const DateMode = {
+  day: 1,
+  month: 2,
+  year: 3,
+  second: 4,
+  /** Months of the lunar calendar have up to 30 days. */
+  lunarDay: 5,
+  minute: 6,
+  hour: 7,
+} as const
+export type DateMode = (typeof DateMode)[keyof typeof DateMode]
 
-const columnsOf = { 1: 3, 2: 2, 3: 1, 4: 6, 5: 3, 6: 5, 7: 4 }
+const columnsOf: Record<DateMode, number> = {
+  [DateMode.year]: 1,
+  [DateMode.month]: 2,
+  [DateMode.day]: 3,
+  [DateMode.lunarDay]: 3,
+  [DateMode.hour]: 4,
+  [DateMode.minute]: 5,
+  [DateMode.second]: 6,
+}
 const signs = ['年', '月', '日', '时', '分', '秒']
 const lowest = [0, 1, 1, 0, 0, 0]
 
@@ -15,14 +33,14 @@ export function readDate(text: string, otherwise: Moment = lowest): Moment {
 }
 
 /** "2027-01-31", "2027-01", "2027", "2027-01-31 08:05:00" or "2027-01-31 08:05"; a whole hour is written to the second. */
-export function writeDate(moment: Moment, mode: DateMode = 1): string {
+export function writeDate(moment: Moment, mode: DateMode = DateMode.day): string {
   const [year, month, day, ...time] = moment.slice(0, columnsOf[mode]).map(part => String(part).padStart(2, '0'))
-  if (mode === 7) time.push('00', '00')
+  if (mode === DateMode.hour) time.push('00', '00')
   const date = [year, month, day].filter(Boolean).join('-')
   return time.length ? `${date} ${time.join(':')}` : date
 }
 
-export const today = (mode: DateMode = 1) => writeDate(momentOf(), mode)
+export const today = (mode: DateMode = DateMode.day) => writeDate(momentOf(), mode)
 
 /** From ten years back to ten years ahead. */
 export const earliest = () => [momentOf()[0]! - 10, 1, 1, 0, 0, 0]
@@ -31,7 +49,7 @@ export const latest = () => [momentOf()[0]! + 10, 12, 31, 0, 0, 0]
 const highest = ([year, month]: Moment, mode: DateMode) => [
   Infinity,
   12,
-  mode === 5 ? 30 : new Date(Date.UTC(year!, month!, 0)).getUTCDate(),
+  mode === DateMode.lunarDay ? 30 : new Date(Date.UTC(year!, month!, 0)).getUTCDate(),
   23,
   59,
   59,

@@ -1,12 +1,12 @@
 // Draws posters, 750 wide, on white, with twice the dots: small codes stay readable when a messenger shrinks them.
 import { encode } from 'uqr'
+import { themeColour } from '../themeColour'
 import type { Poster, Run } from './poster'
 
 const width = 750
 const edge = 25
 const inner = width - 2 * edge
-const colours = { red: '#c5352b', grey: '#a8a199' }
-const ink = '#25211d'
+const colours = { red: 'danger', grey: 'faint' } as const
 
 async function picture(src: string): Promise<HTMLImageElement> {
   const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src })
@@ -30,7 +30,7 @@ function place(pen: CanvasRenderingContext2D, image: HTMLImageElement, x: number
 function code(pen: CanvasRenderingContext2D, text: string, x: number, y: number, size: number) {
   const { data } = encode(text, { border: 0 })
   const dot = size / data.length
-  pen.fillStyle = '#000'
+  pen.fillStyle = themeColour('ink')
   data.forEach((row, j) => row.forEach((dark, i) => dark && pen.fillRect(x + i * dot, y + j * dot, dot + 0.5, dot + 0.5)))
 }
 
@@ -43,7 +43,7 @@ function write(
   weight = 400,
 ): number {
   pen.font = `${weight} ${size}px system-ui, -apple-system, 'PingFang SC', 'Noto Sans CJK SC', sans-serif`
-  pen.fillStyle = colour ? colours[colour] : ink
+  pen.fillStyle = themeColour(colour ? colours[colour] : 'text')
   pen.fillText(text, x, y)
   const end = x + pen.measureText(text).width
   if (struck) pen.fillRect(x + size / 3, y - size / 3, end - x - size / 3, 2)
@@ -68,7 +68,7 @@ export async function paint({ image, code: text, goods }: Poster): Promise<Blob>
   const sheet = (height: number) => {
     Object.assign(canvas, { width: 2 * width, height: 2 * height })
     pen.scale(2, 2)
-    pen.fillStyle = '#fff'
+    pen.fillStyle = themeColour('card')
     pen.fillRect(0, 0, width, height)
   }
 

@@ -6,7 +6,7 @@ import { hour } from '@velmora/contract/time'
 import { refuse } from '../../shop'
 import type { ChargeStatus, Payee, Phone, Provider } from '../index'
 import type { provider_payment } from '../schema'
-import { provider, type Settings } from './index'
+import { provider, type Settings } from './provider'
 
 export type Payment = typeof provider_payment.$inferSelect
 
@@ -30,7 +30,7 @@ export interface Account {
 }
 
 // oxfmt-ignore
-const needed = {
+const neededSettings = {
   wechat: [
     'ADDRESS', 'WECHAT_PAY_APP', 'WECHAT_PAY_MERCHANT', 'WECHAT_PAY_SERIAL', 'WECHAT_PAY_KEY', 'WECHAT_PAY_SECRET',
     'WECHAT_PAY_PUBLIC_KEY', 'WECHAT_PAY_PUBLIC_KEY_ID',
@@ -39,7 +39,7 @@ const needed = {
 } as const
 
 /** What an account is opened with: its settings, with its keys in place of their files. */
-export type Found<Name extends Provider> = Record<(typeof needed)[Name][number], string> & {
+export type AccountConfig<Name extends Provider> = Record<(typeof neededSettings)[Name][number], string> & {
   /** Where the provider tells of payments. */
   notices: string
 }
@@ -53,13 +53,13 @@ type Accounts = Record<Provider, () => Promise<Account>>
 export function paymentAccounts(settings: Settings): (payee: Payee) => Promise<Accounts> {
   /** `folder` is where the names of files begin. */
   function open(accountSettings: Settings, folder: string, payee: Payee): Accounts {
-    const account = <Name extends Provider>(what: string, name: Name, load: (config: Found<Name>) => Promise<Account>) =>
-      provider(what, accountSettings, [...needed[name]], async (values: Record<string, string>) => {
+    const account = <Name extends Provider>(what: string, name: Name, load: (config: AccountConfig<Name>) => Promise<Account>) =>
+      provider(what, accountSettings, [...neededSettings[name]], async (values: Record<string, string>) => {
         const read = async (key: string) => [
           key,
           key.endsWith('_KEY') ? await readFile(resolve(folder, values[key]!), 'utf8') : values[key],
         ]
-        const config = Object.fromEntries(await Promise.all(needed[name].map(read)))
+        const config = Object.fromEntries(await Promise.all(neededSettings[name].map(read)))
         return load({ ...config, notices: `${values.ADDRESS!.replace(/\/+$/, '')}/api/notices/${name}/${payee}` })
       })
     return {
@@ -73,21 +73,21 @@ export function paymentAccounts(settings: Settings): (payee: Payee) => Promise<A
   return async payee => {
     if (!payee) return service
     const file = join(settings.STORE_ACCOUNTS ?? '', `${payee}.json`)
-    const text = settings.STORE_ACCOUNTS && (await readFile(file, 'utf8').catch(missing))
+    const text = settings.STORE_ACCOUNTS && (await readFile(file, 'utf8').catch(unlessMissing))
     if (!text) refuse('门店的收款账户尚未配置，请联系客服')
-    const known = stores.get(payee)
-    if (known?.text === text) return known.accounts
-    const accounts = open({ ...parsed(file, text), ADDRESS: settings.ADDRESS }, dirname(file), payee)
+    const opened = stores.get(payee)
+    if (opened?.text === text) return opened.accounts
+    const accounts = open({ ...parseSettings(file, text), ADDRESS: settings.ADDRESS }, dirname(file), payee)
     stores.set(payee, { text, accounts })
     return accounts
   }
 }
 
-function missing(error: NodeJS.ErrnoException) {
+function unlessMissing(error: NodeJS.ErrnoException) {
   if (error.code !== 'ENOENT') throw error
 }
 
-function parsed(file: string, text: string): Settings {
+function parseSettings(file: string, text: string): Settings {
   try {
     return JSON.parse(text)
   } catch {

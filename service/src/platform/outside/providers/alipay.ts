@@ -1,7 +1,7 @@
 // Alipay, for one merchant.
 import { AlipaySdk } from 'alipay-sdk'
 import type { ChargeStatus } from '../index'
-import { chinaTime, Declined, type Account, type Found, type Payment } from './accounts'
+import { chinaTime, Declined, type Account, type AccountConfig, type Payment } from './accounts'
 
 interface Answer {
   code: string
@@ -21,19 +21,19 @@ const states: Record<string, ChargeStatus> = {
   TRADE_CLOSED: 'refused',
 }
 
-const done = '10000'
+const succeeded = '10000'
 /** The customer types his password, or Alipay does not know yet. */
-const open = ['10003', '20000']
-const unknown = 'ACQ.TRADE_NOT_EXIST'
+const pending = ['10003', '20000']
+const noSuchPayment = 'ACQ.TRADE_NOT_EXIST'
 /** Refusals after which the customer may still pay, or has paid. */
 const doubtful = /SYSTEM_ERROR|HAS_SUCCESS/
 
 /** A key without its first and last line: the library knows one kind of them only. */
-const bare = (key: string) => key.replace(/-----.*?-----/g, '').trim()
+const keyBody = (key: string) => key.replace(/-----.*?-----/g, '').trim()
 
-export function alipay(config: Found<'alipay'>, gateway = 'https://openapi.alipay.com/gateway.do'): Account {
+export function alipay(config: AccountConfig<'alipay'>, gateway = 'https://openapi.alipay.com/gateway.do'): Account {
   const { ALIPAY_APP: appId } = config
-  const [privateKey, alipayPublicKey] = [config.ALIPAY_KEY, config.ALIPAY_PUBLIC_KEY].map(bare) as [string, string]
+  const [privateKey, alipayPublicKey] = [config.ALIPAY_KEY, config.ALIPAY_PUBLIC_KEY].map(keyBody) as [string, string]
   const sdk = new AlipaySdk({ appId, gateway, privateKey, alipayPublicKey, timeout: 10_000 })
   const timestamp = () => chinaTime(new Date()).replace('T', ' ')
 
@@ -55,15 +55,15 @@ export function alipay(config: Found<'alipay'>, gateway = 'https://openapi.alipa
     subject: subject.replace(/[/=&]/g, ' '),
   })
 
-  /** Its answer, unless it refuses. */
-  function sure(answer: Answer, { number }: Payment): Answer {
-    if (answer.code !== done) throw new Error(`Alipay: ${answer.subCode ?? answer.code}`)
+  /** The answer, if Alipay has agreed and means this payment. */
+  function checked(answer: Answer, { number }: Payment): Answer {
+    if (answer.code !== succeeded) throw new Error(`Alipay: ${answer.subCode ?? answer.code}`)
     if (answer.outTradeNo !== number) throw new Error('Alipay answers about another payment')
     return answer
   }
 
   function paid(answer: Answer, payment: Payment): ChargeStatus {
-    if (Number(sure(answer, payment).totalAmount) !== Number(payment.money)) throw new Error('Alipay answers about another amount')
+    if (Number(checked(answer, payment).totalAmount) !== Number(payment.money)) throw new Error('Alipay answers about another amount')
     return 'paid'
   }
 
@@ -72,8 +72,8 @@ export function alipay(config: Found<'alipay'>, gateway = 'https://openapi.alipa
     async charge(payment, auth_code, title) {
       const answer = await ask('pay', { ...orderFields(payment, title), scene: 'bar_code', auth_code })
       const { code, subCode = code } = answer
-      if (code === done) return paid(answer, payment)
-      if (open.includes(code) || doubtful.test(subCode)) return 'waiting'
+      if (code === succeeded) return paid(answer, payment)
+      if (pending.includes(code) || doubtful.test(subCode)) return 'waiting'
       throw new Declined(`Alipay refuses: ${subCode}`)
     },
     async order(payment, title) {
@@ -83,20 +83,20 @@ export function alipay(config: Found<'alipay'>, gateway = 'https://openapi.alipa
     },
     async status(payment) {
       const answer = await ask('query', { out_trade_no: payment.number })
-      if (answer.subCode === unknown) return
-      const status = states[sure(answer, payment).tradeStatus]
+      if (answer.subCode === noSuchPayment) return
+      const status = states[checked(answer, payment).tradeStatus]
       if (!status) throw new Error(`Alipay: ${answer.tradeStatus}`)
       return status === 'paid' ? paid(answer, payment) : status
     },
     async end(payment) {
-      sure(await ask(payment.by_code ? 'cancel' : 'close', { out_trade_no: payment.number }), payment)
+      checked(await ask(payment.by_code ? 'cancel' : 'close', { out_trade_no: payment.number }), payment)
     },
     async refund(payment, out_request_no) {
       const refundNumbers = { out_trade_no: payment.number, out_request_no }
-      const answer = sure(await ask('refund', { ...refundNumbers, refund_amount: payment.money }), payment)
+      const answer = checked(await ask('refund', { ...refundNumbers, refund_amount: payment.money }), payment)
       if (answer.fundChange === 'Y') return 'returned'
       // It moves no money the second time.
-      const { refundStatus } = sure(await ask('fastpay.refund.query', refundNumbers), payment)
+      const { refundStatus } = checked(await ask('fastpay.refund.query', refundNumbers), payment)
       return refundStatus === 'REFUND_SUCCESS' ? 'returned' : 'open'
     },
     noticed(_, body) {

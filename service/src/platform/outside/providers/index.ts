@@ -1,37 +1,10 @@
 // The real outside world. A provider is loaded once its settings are there; whatever has none refuses, and says what is missing.
 import type { Database } from '../../database/database'
-import { refuse } from '../../shop'
 import { desk } from '../desk'
 import type { Message, Outside } from '../index'
 import { payments } from './payments'
+import { provider, type Settings } from './provider'
 import { reviews } from './sms-texts'
-
-export type Settings = Record<string, string | undefined>
-
-/**
- * A provider that needs these settings.
- *
- *   const mail = provider('邮件', settings, ['MAIL_SERVER', 'MAIL_FROM'], async config => (await import('./mail')).mail(config))
- *   await (await mail())(message)
- */
-export function provider<Name extends string, Made>(
-  what: string,
-  settings: Settings,
-  names: Name[],
-  load: (config: Record<Name, string>) => Promise<Made>,
-): () => Promise<Made> {
-  const missing = names.filter(name => !settings[name])
-  let made: Promise<Made> | undefined
-  return async () => {
-    if (missing.length) refuse(`${what}未开通，服务缺少设置：${missing.join('、')}`)
-    made ??= load(settings as Record<Name, string>)
-    // A file may be missing only now.
-    return made.catch(error => {
-      made = undefined
-      throw error
-    })
-  }
-}
 
 /** Tests name stand-ins as `SMS_SERVER`, `JPUSH_SERVER`, `WECHAT_SERVER`, `WECHAT_PAY_SERVER` and `ALIPAY_SERVER`. */
 export function providers(db: Database, settings: Settings): Outside {

@@ -29,8 +29,8 @@ describe.each([
   const { db } = shop.service
 
   let time = Date.now()
-  const later = (ms: number) => shop.setTime(new Date((time += ms)).toISOString())
-  later(0)
+  const letPass = (ms: number) => shop.setTime(new Date((time += ms)).toISOString())
+  letPass(0)
 
   const scan = (end: number, key = String(Math.random())) =>
     shop.reply('/payment/scanPay', { authCode: `${code}${end}`, tradeAmt: '12.30' }, { 'request-key': key })
@@ -83,7 +83,7 @@ describe.each([
 
   test('what no phone waits for is reversed until the provider has answered, and whoever paid has his money back', async () => {
     const [waiting, late] = [await charge(9), await charge(9)]
-    later(minute)
+    letPass(minute)
     standIn.mood = 'silent'
     ;(await taken(late)).state = 'paid'
     await returnCharges.run(shop.service)
@@ -97,7 +97,7 @@ describe.each([
 
   test('a return that the provider refuses is tried again, and made once', async () => {
     const id = await charge(1)
-    later(2 * day)
+    letPass(2 * day)
     standIn.mood = 'poor'
     await returnCharges.run(shop.service)
     expect([await isOver(id), (await taken(id)).refunds.size]).toEqual([false, 0])
@@ -118,7 +118,7 @@ describe.each([
     const payment = standIn.payments.get(row!.number)!
     expect(payment.money).toBe(total)
 
-    const tell = async (forged?: boolean, payee = 0) => {
+    const sendNotice = async (forged?: boolean, payee = 0) => {
       const { statusCode } = await shop.http.inject({
         method: 'POST',
         url: `/api/notices/${provider}/${payee}`,
@@ -126,12 +126,12 @@ describe.each([
       })
       return [statusCode, await credit()]
     }
-    expect(await tell()).toEqual([200, 0])
+    expect(await sendNotice()).toEqual([200, 0])
     payment.state = 'paid'
-    expect(await tell(true)).toEqual([401, 0])
-    expect(await tell(false, 77)).toEqual([404, 0])
-    expect(await tell()).toEqual([200, number])
-    expect(await tell()).toEqual([200, number])
+    expect(await sendNotice(true)).toEqual([401, 0])
+    expect(await sendNotice(false, 77)).toEqual([404, 0])
+    expect(await sendNotice()).toEqual([200, number])
+    expect(await sendNotice()).toEqual([200, number])
     await followPayments.run(shop.service)
     expect(await credit()).toBe(number)
   })

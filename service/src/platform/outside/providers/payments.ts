@@ -13,7 +13,7 @@ import { noticePayment } from '../in-app'
 import type { ChargeStatus, Outside, Provider } from '../index'
 import { provider_payment } from '../schema'
 import { Declined, paymentAccounts, type Payment } from './accounts'
-import type { Settings } from './index'
+import type { Settings } from './provider'
 
 /** A customer's code says by its first figures whose it is. */
 const providerOf = (code: string): Provider =>
@@ -41,13 +41,13 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
   /** With `giveUp` a payment that waits is ended first. */
   async function statusOf(payment: Payment, giveUp = false): Promise<ChargeStatus> {
     const account = await accountOf(payment)
-    const over = payment.expires_at.getTime() + grace < Date.now()
-    let known = await account.status(payment)
-    if (known === 'waiting' && (giveUp || (over && !payment.by_code))) {
+    const expired = payment.expires_at.getTime() + grace < Date.now()
+    let status = await account.status(payment)
+    if (status === 'waiting' && (giveUp || (expired && !payment.by_code))) {
       await account.end(payment)
-      known = await account.status(payment)
+      status = await account.status(payment)
     }
-    return known ?? (over ? 'refused' : 'waiting')
+    return status ?? (expired ? 'refused' : 'waiting')
   }
 
   /** Who gives no answer, or a doubtful one, may have taken the money all the same: he is asked again. */
@@ -87,10 +87,11 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
   /** The same number is paid back once, however often it is asked for. */
   async function refund(payment: Payment): Promise<ChargeStatus> {
     const attempt = payment.refunds || 1
-    const begun = (refunds: number) => db.update(provider_payment).set({ refunds }).where(eq(provider_payment.reference, payment.reference))
-    if (!payment.refunds) await begun(attempt)
+    const saveAttempt = (refunds: number) =>
+      db.update(provider_payment).set({ refunds }).where(eq(provider_payment.reference, payment.reference))
+    if (!payment.refunds) await saveAttempt(attempt)
     const answer = await (await accountOf(payment)).refund(payment, `${payment.number}-${attempt}`)
-    if (answer === 'closed') await begun(attempt + 1)
+    if (answer === 'closed') await saveAttempt(attempt + 1)
     return answer === 'returned' ? 'returned' : 'paid'
   }
 

@@ -12,8 +12,8 @@ const outside = (settings: Record<string, string>) => providers(undefined as nev
 async function mailServer(received: string[]) {
   const server = createServer(socket => {
     let letter: string | undefined
-    const say = (line: string) => socket.write(`${line}\r\n`)
-    say('220 ready')
+    const writeLine = (line: string) => socket.write(`${line}\r\n`)
+    writeLine('220 ready')
     socket.on('data', data => {
       const text = data.toString()
       if (letter !== undefined) {
@@ -21,16 +21,16 @@ async function mailServer(received: string[]) {
         if (!letter.endsWith('\r\n.\r\n')) return
         received.push(letter)
         letter = undefined
-        return say('250 ok')
+        return writeLine('250 ok')
       }
-      if (text.startsWith('EHLO')) return say('250-here\r\n250 AUTH PLAIN')
+      if (text.startsWith('EHLO')) return writeLine('250-here\r\n250 AUTH PLAIN')
       if (text.startsWith('AUTH')) {
         const known = Buffer.from(text.split(' ')[2]!, 'base64').toString() === '\0us\0pass word'
-        return say(known ? '235 ok' : `535 not ${text}`)
+        return writeLine(known ? '235 ok' : `535 not ${text}`)
       }
-      if (text.startsWith('RCPT') && text.includes('nobody')) return say('550 no such user')
+      if (text.startsWith('RCPT') && text.includes('nobody')) return writeLine('550 no such user')
       if (text.startsWith('DATA')) letter = ''
-      say(letter === '' ? '354 go on' : '250 ok')
+      writeLine(letter === '' ? '354 go on' : '250 ok')
     })
   })
   return `127.0.0.1:${await listening(server)}`

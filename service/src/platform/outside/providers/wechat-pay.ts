@@ -2,7 +2,7 @@
 import { Aes, Formatter, Rsa, Wechatpay } from 'wechatpay-axios-plugin'
 import { Decimal } from '../../money'
 import type { ChargeStatus } from '../index'
-import { chinaTime, Declined, type Account, type Found, type Payment } from './accounts'
+import { chinaTime, Declined, type Account, type AccountConfig, type Payment } from './accounts'
 
 interface Transaction {
   out_trade_no: string
@@ -32,7 +32,7 @@ class Refused extends Error {
   }
 }
 
-export function wechatPay(config: Found<'wechat'>, server = 'https://api.mch.weixin.qq.com'): Account {
+export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api.mch.weixin.qq.com'): Account {
   const { WECHAT_PAY_APP: appid, WECHAT_PAY_MERCHANT: mchid, WECHAT_PAY_PUBLIC_KEY_ID: publicKeyId } = config
   const privateKey = Rsa.from(config.WECHAT_PAY_KEY, 'private')
   const publicKey = Rsa.from(config.WECHAT_PAY_PUBLIC_KEY, 'public')

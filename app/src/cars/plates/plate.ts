@@ -1,5 +1,5 @@
 // What a licence plate looks like as text.
-export const provinces = '京津沪渝冀豫云辽黑湘皖鲁新苏浙赣鄂桂甘晋蒙陕吉闽贵粤青藏川宁琼'
+import { provinces } from '@/components/forms/provinces'
 
 /** Neither I nor O stands behind the letter of the town: they would be taken for figures. */
 const any = '[A-HJ-NP-Z0-9]'

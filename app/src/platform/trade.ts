@@ -1,0 +1,5 @@
+import type { IndustryId } from '@velmora/contract/codes'
+import { storage } from './storage'
+
+/** Whether the current store is of one of these trades. */
+export const isTrade = (...trades: IndustryId[]) => trades.some(trade => trade === Number(storage.get('industry_id')))
