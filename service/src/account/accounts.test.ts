@@ -1,15 +1,20 @@
 import type { SmsEvent } from '@velmora/contract/account/sms-code'
 import { day } from '@velmora/contract/time'
 import { desc, eq } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { sandbox_message } from '../platform/outside/schema'
 import { admin, attempts, captcha, store } from '../platform/schema'
+import { refuse } from '../platform/shop'
 import { testShop } from '../platform/testing'
 import { passwordOf } from './sign-in'
 
 const shop = await testShop()
 const { db } = shop.service
 const asNobody = { apitoken: '', storeid: '' }
+
+let time = Date.now()
+/** No number gets two codes within one. */
+const minuteLater = () => shop.setTime(new Date((time += 60_000)).toISOString())
 
 async function riddle() {
   const { key } = await shop.call('/captcha')
@@ -19,6 +24,7 @@ async function riddle() {
 
 /** Asks for a code as a person would, and reads it on the phone. */
 async function codeFor(mobile: string, event: SmsEvent): Promise<string> {
+  minuteLater()
   await shop.call('/send/sms', { ...(await riddle()), mobile, event })
   const [sms] = await db.select().from(sandbox_message).where(eq(sandbox_message.to, mobile)).orderBy(desc(sandbox_message.id))
   expect(sms!.text).toContain(sms!.code)
@@ -51,12 +57,30 @@ test('a code serves one phone, one purpose, once, for five minutes', async () =>
   const code = await codeFor(mobile, 'register')
   expect(await attempt(code, '13900000003')).toBe(wrong)
 
-  shop.setTime(new Date(Date.now() + 5 * 60_000 + 1000).toISOString())
+  shop.setTime(new Date(time + 5 * 60_000 + 1000).toISOString())
   expect(await attempt(code)).toBe(wrong)
-  shop.setTime(new Date().toISOString())
+  shop.setTime(new Date(time).toISOString())
 
   expect(await attempt(code)).toBe('')
   expect((await shop.reply('/check/verification', { mobile, code, scene: 'register' })).msg).toBe(wrong)
+})
+
+test('a code that is on its way stays good: the next is made after a minute, and only if the provider sends it', async () => {
+  const mobile = '13900000020'
+  const ask = async () => (await shop.reply('/send/sms', { ...(await riddle()), mobile, event: 'register' })).msg
+  const isGood = async (code: string) => (await shop.reply('/check/verification', { mobile, code, scene: 'register' })).msg === ''
+  const code = await codeFor(mobile, 'register')
+  shop.setTime(new Date(time + 18_000).toISOString())
+  expect([await ask(), await isGood(code)]).toEqual(['请42秒后再获取验证码', true])
+
+  const send = vi.spyOn(shop.service.outside, 'send')
+  minuteLater()
+  send.mockImplementationOnce(async () => refuse('该手机号短时间内收到的短信过多，请稍后再试'))
+  expect([await ask(), await isGood(code)]).toEqual(['该手机号短时间内收到的短信过多，请稍后再试', true])
+  minuteLater()
+  send.mockRejectedValueOnce(new Error('no answer'))
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  expect([await ask(), await isGood(code), await isGood(send.mock.lastCall![0].code!)]).toEqual(['系统繁忙，请稍后再试', false, true])
 })
 
 test('a picture riddle is good for one SMS', async () => {
@@ -76,22 +100,24 @@ test('five wrong tries end a code, and shut nobody out who asks for the next or 
   expect(await check(code, '203.0.113.8')).toBe('')
 
   for (let n = 0; n < 5; n++) await check('wrong')
+  minuteLater()
   await shop.call('/send/sms', { ...(await riddle()), mobile, event: 'register' }, { 'x-forwarded-for': '203.0.113.7' })
   expect(await check('wrong')).toBe('验证码错误或已过期')
 })
 
 test('a number gets only so many SMS in ten minutes, and in a day', async () => {
   const mobile = '13900000012'
-  const ask = async (from: string) =>
-    (await shop.reply('/send/sms', { ...(await riddle()), mobile, event: 'register' }, { 'x-forwarded-for': from })).msg
+  const ask = async (from: string) => {
+    minuteLater()
+    return (await shop.reply('/send/sms', { ...(await riddle()), mobile, event: 'register' }, { 'x-forwarded-for': from })).msg
+  }
   for (const place of [1, 2, 3, 4]) {
     for (let n = 0; n < 5; n++) expect(await ask(`203.0.113.${place}`)).toBe('')
     expect(await ask(`203.0.113.${place}`)).toBe('操作过于频繁，请稍后再试')
   }
   expect(await ask('203.0.113.9')).toBe('今天获取验证码的次数过多，请明天再试')
-  shop.setTime(new Date(Date.now() + day).toISOString())
+  time += day
   expect(await ask('203.0.113.9')).toBe('')
-  shop.setTime(new Date().toISOString())
 })
 
 const signInFrom = (address: string) => async (account: string, password: string) =>
@@ -121,7 +147,7 @@ test('whoever goes through many accounts is stopped; an account still opens wher
   expect([await script(owner, 'flowers'), await home('13900000013', 'flowers')]).toEqual([tooOften, tooOften])
   // Ten strangers have tried ten times each.
   const [{ id } = { id: 0 }] = await db.select().from(admin).where(eq(admin.mobile, owner))
-  await db.insert(attempts).values({ key: passwordOf(id), count: 100, until: new Date(Date.now() + 600_000) })
+  await db.insert(attempts).values({ key: passwordOf(id), count: 100, until: new Date(time + 600_000) })
   expect([await signInFrom('203.0.113.60')(owner, 'flowers'), await home(owner, 'flowers')]).toEqual([tooOften, ''])
 })
 

@@ -8,7 +8,7 @@ import { forgive, guarded, limit } from '../platform/http/limits'
 import { digest } from '../platform/http/session'
 import { mobile, text } from '../platform/input'
 import { filledText } from '../platform/outside/texts'
-import { refuse, type Desk, type Steps } from '../platform/shop'
+import { Refusal, refuse, type Desk, type Steps } from '../platform/shop'
 import { newCaptcha, useCaptcha } from './captcha'
 import { sms_code } from './schema'
 import { findAccount } from './sign-in'
@@ -34,6 +34,8 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
   const known = !!(await steps.transact(({ tx }) => findAccount(tx, mobile)))
   if (event === 'resetpwd' && !known) refuse('该手机号尚未注册')
   if (event !== 'resetpwd' && known) refuse(numberTaken)
+  // The provider sends no more to a number: another code would only make the one on its way worthless.
+  await limit(steps, `sms of the minute ${mobile}`, 1, 1, seconds => `请${seconds}秒后再获取验证码`)
   const { address } = steps
   await limit(steps, `sms ${address} ${mobile}`, 5, 10)
   // One address alone does not use up what a number gets.
@@ -45,17 +47,27 @@ export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key:
     await limit(steps, `sms of the day ${who}`, most, 24 * 60, '今天获取验证码的次数过多，请明天再试')
 
   const code = String(randomInt(1_000_000)).padStart(6, '0')
+  const save = () => saveCode(steps, { mobile, event, code })
+  await steps.outside.send({ kind: 'sms', to: mobile, code, ...filledText(`code_${event}`, { code }) }).catch(async error => {
+    // What the provider refuses never arrives, and the former code stays good. After any other fault it may be on its way.
+    if (!(error instanceof Refusal)) await save()
+    throw error
+  })
+  await save()
+  return null
+}
+
+async function saveCode(steps: Steps<Desk>, proof: Proof) {
+  const { mobile, event } = proof
   await steps.transact(async ({ tx, now }) => {
-    const row = { code_hash: hash({ mobile, event, code }), expires_at: new Date(now().getTime() + minutes * 60_000) }
+    const row = { code_hash: hash(proof), expires_at: new Date(now().getTime() + minutes * 60_000) }
     await tx.delete(sms_code).where(lt(sms_code.expires_at, now()))
     await tx
       .insert(sms_code)
       .values({ mobile, event, ...row })
       .onConflictDoUpdate({ target: [sms_code.mobile, sms_code.event], set: row })
   })
-  await forgive(steps, triesAt(sent))
-  await steps.outside.send({ kind: 'sms', to: mobile, code, ...filledText(`code_${event}`, { code }) })
-  return null
+  await forgive(steps, triesAt(proof))
 }
 
 const triesAt = ({ mobile, event }: Pick<Proof, 'mobile' | 'event'>) => `code ${event} ${mobile}`

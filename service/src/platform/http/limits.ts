@@ -1,12 +1,18 @@
-import { minute } from '@velmora/contract/time'
+import { minute, second } from '@velmora/contract/time'
 import { eq, inArray, like, or, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
 import { attempts } from '../schema'
 import { refuse, type Desk, type Steps } from '../shop'
 
-/** Counts a try, in a transaction of its own so that a refusal keeps it, and refuses the one too many. */
-export async function limit(steps: Steps<Desk>, key: string, most: number, minutes: number, refusal = '操作过于频繁，请稍后再试') {
-  const count = await steps.transact(async ({ tx, now }) => {
+/** Counts a try, in a transaction of its own so that a refusal keeps it, and refuses the one too many: it may say how many seconds are left. */
+export async function limit(
+  steps: Steps<Desk>,
+  key: string,
+  most: number,
+  minutes: number,
+  refusal: string | ((seconds: number) => string) = '操作过于频繁，请稍后再试',
+) {
+  const { count, until } = await steps.transact(async ({ tx, now }) => {
     const until = new Date(now().getTime() + minutes * minute)
     const expired = sql`${attempts.until} <= ${now().toISOString()}::timestamptz`
     const [row] = await tx
@@ -19,10 +25,10 @@ export async function limit(steps: Steps<Desk>, key: string, most: number, minut
           until: sql`case when ${expired} then excluded.until else ${attempts.until} end`,
         },
       })
-      .returning({ count: attempts.count })
-    return row!.count
+      .returning({ count: attempts.count, until: attempts.until })
+    return row!
   })
-  if (count > most) refuse(refusal)
+  if (count > most) refuse(typeof refusal === 'string' ? refusal : refusal(Math.ceil((until.getTime() - steps.now().getTime()) / second)))
 }
 
 interface Guard {
