@@ -1,5 +1,5 @@
 // What the rows of the online balance are called.
-import type { MoneyLogRow } from '@velmora/contract/finance/online-balance'
+import type { MoneyLogRow, WaitingReturn } from '@velmora/contract/finance/online-balance'
 
 type Row = Pick<MoneyLogRow, 'status' | 'type' | 'order'>
 
@@ -13,3 +13,9 @@ export const stateOf = ({ status, type, order }: Row): string =>
 const goods: Record<number, string> = { 1: '普通商品', 2: '拼团商品', 3: '秒杀商品', 4: '砍价商品', 7: '自助办卡' }
 
 export const kindOf = ({ type, order }: Row): string => (type === 1 ? '预约定金' : order ? (goods[order.type] ?? '积分商品') : '扫码收款')
+
+/** What keeps money from its customer, and who can do something about it. */
+export const waitingText = ({ own, reason }: WaitingReturn): string =>
+  reason === 'short'
+    ? `${own ? '您的商户账户余额不足，请在微信支付或支付宝充值' : '平台账户余额不足，平台正在充值'}，充值后自动退回`
+    : `顾客的账户无法收款，${own ? '请在微信支付商户平台处理' : '请联系客服处理'}`

@@ -1,5 +1,5 @@
 // What customers paid the store online, and what it can withdraw of that.
-import type { Call, Id, Money, PagedList, PageQuery } from '../wire'
+import type { Call, Flag, Id, Money, PagedList, PageQuery } from '../wire'
 
 /** One page of a ledger, whose rows are in `data`. */
 export interface LedgerPage<Row> extends Omit<PagedList<Row>, 'list'> {
@@ -17,6 +17,15 @@ export interface MoneyLogTotals {
   frozen: Money
 }
 
+/** What customers wait for to come back to them. */
+export interface WaitingReturn {
+  money: Money
+  /** They paid the store's own account, not that of the platform. */
+  own: Flag
+  /** "short": that account has too little money. "abnormal": the customer's takes none any more. */
+  reason: 'short' | 'abnormal'
+}
+
 export interface MoneyLogRow {
   id: Id
   /** 0 open, 1 done, 2 voided, 3 not collected through the platform. */
@@ -32,6 +41,6 @@ export interface MoneyLogRow {
 }
 
 export interface OnlineBalanceCalls {
-  '/store/money/log/total': Call<undefined, MoneyLogTotals>
+  '/store/money/log/total': Call<undefined, MoneyLogTotals & { returns: WaitingReturn[] }>
   '/store/money/log': Call<PageQuery, LedgerPage<MoneyLogRow>>
 }

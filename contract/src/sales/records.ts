@@ -178,7 +178,8 @@ export interface RecordCalls {
   /** `type`: 0 all, 1 card sales, 2 deductions, 3 paid sales. `third_store_id`: another store of the chain. */
   '/log/list': Call<PageQuery & { users_id: Id; type?: number; third_store_id?: Id | null }, PagedList<ConsumptionRecord>>
   '/log/info': Call<{ id: Id }, OlderRecord>
-  '/log/infoPc': Call<{ id: Id; store_id?: Id | null }, ConsumptionRecord>
+  /** `unreturned`: what its customer still waits for, though the bill was taken back. */
+  '/log/infoPc': Call<{ id: Id; store_id?: Id | null }, ConsumptionRecord & { unreturned: Money }>
   '/log/delete': Call<{ id: Id }>
   '/log/usersLog1': Call<PageQuery & { users_id: Id }, PagedList<CardAdjustLogEntry>>
 }

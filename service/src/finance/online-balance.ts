@@ -6,6 +6,7 @@ import { pageOf } from '../platform/database/lists'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { page } from '../platform/input'
+import { waitingReturns } from '../platform/outside/stuck-returns'
 import type { Shop } from '../platform/shop'
 import { onlineBalance } from './balances'
 import { online_ledger } from './schema'
@@ -27,6 +28,9 @@ async function moneyLog(shop: Shop, sent: { page: number; limit: number }): Prom
 }
 
 export default calls<OnlineBalanceCalls>({
-  '/store/money/log/total': { admin: true, run: onlineBalance },
+  '/store/money/log/total': {
+    admin: true,
+    run: async shop => ({ ...(await onlineBalance(shop)), returns: await waitingReturns(shop) }),
+  },
   '/store/money/log': { admin: true, input: z.object(page), run: moneyLog },
 })

@@ -32,7 +32,7 @@ const collect = async (money: string) => {
 
 test('what customers pay by code is the store’s less the fee, until they get it back', async () => {
   const { id } = await collect('1000.00')
-  expect(await totals()).toEqual({ total: '996.50', money: '996.50', drawing_money: '0.00', frozen: '0.00' })
+  expect(await totals()).toMatchObject({ total: '996.50', money: '996.50', drawing_money: '0.00', frozen: '0.00' })
   const { data } = await shop.call('/store/money/log')
   expect(data).toMatchObject([{ status: 1, type: 0, order: null, value: '1000.00', commission: '3.50', created_at: '2027-01-10 10:00:00' }])
 
@@ -74,12 +74,12 @@ test('a withdrawal is tested by every rule, and sets its money aside until it is
   // Refused ones do not count for the day.
   await decide('提现', 'refused', '账号异常')
   expect(await draw(wechat, '100')).toBe('')
-  expect(await totals()).toEqual({ total: '1000.00', money: '800.00', drawing_money: '200.00', frozen: '0.00' })
+  expect(await totals()).toMatchObject({ total: '1000.00', money: '800.00', drawing_money: '200.00', frozen: '0.00' })
 
   // Two phones at once get the money once.
   expect((await Promise.all([draw(bank, '500'), draw(bank, '500')])).toSorted()).toEqual(['', '提现金额不能大于账户金额'])
   await decide('提现', 'approved')
-  expect(await totals()).toEqual({ total: '500.00', money: '300.00', drawing_money: '200.00', frozen: '0.00' })
+  expect(await totals()).toMatchObject({ total: '500.00', money: '300.00', drawing_money: '200.00', frozen: '0.00' })
   const { data } = await shop.call('/drawList')
   expect(data.map(({ status, money }) => [status, money])).toEqual([
     [1, '500.00'],

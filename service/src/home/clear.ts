@@ -5,13 +5,13 @@ import { levels, users } from '../members/schema'
 import { inChain } from '../platform/chain'
 import type { Tx } from '../platform/database/database'
 import { giveUpUploads } from '../platform/http/uploads'
-import { in_app_payment, review } from '../platform/outside/schema'
+import { in_app_payment, provider_payment, review } from '../platform/outside/schema'
 import { admin, request_keys, settings, store, upload } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 
 /** Kept always, beside what areas keep: accounts, settings, and money that others still have to settle. */
-const always = [admin, settings, request_keys, upload, in_app_payment, review]
+const always = [admin, settings, request_keys, upload, in_app_payment, provider_payment, review]
 
 /** A column that names rows of another table. */
 interface Link {

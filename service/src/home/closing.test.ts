@@ -35,7 +35,6 @@ const common = [
   'migration',
   'news',
   'news_read',
-  'provider_payment',
   'sandbox_charge',
   'sandbox_message',
   'sandbox_review',

@@ -31,7 +31,7 @@ export function useRecord({
   const ask = useAsk()
   const form = useRecordForm()
   const printer = printReceipt()
-  const info = shallowRef<ConsumptionRecord>()
+  const info = shallowRef<ConsumptionRecord & { unreturned: Money }>()
   const load = () =>
     form.load(
       () => ApiCatalogue.loginfoPc({ id, store_id }),

@@ -57,6 +57,6 @@ test('the provider, not the page, decides on texts; without one they come back',
   await shop.call('/sms/temp/post', { type: 1, name: '上新', content: '新品到店', remark: '通知' })
   await runJobs({ ...service, now: () => new Date(Date.now() + 90_000) }, [followReviews])
   expect((await shop.call('/sms/temp')).list).toMatchObject([
-    { status: 3, reason: '短信未开通，服务缺少设置：SMS_ACCESS_ID、SMS_ACCESS_SECRET、SMS_TEMPLATES' },
+    { status: 3, reason: '短信未开通，服务缺少设置：SMS_ACCESS_ID、SMS_ACCESS_SECRET、SMS_SIGNATURE、SMS_TEMPLATES' },
   ])
 })

@@ -16,6 +16,7 @@ import { deskPage, keyPage } from './page'
 import { followReviews, hasPapers, papersOf } from './reviews'
 import { sandboxDesk, sandboxRoutes } from './sandbox-routes'
 import { review, sandbox_review } from './schema'
+import { stuckReturns } from './stuck-returns'
 
 export const deskPath = (played: boolean) => (played ? '/sandbox' : '/desk')
 
@@ -102,6 +103,7 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
     })
 
     if (played) sandboxDesk(routes, service)
+    else routes.get(`${deskRoot}/returns`, async () => ({ list: await stuckReturns(db) }))
 
     routes.get(`${deskRoot}/acts`, async () => ({
       list: acts.map(({ who, what, fields }) => ({ who, what, fields })),

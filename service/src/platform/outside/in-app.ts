@@ -42,7 +42,7 @@ export function inAppPayment(kind: string, deliver: Deliver) {
       const [made] = await tx.insert(in_app_payment).values(row).onConflictDoNothing().returning()
       return made ?? (await tx.select().from(in_app_payment).where(eq(in_app_payment.key, steps.key)))[0]!
     })
-    return steps.outside.payment.order(payment.payee, referenceOf(payment.id), provider, money, title, steps.phone)
+    return steps.outside.payment.order(payment, referenceOf(payment.id), provider, money, title, steps.phone)
   }
 }
 
@@ -56,7 +56,7 @@ export function customerPayment(kind: string, deliver: Deliver) {
       .insert(in_app_payment)
       .values({ store_id: store, admin_id: 0, payee, kind, source_id: id, provider, money, created_at: now() })
       .returning()
-    after(() => outside.payment.order(payee, referenceOf(payment!.id), provider, money, title))
+    after(() => outside.payment.order(payment!, referenceOf(payment!.id), provider, money, title))
   }
 }
 

@@ -54,6 +54,18 @@ export interface Phone {
   app: boolean
 }
 
+/** The store that somebody pays, and whose account takes the money. */
+export interface Receiver {
+  store_id: Id
+  payee: Payee
+}
+
+/** `advice`: what helps after a refusal, for whoever stands at the counter. */
+export interface Charged {
+  status: ChargeStatus
+  advice?: string
+}
+
 /** What an SMS provider wants to know of a text that it is to approve. */
 export interface SmsTerms {
   signature: string
@@ -66,14 +78,16 @@ export interface SmsTerms {
 export interface Outside {
   /** Nobody real is there: a tester plays them all. */
   played: boolean
+  /** Under which SMS go out that are no store's own: they are counted with it. */
+  signature: string
   /** Refuses as "undeliverable" what is not worth another try. */
   send(message: Message): Promise<void>
   payment: {
     /** Collects from the code on a customer's phone, which shows him the title beside the amount. */
-    charge(payee: Payee, reference: string, authCode: string, amount: string, title: string): Promise<ChargeStatus>
+    charge(to: Receiver, reference: string, authCode: string, amount: string, title: string): Promise<Charged>
     /** Prepares a payment in the provider's app; the phone hands the answer over unread. */
     order(
-      payee: Payee,
+      to: Receiver,
       reference: string,
       provider: Provider,
       amount: string,

@@ -33,6 +33,7 @@ export const deskPage = (played: boolean) => {
 </style>
 <h1>${title}</h1>
 <p>${about}</p>
+<section id="stuck" hidden><h2>未能退回顾客的款项</h2><ul id="returns"></ul></section>
 <h2>审核</h2><ul id="reviews"></ul>
 <h2>门店之外的人 <select id="stores"></select></h2><div id="acts"></div>
 ${seen}
@@ -86,8 +87,20 @@ ${seen}
       el('small', kind + ' → ' + to), ' ', text, ' ',
       ...(attachment ? [el('a', attachment.name, { href: 'data:application/octet-stream;base64,' + attachment.content, download: attachment.name })] : []))))
   }
+  const reasons = {
+    short: ['平台商户账户余额不足，请充值，充值后自动退回', '门店的商户账户余额不足，请门店充值，充值后自动退回'],
+    abnormal: ['顾客的账户无法收款，请在微信支付商户平台处理', '顾客的账户无法收款，请门店在微信支付商户平台处理'],
+  }
+  async function showReturns() {
+    const { list } = await ask('returns')
+    document.getElementById('stuck').hidden = !list.length
+    fill(returns, list.map(({ money, store, number, provider, stuck, own, created_at }) => row(
+      el('b', '￥' + money), ' ', el('small', store + ' ' + { wechat: '微信支付', alipay: '支付宝' }[provider]), ' ', reasons[stuck][own], ' ',
+      el('small', '付款于 ' + new Date(created_at).toLocaleString('zh-CN') + '，商户单号 ' + number))))
+  }
   async function show() {
     if (played) showReached()
+    else showReturns()
     fill(reviews, (await ask('reviews')).list.map(({ id, kind, text, status, reason, granted, link, store, papers }) => {
       const path = at + '/review/' + encodeURIComponent(id)
       const open = status === 'waiting' || status === 'unsigned'

@@ -1,6 +1,5 @@
 // Stands in for the outside world: nothing leaves the machine, and a tester plays the other side at /sandbox.
 import { createHash, randomBytes } from 'node:crypto'
-import { serviceSignature } from '@velmora/contract/messaging/credit'
 import { and, eq, ne } from 'drizzle-orm'
 import type { Database } from '../database/database'
 import { desk } from './desk'
@@ -12,9 +11,11 @@ export function sandbox(db: Database): Outside {
     const [found] = await db.select().from(sandbox_charge).where(eq(sandbox_charge.id, id))
     return found?.status ?? 'refused'
   }
+  const ownSignature = 'Velmora'
   return {
     played: true,
-    async send({ kind, to, text, signature = serviceSignature, reference, code = '', extras, attachment }) {
+    signature: ownSignature,
+    async send({ kind, to, text, signature = ownSignature, reference, code = '', extras, attachment }) {
       const file = attachment && { name: attachment.name, content: attachment.content.toString('base64') }
       const shown = kind === 'sms' ? `【${signature}】${text}` : text
       await db.insert(sandbox_message).values({ kind, to, reference, text: shown, code, extras, attachment: file }).onConflictDoNothing()
@@ -23,7 +24,7 @@ export function sandbox(db: Database): Outside {
       async charge(_, id, authCode, amount) {
         const status = authCode.endsWith('0') ? 'refused' : authCode.endsWith('9') ? 'waiting' : 'paid'
         await db.insert(sandbox_charge).values({ id, amount, status }).onConflictDoNothing()
-        return statusOf(id)
+        return { status: await statusOf(id) }
       },
       async order(_, id, provider, amount, title) {
         const token = randomBytes(16).toString('hex')

@@ -1,3 +1,4 @@
+import type { WaitingReturn } from '@velmora/contract/finance/online-balance'
 import { sql } from 'drizzle-orm'
 import { boolean, index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import { count, createdAt, id, money, ref, storeId, time } from '../database/columns'
@@ -33,22 +34,34 @@ export const in_app_payment = pgTable(
 )
 
 /** What has been asked of payment providers: after a crash, too, it is known whom to ask about it. */
-export const provider_payment = pgTable('provider_payment', {
-  /** Ours. */
-  reference: text().primaryKey(),
-  /** By which the provider knows it. An older database that was put back may give our own once more. */
-  number: text().notNull().unique(),
-  payee: ref().$type<Payee>().notNull(),
-  provider: text().$type<Provider>().notNull(),
-  money: money(),
-  /** Collected from the customer's code; else he pays in the provider's app. */
-  by_code: boolean().notNull(),
-  /** Until then it may still reach the provider, who does not know it yet. */
-  expires_at: time().notNull(),
-  /** How often its return has been begun: what the provider has closed takes a new number. */
-  refunds: count(),
-  created_at: createdAt(),
-})
+export const provider_payment = pgTable(
+  'provider_payment',
+  {
+    /** Ours. */
+    reference: text().primaryKey(),
+    /** By which the provider knows it. An older database that was put back may give our own once more. */
+    number: text().notNull().unique(),
+    /** Whose customer paid, whoever gets it. */
+    store_id: ref().notNull().default(0),
+    payee: ref().$type<Payee>().notNull(),
+    provider: text().$type<Provider>().notNull(),
+    money: money(),
+    /** Collected from the customer's code; else he pays in the provider's app. */
+    by_code: boolean().notNull(),
+    /** Until then it may still reach the provider, who does not know it yet. */
+    expires_at: time().notNull(),
+    /** How often its return has been begun: what the provider has closed takes a new number. */
+    refunds: count(),
+    /** Why its return does not get through. */
+    stuck: text().$type<WaitingReturn['reason']>(),
+    created_at: createdAt(),
+  },
+  t => [
+    index('stuck_returns')
+      .on(t.store_id)
+      .where(sql`stuck is not null`),
+  ],
+)
 
 /** What stores ask of others. */
 export const review = pgTable(

@@ -1,14 +1,15 @@
 // Reading the records of settled bills, and the log of what was changed by hand.
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord, RecordCalls } from '@velmora/contract/sales/records'
-import type { Id, PagedList } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull } from 'drizzle-orm'
+import type { Id, Money, PagedList } from '@velmora/contract/wire'
+import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
+import { stuckOf } from '../../platform/outside/stuck-returns'
 import { notFound, refuse, type Shop } from '../../platform/shop'
-import { records } from '../schema'
+import { record_pay, records } from '../schema'
 import { adjustments } from './adjustments'
 import { olderFields } from './older-record'
 import { latestFirst, recordsOf } from './read-records'
@@ -19,7 +20,10 @@ export default calls<RecordCalls>({
     input: z.object({ id }),
     run: async (shop, sent) => ({ ...(await findRecord(shop, sent)), ...(await olderFields(shop, sent.id)) }),
   },
-  '/log/infoPc': { input: z.object({ id, store_id: optionalId }), run: findRecord },
+  '/log/infoPc': {
+    input: z.object({ id, store_id: optionalId }),
+    run: async (shop, sent) => ({ ...(await findRecord(shop, sent)), unreturned: await unreturned(shop, sent.id) }),
+  },
   '/log/delete': { writes: true, admin: true, input: z.object({ id }), run: removeRecord },
   '/log/usersLog1': { input: z.object({ ...page, users_id: id }), run: adjustments },
 })
@@ -55,6 +59,14 @@ async function listRecords(
 async function findRecord(shop: Shop, { id }: { id: Id }): Promise<ConsumptionRecord> {
   const [found] = await recordsOf(shop, and(eq(records.id, id), isVisible(shop, 'users', records.store_id))!)
   return found ?? refuse(notFound)
+}
+
+function unreturned(shop: Shop, id: Id): Promise<Money> {
+  const scanned = shop.tx
+    .select({ id: sql`${record_pay.scan_payments_id}::text` })
+    .from(record_pay)
+    .where(eq(record_pay.record_id, id))
+  return stuckOf(shop, scanned)
 }
 
 async function removeRecord(shop: Shop, { id }: { id: Id }) {

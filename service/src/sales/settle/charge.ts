@@ -24,7 +24,7 @@ const codes: Record<ChargeStatus, number> = { waiting, paid, refused, returned }
 /** The provider is asked between two transactions: whatever happens on the way, the charge is known. */
 export async function charge(steps: Steps, { authCode, tradeAmt }: { authCode: string; tradeAmt: Money }): Promise<{ id: Id }> {
   if (!(Number(tradeAmt) > 0)) refuse(wrongNumber)
-  const { id, payee, title } = await steps.transact(async shop => {
+  const row = await steps.transact(async shop => {
     const { tx, store, admin, now } = shop
     const key = steps.key || null
     const payee = await payeeOf(shop)
@@ -42,8 +42,9 @@ export async function charge(steps: Steps, { authCode, tradeAmt }: { authCode: s
       .where(and(eq(scan_payments.admin_id, admin.id), eq(scan_payments.key, key!)))
     return { ...earlier!, title }
   })
-  const answer = await steps.outside.payment.charge(payee, String(id), authCode, tradeAmt, title)
-  if ((await noteAnswer(steps, id, answer)) > paid) refuse(failed)
+  const { id, title } = row
+  const { status, advice = failed } = await steps.outside.payment.charge(row, String(id), authCode, tradeAmt, title)
+  if ((await noteAnswer(steps, id, status)) > paid) refuse(advice)
   return { id }
 }
 

@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import type { MerchantNumbers } from '@velmora/contract/finance/merchant-account'
+import type { WaitingReturn } from '@velmora/contract/finance/online-balance'
 import { hour } from '@velmora/contract/time'
 import { refuse } from '../../shop'
 import type { ChargeStatus, Payee, Phone, Provider } from '../index'
@@ -10,13 +11,34 @@ import { provider, type Settings } from './provider'
 
 export type Payment = typeof provider_payment.$inferSelect
 
-/** The provider will not take the money, and says why. */
-export class Declined extends Error {}
+/** With this key the provider's answers cannot be read: whoever pays would never have paid here. */
+export class WrongKey extends Error {}
+
+export const wrongAccount = '收款账户设置有误，暂不能收款，请联系客服'
+
+/** What helps after a refusal, by the providers' names for it. */
+const help: [RegExp, (product: string) => string][] = [
+  [/NOT_?ENOUGH|AMOUNT\w*LIMIT|LEVEL_LIMIT|RESTRICTION/, () => '顾客余额不足或超出限额，请换一种付款方式'],
+  [/AUTH_?CODE/, () => '付款码已失效，请顾客刷新后重新扫码'],
+  [/NO_?AUTH|FORBIDDEN|permission/, product => `收款账户未开通“${product}”，请换一种付款方式，并联系客服开通`],
+  [/SIGN|APPID|MCH|invalid-/, () => wrongAccount],
+]
+
+/** The provider will not take the money, and says why; `product`: what the merchant has to have opened for it. */
+export class Declined extends Error {
+  readonly advice: string | undefined
+  constructor(provider: string, reason: string, product: string) {
+    super(`${provider} refuses: ${reason}`)
+    this.advice = help.find(([names]) => names.test(reason))?.[1](product)
+  }
+}
 
 /** An account with a provider. Whatever it does not learn for certain it throws. */
 export interface Account {
   /** By which the provider knows it. */
   numbers: MerchantNumbers
+  /** Asks about an order that nobody has. Throws `WrongKey` if the answer is signed with another key than the one that we know. */
+  tryKey(): Promise<unknown>
   charge(payment: Payment, authCode: string, title: string): Promise<ChargeStatus>
   order(payment: Payment, title: string, phone: Phone): Promise<Record<string, unknown>>
   /** Nothing where the provider knows no such payment. */
@@ -24,7 +46,7 @@ export interface Account {
   /** Ends what has not been paid; what has been after all goes back. */
   end(payment: Payment): Promise<unknown>
   /** "closed": another attempt needs another number. */
-  refund(payment: Payment, number: string): Promise<'returned' | 'open' | 'closed'>
+  refund(payment: Payment, number: string): Promise<'returned' | 'open' | 'closed' | WaitingReturn['reason']>
   /** The number of the payment that a notice is about, if the provider has signed it. */
   noticed(headers: Record<string, unknown>, body: string): string | undefined
 }

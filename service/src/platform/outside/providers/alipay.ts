@@ -1,7 +1,7 @@
 // Alipay, for one merchant.
 import { AlipaySdk } from 'alipay-sdk'
 import type { ChargeStatus } from '../index'
-import { chinaTime, Declined, type Account, type AccountConfig, type Payment } from './accounts'
+import { chinaTime, Declined, WrongKey, type Account, type AccountConfig, type Payment } from './accounts'
 
 interface Answer {
   code: string
@@ -41,6 +41,9 @@ export function alipay(config: AccountConfig<'alipay'>, gateway = 'https://opena
     const answer = await sdk
       .exec(`alipay.trade.${method}`, { bizContent, timestamp: timestamp() }, { validateSign: true })
       .catch((error: Error) => {
+        // An answer without a signature is a `TypeError`; a key that is none fails in another way than a wrong one.
+        if (/^验签失败.*sign: '/.test(error.message) || 'opensslErrorStack' in error)
+          throw new WrongKey('Alipay: ALIPAY_PUBLIC_KEY is not Alipay’s public key')
         // What follows the comma is the answer, with the customer's name. Whom it does not know it answers without a signature.
         const why = error instanceof TypeError ? 'no signature: see whether ALIPAY_APP and its keys belong together' : error.message
         throw new Error(`Alipay: ${why.split(/[,，]/)[0]}`)
@@ -69,12 +72,13 @@ export function alipay(config: AccountConfig<'alipay'>, gateway = 'https://opena
 
   return {
     numbers: { bangdingcommercode: appId, termMercode: appId, username: '支付宝' },
+    tryKey: () => ask('query', { out_trade_no: 'nobody_has_this' }),
     async charge(payment, auth_code, title) {
       const answer = await ask('pay', { ...orderFields(payment, title), scene: 'bar_code', auth_code })
       const { code, subCode = code } = answer
       if (code === succeeded) return paid(answer, payment)
       if (pending.includes(code) || doubtful.test(subCode)) return 'waiting'
-      throw new Declined(`Alipay refuses: ${subCode}`)
+      throw new Declined('Alipay', subCode, '当面付')
     },
     async order(payment, title) {
       const time_expire = chinaTime(payment.expires_at).replace('T', ' ')
@@ -93,7 +97,9 @@ export function alipay(config: AccountConfig<'alipay'>, gateway = 'https://opena
     },
     async refund(payment, out_request_no) {
       const refundNumbers = { out_trade_no: payment.number, out_request_no }
-      const answer = checked(await ask('refund', { ...refundNumbers, refund_amount: payment.money }), payment)
+      const reply = await ask('refund', { ...refundNumbers, refund_amount: payment.money })
+      if (reply.subCode === 'ACQ.SELLER_BALANCE_NOT_ENOUGH') return 'short'
+      const answer = checked(reply, payment)
       if (answer.fundChange === 'Y') return 'returned'
       // It moves no money the second time.
       const { refundStatus } = checked(await ask('fastpay.refund.query', refundNumbers), payment)

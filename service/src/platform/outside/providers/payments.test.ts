@@ -10,10 +10,9 @@ import { returnCharges } from '../../../sales/settle/charge'
 import { testShop } from '../../testing'
 import { followPayments } from '../in-app'
 import { provider_payment } from '../schema'
+import { stuckReturns } from '../stuck-returns'
 import { providers } from './index'
-import { folder, isMerchants, standInForAlipay, standInForWechat } from './stand-ins'
-
-const failed = '支付失败，请重新尝试'
+import { folder, isMerchants, merchantsPublicKeyFile, standInForAlipay, standInForWechat } from './stand-ins'
 
 const log = vi.spyOn(console, 'error').mockReturnValue()
 afterAll(() => log.mockRestore())
@@ -48,7 +47,6 @@ describe.each([
 
   test('a customer’s code pays at once, after his password, or not at all', async () => {
     expect(await status(await charge(1))).toBe(1)
-    expect((await scan(0)).msg).toBe(failed)
     const id = await charge(9)
     expect(await status(id)).toBe(0)
     ;(await taken(id)).state = 'paid'
@@ -56,6 +54,53 @@ describe.each([
     expect((await shop.reply('/payment/scanPay', { authCode: '6212345678901234567', tradeAmt: '1.00' })).msg).toBe(
       '请扫描微信或支付宝的付款码',
     )
+  })
+
+  test.each(
+    provider === 'wechat'
+      ? [
+          ['NOT_ENOUGH', '顾客余额不足或超出限额，请换一种付款方式'],
+          ['AUTH_CODE_INVALID', '付款码已失效，请顾客刷新后重新扫码'],
+          ['NO_AUTH', '收款账户未开通“付款码支付”，请换一种付款方式，并联系客服开通'],
+          ['APPID_MCHID_NOT_MATCH', '收款账户设置有误，暂不能收款，请联系客服'],
+          ['TRADE_ERROR', '支付失败，请重新尝试'],
+        ]
+      : [
+          ['ACQ.BUYER_BALANCE_NOT_ENOUGH', '顾客余额不足或超出限额，请换一种付款方式'],
+          ['ACQ.BUYER_PAYMENT_AMOUNT_DAY_LIMIT_ERROR', '顾客余额不足或超出限额，请换一种付款方式'],
+          ['ACQ.PAYMENT_AUTH_CODE_INVALID', '付款码已失效，请顾客刷新后重新扫码'],
+          ['ACQ.ACCESS_FORBIDDEN', '收款账户未开通“当面付”，请换一种付款方式，并联系客服开通'],
+          ['isv.insufficient-isv-permissions', '收款账户未开通“当面付”，请换一种付款方式，并联系客服开通'],
+          ['ACQ.PAYMENT_FAIL', '支付失败，请重新尝试'],
+        ],
+  )('a refusal says what helps: %s', async (refusal, advice) => {
+    standIn.refusal = refusal
+    expect((await scan(0)).msg).toBe(advice)
+  })
+
+  const keySetting = `${provider === 'wechat' ? 'WECHAT_PAY' : 'ALIPAY'}_PUBLIC_KEY`
+  test.each([
+    ['the merchant’s own public key', { [keySetting]: merchantsPublicKeyFile }, '', keySetting],
+    ['a key that is none', { [keySetting]: standIn.settings.WECHAT_PAY_KEY ?? standIn.settings.ALIPAY_KEY! }, '', keySetting],
+    ...(provider === 'wechat' ? ([['platform certificates', {}, 'certificate', 'WECHAT_PAY_PUBLIC_KEY_ID: the switch']] as const) : []),
+  ] as const)('with %s nobody pays in vain', async (_, wrong, mood, told) => {
+    const before = standIn.payments.size
+    standIn.mood = mood
+    const { payment } = providers(db, { ...settings, ...wrong })
+    const to = { store_id: shop.store, payee: 0 }
+    await expect(payment.charge(to, `wrong-${Math.random()}`, `${code}1`, '1.00', '店')).rejects.toThrow('收款账户设置有误')
+    await expect(payment.order(to, `wrong-${Math.random()}`, provider, '1.00', '短信')).rejects.toThrow('收款账户设置有误')
+    standIn.mood = ''
+    expect(standIn.payments.size).toBe(before)
+    expect(log.mock.calls.join('\n')).toContain(told)
+  })
+
+  test('an account that does not answer is no wrong one', async () => {
+    const { payment } = providers(db, settings)
+    standIn.mood = 'silent'
+    const answer = await payment.charge({ store_id: shop.store, payee: 0 }, 'unheard', `${code}1`, '1.00', '店')
+    standIn.mood = ''
+    expect([answer.status, await payment.status(0, 'unheard')]).toEqual(['waiting', 'paid'])
   })
 
   test('an answer that is lost, forged or about another amount is none: it is asked for again', async () => {
@@ -97,13 +142,16 @@ describe.each([
 
   test('a return that the provider refuses is tried again, and made once', async () => {
     const id = await charge(1)
+    const waiting = async () => [(await shop.call('/store/money/log/total')).returns, (await stuckReturns(db)).length]
     letPass(2 * day)
     standIn.mood = 'poor'
     await returnCharges.run(shop.service)
     expect([await isOver(id), (await taken(id)).refunds.size]).toEqual([false, 0])
+    const unpaid = (await waiting())[1] as number
+    expect(await waiting()).toEqual([[{ money: (unpaid * 12.3).toFixed(2), own: 0, reason: 'short' }], unpaid])
     standIn.mood = ''
     for (let minutes = 0; minutes < 3; minutes++) await returnCharges.run(shop.service)
-    expect([await isOver(id), (await taken(id)).refunds.size]).toEqual([true, 1])
+    expect([await isOver(id), (await taken(id)).refunds.size, await waiting()]).toEqual([true, 1, [[], 0]])
   })
 
   test('what a store buys is delivered once, whatever notices come', async () => {

@@ -10,9 +10,9 @@ import type { Service } from '../../http/http'
 import { logError } from '../../log'
 import { Refusal, refuse } from '../../shop'
 import { noticePayment } from '../in-app'
-import type { ChargeStatus, Outside, Provider } from '../index'
+import type { Charged, ChargeStatus, Outside, Provider } from '../index'
 import { provider_payment } from '../schema'
-import { Declined, paymentAccounts, type Payment } from './accounts'
+import { Declined, paymentAccounts, WrongKey, wrongAccount, type Account, type Payment } from './accounts'
 import type { Settings } from './provider'
 
 /** A customer's code says by its first figures whose it is. */
@@ -30,9 +30,27 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
   const accountsOf = paymentAccounts(settings)
   const accountOf = async ({ payee, provider }: Pick<Payment, 'payee' | 'provider'>) => (await accountsOf(payee))[provider]()
 
+  /** Those whose answers we have read. */
+  const readable = new WeakSet<Account>()
+
+  /** The account that is to take money. Could nobody read its answers, customers would pay in vain. */
+  async function takingAccount(at: Pick<Payment, 'payee' | 'provider'>) {
+    const account = await accountOf(at)
+    if (readable.has(account)) return account
+    try {
+      await account.tryKey()
+      readable.add(account)
+    } catch (error) {
+      logError(at.payee ? `the account of store ${at.payee}` : 'the account of the service', error)
+      if (error instanceof WrongKey) refuse(wrongAccount)
+    }
+    return account
+  }
+
   /** Nothing when it has begun before. */
   async function begin(payment: Omit<typeof provider_payment.$inferInsert, 'number' | 'expires_at'>, lasts: number) {
-    const number = `${payment.reference}-${randomBytes(6).toString('hex')}`
+    // Alipay takes letters, figures and this sign alone.
+    const number = `${payment.reference}_${randomBytes(6).toString('hex')}`.replaceAll('-', '_')
     const row = { ...payment, number, expires_at: new Date(Date.now() + lasts) }
     return (await db.insert(provider_payment).values(row).onConflictDoNothing().returning())[0]
   }
@@ -51,30 +69,37 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
   }
 
   /** Who gives no answer, or a doubtful one, may have taken the money all the same: he is asked again. */
-  const orWaiting = (payment: Payment, answer: Promise<ChargeStatus>) =>
-    answer.catch((error): ChargeStatus => {
-      const declined = error instanceof Declined
-      logError(declined ? 'a charge' : `payment ${payment.number}`, error)
-      return declined ? 'refused' : 'waiting'
-    })
+  const orWaiting = (payment: Payment, answer: Promise<ChargeStatus>): Promise<Charged> =>
+    answer.then(
+      status => ({ status }),
+      error => {
+        const declined = error instanceof Declined
+        logError(declined ? 'a charge' : `payment ${payment.number}`, error)
+        return declined ? { status: 'refused', advice: error.advice } : { status: 'waiting' }
+      },
+    )
 
   const payment: Outside['payment'] = {
-    async charge(payee, reference, authCode, money, title) {
+    async charge({ store_id, payee }, reference, authCode, money, title) {
       const provider = providerOf(authCode)
-      const account = await accountOf({ payee, provider })
-      const made = await begin({ reference, payee, provider, money, by_code: true }, 0)
-      return made ? orWaiting(made, account.charge(made, authCode, title)) : payment.status(payee, reference)
+      const account = await takingAccount({ payee, provider })
+      const made = await begin({ reference, store_id, payee, provider, money, by_code: true }, 0)
+      return made ? orWaiting(made, account.charge(made, authCode, title)) : { status: await payment.status(payee, reference) }
     },
     // Customers' own pages will say where they are: until there are such pages, nobody opens what is prepared for them.
-    async order(payee, reference, provider, money, title, phone = { address: '127.0.0.1', app: false }) {
-      const account = await accountOf({ payee, provider })
-      const made = await begin({ reference, payee, provider, money, by_code: false }, 2 * hour)
-      const order = await account.order(made ?? (await find(reference))!, title, phone)
+    async order({ store_id, payee }, reference, provider, money, title, phone = { address: '127.0.0.1', app: false }) {
+      const account = await takingAccount({ payee, provider })
+      const made = await begin({ reference, store_id, payee, provider, money, by_code: false }, 2 * hour)
+      const order = await account.order(made ?? (await find(reference))!, title, phone).catch(error => {
+        if (!(error instanceof Declined && error.advice)) throw error
+        logError('an order', error)
+        return refuse(error.advice)
+      })
       return { ...order, amount: money, title }
     },
     async status(_, reference) {
       const found = await find(reference)
-      return found ? orWaiting(found, statusOf(found)) : 'refused'
+      return found ? (await orWaiting(found, statusOf(found))).status : 'refused'
     },
     async giveBack(_, reference) {
       const found = await find(reference)
@@ -90,8 +115,12 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
     const saveAttempt = (refunds: number) =>
       db.update(provider_payment).set({ refunds }).where(eq(provider_payment.reference, payment.reference))
     if (!payment.refunds) await saveAttempt(attempt)
-    const answer = await (await accountOf(payment)).refund(payment, `${payment.number}-${attempt}`)
+    // What was begun under a number with another sign in it goes on so: a new one would be another return.
+    const separator = payment.number.includes('-') ? '-' : '_'
+    const answer = await (await accountOf(payment)).refund(payment, `${payment.number}${separator}${attempt}`)
     if (answer === 'closed') await saveAttempt(attempt + 1)
+    const stuck = answer === 'short' || answer === 'abnormal' ? answer : null
+    if (stuck !== payment.stuck) await db.update(provider_payment).set({ stuck }).where(eq(provider_payment.reference, payment.reference))
     return answer === 'returned' ? 'returned' : 'paid'
   }
 

@@ -33,6 +33,8 @@ const file = (name: string, text: string) => {
 }
 const keyFile = file('merchant.pem', merchant.privateKey)
 const providersKeyFile = file('provider.pem', provider.publicKey)
+/** The merchant's own, which is easily taken for the provider's. */
+export const merchantsPublicKeyFile = file('merchant-public.pem', merchant.publicKey)
 
 interface Taken {
   money: string
@@ -46,9 +48,11 @@ export interface StandIn {
   payments: Map<string, Taken>
   /**
    * "silent": money moves, but no answer comes. "forged": somebody else says that all is paid. "wrong": it answers about another amount.
-   * "poor": the merchant has nothing to pay back with.
+   * "poor": the merchant has nothing to pay back with. "certificate": WeChat Pay still signs with a certificate, not with its public key.
    */
-  mood: '' | 'silent' | 'forged' | 'wrong' | 'poor'
+  mood: '' | 'silent' | 'forged' | 'wrong' | 'poor' | 'certificate'
+  /** Why it refuses codes that end in 0. "NO_AUTH": whatever else is asked of it, too. */
+  refusal: string
   /** What it posts to the service about a payment. */
   notice(number: string, forged?: boolean): { payload: string; headers: Record<string, string> }
 }
@@ -93,7 +97,7 @@ export async function standInForWechat(): Promise<StandIn> {
     const signedHeaders = {
       'Wechatpay-Timestamp': timestamp,
       'Wechatpay-Nonce': nonce,
-      'Wechatpay-Serial': serial,
+      'Wechatpay-Serial': it.mood === 'certificate' ? '5157F09EFDC096DE15EBE81A47057A72' : serial,
       'Wechatpay-Signature': signature,
     }
     return { ...signedHeaders, 'Content-Type': 'application/json' }
@@ -116,15 +120,17 @@ export async function standInForWechat(): Promise<StandIn> {
     const sent = body && JSON.parse(body)
     const number = sent.out_trade_no ?? url.pathname.split('/')[5]
     const taken = it.payments.get(number)
+    if (!/^[\w*|-]{6,32}$/.test(number)) return [400, { code: 'PARAM_ERROR' }]
     switch (url.pathname.replace(number, 'NUMBER')) {
       case '/v3/pay/transactions/codepay': {
         const state = collect(it, number, asMoney(new Decimal(sent.amount.total).div(100)), sent.payer.auth_code)
-        if (state === 'refused') return [403, { code: 'NOT_ENOUGH' }]
+        if (state === 'refused') return [403, { code: it.refusal }]
         if (state === 'known') return [403, { code: 'OUT_TRADE_NO_USED' }]
         return state === 'waiting' ? [202, { code: 'USERPAYING' }] : [200, transaction(number)]
       }
       case '/v3/pay/transactions/app':
       case '/v3/pay/transactions/h5':
+        if (it.refusal === 'NO_AUTH') return [403, { code: it.refusal }]
         it.payments.set(number, { money: asMoney(new Decimal(sent.amount.total).div(100)), state: 'waiting', refunds: new Set() })
         return [200, url.pathname.endsWith('app') ? { prepay_id: `wx${number}` } : { h5_url: `https://wx.tenpay.example/${number}` }]
       case '/v3/pay/transactions/out-trade-no/NUMBER':
@@ -159,6 +165,7 @@ export async function standInForWechat(): Promise<StandIn> {
     },
     payments: new Map(),
     mood: '',
+    refusal: 'NOT_ENOUGH',
     notice(number, forged = false) {
       const nonce = randomBytes(6).toString('hex')
       const cipher = createCipheriv('aes-256-gcm', secret, nonce).setAAD(Buffer.from('transaction'))
@@ -201,9 +208,10 @@ export async function standInForAlipay(): Promise<StandIn> {
   function reply(method: string, sent: Record<string, string>): object {
     const number = sent.out_trade_no!
     const taken = it.payments.get(number)
+    if (!/^\w{1,64}$/.test(number)) return failure('ACQ.INVALID_PARAMETER')
     if (method === 'pay') {
       const state = collect(it, number, sent.total_amount!, sent.auth_code!)
-      if (state === 'refused') return failure('ACQ.BUYER_BALANCE_NOT_ENOUGH')
+      if (state === 'refused') return failure(it.refusal)
       if (state === 'known') return failure('ACQ.TRADE_HAS_SUCCESS')
       return state === 'waiting' ? { code: '10003', msg: 'order success pay inprocess' } : { ...success, ...trade(number) }
     }
@@ -235,6 +243,7 @@ export async function standInForAlipay(): Promise<StandIn> {
     settings: { ALIPAY_APP: app_id, ALIPAY_KEY: keyFile, ALIPAY_PUBLIC_KEY: providersKeyFile },
     payments: new Map(),
     mood: '',
+    refusal: 'ACQ.BUYER_BALANCE_NOT_ENOUGH',
     notice(number, forged = false) {
       const fields = { app_id, notify_type: 'trade_status_sync', charset: 'utf-8', subject: '短信 套餐+1%', ...trade(number) }
       const payload = String(new URLSearchParams({ ...fields, sign_type: 'RSA2', sign: signed(joined(fields), forged) }))

@@ -2,7 +2,7 @@
 import { Aes, Formatter, Rsa, Wechatpay } from 'wechatpay-axios-plugin'
 import { Decimal } from '../../money'
 import type { ChargeStatus } from '../index'
-import { chinaTime, Declined, type Account, type AccountConfig, type Payment } from './accounts'
+import { chinaTime, Declined, WrongKey, type Account, type AccountConfig, type Payment } from './accounts'
 
 interface Transaction {
   out_trade_no: string
@@ -24,6 +24,13 @@ const cents = (money: string) => new Decimal(money).times(100).toNumber()
 
 /** Refusals after which the customer may still pay, or has paid. */
 const doubtful = /USERPAYING|PAID|USED|SYSTEM|BANK|LIMIT/
+
+/** What the library says of an answer that another key has signed. */
+const wrongKeys: Record<string, string> = {
+  EV3_RES_HEADER_PLATFORM_SERIAL:
+    'it does not use WECHAT_PAY_PUBLIC_KEY_ID: the switch to the public key has to be finished on its merchants’ page',
+  EV3_RES_HEADER_SIGNATURE_DIGEST: 'WECHAT_PAY_PUBLIC_KEY is not its public key',
+}
 
 class Refused extends Error {
   /** `reason` is the provider's own name for it. */
@@ -47,12 +54,12 @@ export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api
   })
 
   /** The library checks who has signed the answer. Its errors hold our keys: only their words go on. */
-  async function ask<Answer>(path: string, body?: object): Promise<Answer> {
+  async function ask<Answer>(path: string, body?: object, options?: object): Promise<Answer> {
     const call = api.chain(`v3/${path}`)
     try {
       const { data } = await (body
         ? call.post<unknown, { data: Answer }>(body)
-        : call.get<unknown, { data: Answer }>({ params: { mchid } }))
+        : call.get<unknown, { data: Answer }>({ params: { mchid }, ...options }))
       return data
     } catch (error) {
       const {
@@ -61,11 +68,16 @@ export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api
         response,
       } = error as Error & { code?: string; response?: { status: number; data?: { code?: string } } }
       const reason = response && response.status >= 400 ? response.data?.code : undefined
-      throw reason ? new Refused(reason) : new Error(`WeChat Pay: ${code}`)
+      if (reason) throw new Refused(reason)
+      throw wrongKeys[code] ? new WrongKey(`WeChat Pay: ${wrongKeys[code]}`) : new Error(`WeChat Pay: ${code}`)
     }
   }
 
-  const pathOf = ({ number }: Payment) => `pay/transactions/out-trade-no/${number}`
+  const decline = (product: string) => (error: unknown) => {
+    throw error instanceof Refused ? new Declined('WeChat Pay', error.reason, product) : error
+  }
+
+  const pathOf = ({ number }: Pick<Payment, 'number'>) => `pay/transactions/out-trade-no/${number}`
   const orderFields = ({ money, number }: Payment, description: string) => ({
     appid,
     mchid,
@@ -89,25 +101,26 @@ export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api
 
   return {
     numbers: { bangdingcommercode: mchid, termMercode: appid, username: '微信支付' },
+    // Of an answer that it takes for a failure the library does not check who has signed it.
+    tryKey: () => ask(pathOf({ number: 'nobody_has_this' }), undefined, { validateStatus: () => true }),
     async charge(payment, auth_code, title) {
       const order = { ...orderFields(payment, title), payer: { auth_code }, scene_info: { store_info: { out_id: String(payment.payee) } } }
       try {
         const transaction = await ask<Transaction>('pay/transactions/codepay', order)
         return transaction.trade_state ? stateOf(transaction, payment) : 'waiting'
       } catch (error) {
-        if (!(error instanceof Refused)) throw error
-        if (doubtful.test(error.reason)) return 'waiting'
-        throw new Declined(error.message)
+        if (error instanceof Refused && doubtful.test(error.reason)) return 'waiting'
+        return decline('付款码支付')(error)
       }
     },
     async order(payment, title, phone) {
       const order = { ...orderFields(payment, title), time_expire: `${chinaTime(payment.expires_at)}+08:00`, notify_url: config.notices }
       if (!phone.app) {
         const scene_info = { payer_client_ip: phone.address, h5_info: { type: 'Wap' } }
-        const { h5_url } = await ask<{ h5_url: string }>('pay/transactions/h5', { ...order, scene_info })
+        const { h5_url } = await ask<{ h5_url: string }>('pay/transactions/h5', { ...order, scene_info }).catch(decline('H5支付'))
         return { link: h5_url }
       }
-      const { prepay_id: prepayId } = await ask<{ prepay_id: string }>('pay/transactions/app', order)
+      const { prepay_id: prepayId } = await ask<{ prepay_id: string }>('pay/transactions/app', order).catch(decline('APP支付'))
       const [timeStamp, nonceStr] = [String(Formatter.timestamp()), Formatter.nonce()]
       const sign = Rsa.sign(Formatter.joinedByLineFeed(appid, timeStamp, nonceStr, prepayId), privateKey)
       return { wechat: { partnerId: mchid, prepayId, nonceStr, timeStamp, package: 'Sign=WXPay', sign } }
@@ -124,12 +137,14 @@ export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api
     async refund(payment, out_refund_no) {
       const total = cents(payment.money)
       const order = { out_trade_no: payment.number, out_refund_no, amount: { refund: total, total, currency: 'CNY' } }
-      const answer = await ask<Pick<Transaction, 'out_trade_no' | 'amount'> & { status: string }>('refund/domestic/refunds', order)
-      check(answer, payment)
-      // The customer's card takes nothing any more: only whoever runs the service can send it elsewhere.
-      if (answer.status === 'ABNORMAL')
-        throw new Error(`WeChat Pay cannot return payment ${payment.number}: see to it on its merchants' page`)
-      return answer.status === 'SUCCESS' ? 'returned' : answer.status === 'CLOSED' ? 'closed' : 'open'
+      try {
+        const answer = await ask<Pick<Transaction, 'out_trade_no' | 'amount'> & { status: string }>('refund/domestic/refunds', order)
+        check(answer, payment)
+        return ({ SUCCESS: 'returned', CLOSED: 'closed', ABNORMAL: 'abnormal' } as const)[answer.status] ?? 'open'
+      } catch (error) {
+        if (error instanceof Refused && /^NOT_?ENOUGH$/.test(error.reason)) return 'short'
+        throw error
+      }
     },
     noticed(headers, body) {
       const [timestamp, nonce, serial, signature] = ['timestamp', 'nonce', 'serial', 'signature'].map(name =>

@@ -1,0 +1,42 @@
+// Money that does not get back to the customers who paid it: they wait, and somebody has to see to an account.
+import type { WaitingReturn } from '@velmora/contract/finance/online-balance'
+import type { Money } from '@velmora/contract/wire'
+import { and, desc, eq, inArray, isNotNull, sql, type SQLWrapper } from 'drizzle-orm'
+import type { Database } from '../database/database'
+import { sumOf } from '../database/sums'
+import { store } from '../schema'
+import type { Shop } from '../shop'
+import { provider_payment } from './schema'
+
+type Asking = Pick<Shop, 'tx' | 'store'>
+
+const { reference, number, store_id, payee, provider, money, stuck, created_at } = provider_payment
+/** Whether the store's own account was paid, not that of whoever runs the service. */
+const own = sql<0 | 1>`case when ${payee} > 0 then 1 else 0 end`
+
+/** Of all stores, for whoever runs the service. */
+export const stuckReturns = (db: Pick<Database, 'select'>) =>
+  db
+    .select({ number, provider, money, stuck, created_at, own, store: store.nickname })
+    .from(provider_payment)
+    .leftJoin(store, eq(store.id, store_id))
+    .where(isNotNull(stuck))
+    .orderBy(desc(created_at))
+    .limit(100)
+
+/** How much a store's customers wait for, and why. */
+export const waitingReturns = ({ tx, store }: Asking): Promise<WaitingReturn[]> =>
+  tx
+    .select({ money: sumOf(money), own, reason: sql<WaitingReturn['reason']>`${stuck}` })
+    .from(provider_payment)
+    .where(and(eq(store_id, store), isNotNull(stuck)))
+    .groupBy(own, stuck)
+
+/** How much has not come back of payments with these references. */
+export async function stuckOf({ tx }: Pick<Shop, 'tx'>, payments: SQLWrapper): Promise<Money> {
+  const [row] = await tx
+    .select({ money: sumOf(money) })
+    .from(provider_payment)
+    .where(and(inArray(reference, payments), isNotNull(stuck)))
+  return row!.money
+}
