@@ -1,15 +1,10 @@
 // What stores pay for SMS.
 import type { Call, Flag, Id, Money, PageQuery } from '../wire'
 
-/** How many of them an SMS counts for: its signature stands in brackets, and how to refuse more is added at its end. */
-export const piecesOf = (signature: string, content: string) => Math.max(1, Math.ceil(charactersOf(signature, content) / 70))
+/** How many SMS so many characters count for. */
+export const piecesOf = (characters: number) => Math.max(1, Math.ceil(characters / 70))
+/** Of what a store writes to many: its signature stands in brackets, and how to refuse more is added at its end. */
 export const charactersOf = (signature: string, content: string) => signature.length + content.length + 9
-
-/** At the end of whatever a store has written itself. */
-export const optOut = '拒收请回复R'
-
-/** Under which the service writes whatever is no store's own message. */
-export const serviceSignature = 'Velmora'
 
 /** `sms` 0: members were to be told of what was saved, but the store's credit was too short. */
 export interface Announced {
@@ -31,6 +26,7 @@ export interface SmsCreditLogRow {
   remarks: string
   /** 1 added, 2 spent. */
   type: 1 | 2
+  /** 0: something could not be sent, and had not been paid yet. */
   number: number
   created_at: string
 }

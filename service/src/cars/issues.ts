@@ -29,7 +29,7 @@ async function addIssue(shop: Shop, sent: Read<CarIssueCalls['/car/issue/create'
   const { openid } = await readMember(shop, users_id)
   const found = issue || '详情请看到店照片'
   await writeTo(shop, { kind: 'wechat', about: '隐藏问题' }, [
-    { to: openid, ...filledText('car_issue', { store: storeName, car: car_number || '您的车辆', found }) },
+    { to: openid, ...filledText('car_issue', { store: storeName, car: car_number || '爱车', found }) },
   ])
   return { told: openid ? 1 : 0 }
 }

@@ -54,7 +54,7 @@ async function tellOfUpkeep(shop: Shop) {
   await writeTo(
     shop,
     { kind: 'wechat', about: '保养提醒' },
-    due.map(({ openid, store, car_number }) => ({ to: openid, ...filledText('car_upkeep', { store, car: car_number || '您的车辆' }) })),
+    due.map(({ openid, store, car_number }) => ({ to: openid, ...filledText('car_upkeep', { store, car: car_number || '爱车' }) })),
   )
   await shop.tx
     .update(car_order)

@@ -52,10 +52,17 @@ test('those who were chosen for coupons hear of it once, where the store wants t
   await sendMessages.run(shop.service)
   const { list } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
   expect(list).toMatchObject([{ to: '13900000002', text: expect.stringContaining('“满100减20券”1张、“9折券”2张') }])
+  // Of more than an SMS has room for it names the first.
+  await shop.inside(shop => addCredit(shop, 1, '测试'))
+  const many = JSON.stringify([off20, off10, off20, off10].map(id => ({ id, num: 1 })))
+  await post({ coupon: many, receive_type: 2, receive_range: 1, users: `${cat},` })
+  await sendMessages.run(shop.service)
+  const { list: texts } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
+  expect(texts[0]).toMatchObject({ to: '13900000003', text: expect.stringContaining('送您“满100减20券”1张等4种优惠券，') })
   // Whoever has no phone is told nothing, which is no message.
   const { users_id } = await shop.call('/users/post', { name: '无号', mobile: '' })
   await post({ coupon, receive_type: 2, receive_range: 1, users: String(users_id) })
-  expect((await shop.call('/sms/batch/history')).total).toBe(1)
+  expect((await shop.call('/sms/batch/history')).total).toBe(2)
   await shop.call('/edit/profile', { sms_send2: 2 })
 })
 

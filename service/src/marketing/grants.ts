@@ -12,13 +12,13 @@ import { announce, announced } from '../messaging/mailings'
 import { pageOf } from '../platform/database/lists'
 import { ownRows } from '../platform/database/rows'
 import { visible } from '../platform/database/visible'
-import { readTime, seconds, timeText } from '../platform/dates'
+import { momentText, readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { chosenIds, flag, id, json, lines, mobile, moment, oneOf, oneOrTwo, page, units } from '../platform/input'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import { act } from '../platform/outside/acts'
-import { filledText } from '../platform/outside/texts'
+import { filledText, gapOfSms } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
@@ -154,7 +154,9 @@ export async function issue(
     .returning()
   // A small issue is done with that; a large one goes on in the background.
   if (!claimed) for (const { id } of made) await creditNext(shop, id)
-  const coupons = made.map(({ coupon_id, number }) => `“${foundCoupons.find(({ id }) => id === coupon_id)!.name}”${number}张`).join('、')
+  const given = made.map(({ coupon_id, number }) => `“${foundCoupons.find(({ id }) => id === coupon_id)!.name}”${number}张`)
+  const all = given.join('、')
+  const coupons = given.length > 1 && all.length > gapOfSms ? `${given[0]}等${given.length}种优惠券` : all
   return { sms: await tellOf(shop, made[0]!, coupons) }
 }
 
@@ -164,7 +166,7 @@ async function tellOf(shop: Shop, grant: Grant, coupons: string): Promise<Flag> 
   const [{ nickname, sms_send2 } = refuse(notFound)] = await shop.tx.select().from(store).where(eq(store.id, shop.store))
   const about = '优惠券通知'
   if (receive_type === 1) {
-    const span = { start: timeText(start_time).slice(0, 16), end: timeText(end_time).slice(0, 16) }
+    const span = { start: momentText(start_time!), end: momentText(end_time!) }
     return sms_send ? announce(shop, about, filledText('claim', { store: nickname, coupons, ...span }), await waiting(shop, grant)) : 1
   }
   if (receive_range !== 1 || sms_send2 !== 1) return 1

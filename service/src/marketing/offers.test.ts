@@ -69,7 +69,7 @@ test('members hear of an offer that holds by one SMS each, where the store can p
   await sendMessages.run(shop.service)
   const { list } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
   expect(list).toMatchObject([
-    { to: '13700000001', text: expect.stringContaining('消费满100元返5%奖励金，2026-01-01 08:00至2026-02-01 20:00有效') },
+    { to: '13700000001', text: expect.stringContaining('消费满100元返5%奖励金，自1月1日8:00至2月1日20:00有效。拒收请回复R') },
   ])
 })
 

@@ -8,7 +8,7 @@ import { announce, announced } from '../messaging/mailings'
 import { storeName } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
-import { readTime, seconds, timeText } from '../platform/dates'
+import { momentText, readTime, seconds } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, filled, flag, given, id, maybe, moment, money, page, typed } from '../platform/input'
 import { filledText } from '../platform/outside/texts'
@@ -76,8 +76,8 @@ async function save(
   const saved = await saveRow(shop, table, id || undefined, { ...fields, start_time, end_time })
   const holds = fields.status === on && end_time > shop.now()
   if (!sms_send || !holds) return { id: saved, sms: 1 }
-  const [start, end] = [start_time, end_time].map(time => timeText(time).slice(0, 16)) as [string, string]
-  const text = filledText('offer', { store: await storeName(shop), full: String(Number(fields.full)), gain, start, end })
+  const span = { start: momentText(start_time), end: momentText(end_time) }
+  const text = filledText('offer', { store: await storeName(shop), full: String(Number(fields.full)), gain, ...span })
   return { id: saved, sms: await announce(shop, about, text) }
 }
 

@@ -2,7 +2,6 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import { MassSmsStatus } from '@velmora/contract/messaging/batches'
 import type { BirthdayCare, CareCalls, ReturnVisit } from '@velmora/contract/messaging/care'
-import { serviceSignature } from '@velmora/contract/messaging/credit'
 import { day, hour, minute } from '@velmora/contract/time'
 import { and, eq, gt, inArray, isNull, lt, lte, ne, notExists, sql } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
@@ -32,6 +31,9 @@ const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
 const purchases = { [cardSale]: '办卡充值', [counts]: '扣卡消费', [storedValue]: '消费', [paid]: '消费', [batch]: '扣卡消费' }
 const isPurchase = (type: ConsumptionRecordType): type is keyof typeof purchases => type in purchases
 
+/** What a member is called whose name nobody knows: no gap may be empty. */
+const nameless = '朋友'
+
 const notified = prepared(tx =>
   tx
     .select({ name: users.name, mobile: users.mobile, balance: users.money, store: store.nickname })
@@ -47,10 +49,12 @@ export const notifyPurchase = follower({
   find: async ({ tx }, { store_id, users_id, type }) =>
     users_id && isPurchase(type) ? notified(tx, { member: users_id, store: store_id }) : undefined,
   async run(shop, { type, real_collect }, [found]) {
-    const { mobile, ...known } = found!
+    const { mobile, name, ...known } = found!
     const what = purchases[type as keyof typeof purchases]
     const purchase = Number(real_collect) ? `${what}${real_collect}元` : what
-    await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...filledText('purchase', { ...known, purchase }) }])
+    await writeTo(shop, { kind: 'sms', about: '消费通知' }, [
+      { to: mobile, ...filledText('purchase', { ...known, name: name || nameless, purchase }) },
+    ])
   },
 })
 
@@ -109,7 +113,7 @@ export const greetBirthdays = whereOn('birthday greetings', care, async shop => 
     .from(users)
     .where(and(ownRows(shop, users), ne(users.mobile, ''), bornWithin(today, 1)))
   const store = await storeName(shop)
-  const letters = born.map(({ name, to }) => ({ to, ...filledText('birthday', { store, name }) }))
+  const letters = born.map(({ name, to }) => ({ to, ...filledText('birthday', { store, name: name || nameless, host: store }) }))
   await writeTo(
     shop,
     { kind: 'sms', about: '生日关怀', until: new Date(midnight.getFullYear(), midnight.getMonth(), midnight.getDate() + 1) },
@@ -187,7 +191,7 @@ async function saveVisit(shop: Shop, sent: Omit<ReturnVisit, 'review' | 'reason'
   })
   if (needsReview)
     await reviewVisit(shop, shop.store, await visitText(shop, content), {
-      signature: serviceSignature,
+      signature: shop.outside.signature,
       promotes: true,
       remark: '会员消费后自动回访',
     })

@@ -65,6 +65,17 @@ export async function spendCredit({ tx, store, now }: Books, number: number, rem
   return spent.length > 0
 }
 
+/** Says why something could not be sent that had not been paid: once, until something else happens to the credit. */
+export async function noteUnsent({ tx, store, now }: Books, remarks: string) {
+  const [last] = await tx
+    .select({ remarks: sms_log.remarks })
+    .from(sms_log)
+    .where(eq(sms_log.store_id, store))
+    .orderBy(desc(sms_log.id))
+    .limit(1)
+  if (last?.remarks !== remarks) await tx.insert(sms_log).values({ store_id: store, number: 0, remarks, created_at: now() })
+}
+
 const payForSms = inAppPayment('sms', async (books, id) => {
   const [order] = await books.tx.update(sms_order).set({ paid_at: books.now() }).where(eq(sms_order.id, id)).returning()
   await addCredit(books, order!.number, `购买${order!.name}`)

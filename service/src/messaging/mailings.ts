@@ -1,6 +1,6 @@
 // What a store writes to all members at once, or to those whom it chose: SMS, or notices to their WeChat.
 import { MassSmsStatus, type MassSendType } from '@velmora/contract/messaging/batches'
-import { piecesOf, serviceSignature, type Announced } from '@velmora/contract/messaging/credit'
+import { charactersOf, piecesOf, type Announced } from '@velmora/contract/messaging/credit'
 import type { Flag, Id, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm'
 import { shownMobile } from '../members/profile/record'
@@ -11,8 +11,8 @@ import { chosenIds } from '../platform/input'
 import { decidedOutside } from '../platform/outside/reviews'
 import type { FilledText, Template } from '../platform/outside/texts'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { addCredit, spendCredit } from './credit'
-import { isMobile } from './outgoing'
+import { addCredit, noteUnsent, spendCredit } from './credit'
+import { isMobile, noCredit, piecesOfSms, unsent } from './outgoing'
 import { mailing, outgoing } from './schema'
 
 /** Those who were chosen, joined by ",". */
@@ -43,7 +43,7 @@ const reviewText = decidedOutside('短信群发', async (shop, id, { status, rea
   if (status === 'refused') {
     await decide({ status: MassSmsStatus.refused, reason, number: 0, pieces: 0 })
     await tx.delete(outgoing).where(eq(outgoing.mailing_id, id))
-    await addCredit(shop, found.pieces, '短信群发未通过审核退回')
+    await addCredit(shop, found.pieces, `短信群发未通过审核，已退回${reason && `：${reason}`}`)
   }
 })
 
@@ -57,7 +57,8 @@ export async function mail(shop: Shop, sent: Mail, about = '', condition = sql`t
     .returning({ id: mailing.id })
   const { id } = made!
   const sms = sent.kind === 'sms'
-  const each = sms ? piecesOf(sent.signature ?? serviceSignature, sent.content) : 0
+  const pieces = () => (sent.template ? piecesOfSms(shop, sent.content) : piecesOf(charactersOf(sent.signature ?? '', sent.content)))
+  const each = sms ? pieces() : 0
   const to = sms ? users.mobile : users.openid
   const chosen = sent.type === 2 ? sql`${users.id} = any(${sql.param(sent.users_ids)}::bigint[])` : undefined
   const who = and(
@@ -68,8 +69,8 @@ export async function mail(shop: Shop, sent: Mail, about = '', condition = sql`t
     condition,
   )
   const { rowCount } = await tx.execute(sql`
-    insert into ${outgoing} (store_id, kind, mailing_id, users_id, "to", pieces, paid, place, created_at)
-    select ${store}, ${sent.kind}, ${id}, id, "to", ${each}, 1, row_number() over (order by id), ${created_at.toISOString()}::timestamptz
+    insert into ${outgoing} (store_id, kind, about, mailing_id, users_id, "to", pieces, paid, place, created_at)
+    select ${store}, ${sent.kind}, ${about}, ${id}, id, "to", ${each}, 1, row_number() over (order by id), ${created_at.toISOString()}::timestamptz
     from (select distinct on (${to}) ${users.id}, ${to} as "to" from ${users} where ${who} order by ${to}, ${users.id}) as found`)
   const number = rowCount ?? 0
   const paid = await spendCredit(shop, number * each, about)
@@ -98,7 +99,10 @@ export const announced =
  * short for that; then nobody is told.
  */
 export async function announce(shop: Shop, about: string, { text, template }: FilledText, condition?: SQL): Promise<Flag> {
-  return (await mail(shop, { kind: 'sms', type: 1, users_ids: [], content: text, template }, about, condition)) === 'short' ? 0 : 1
+  const number = await mail(shop, { kind: 'sms', type: 1, users_ids: [], content: text, template }, about, condition)
+  if (number !== 'short') return 1
+  await noteUnsent(shop, unsent(about, noCredit))
+  return 0
 }
 
 export const mailingsOf = (shop: Shop, kind: Mail['kind'], page: PageQuery) =>

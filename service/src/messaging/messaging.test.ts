@@ -1,9 +1,11 @@
-import { piecesOf } from '@velmora/contract/messaging/credit'
+import { charactersOf, piecesOf } from '@velmora/contract/messaging/credit'
 import { beforeEach, expect, test } from 'vitest'
 import { outsiders } from '../finance/testing'
+import type { Message } from '../platform/outside'
 import { sandbox_message } from '../platform/outside/schema'
 import { filledText } from '../platform/outside/texts'
 import { runJobs } from '../platform/schedule'
+import { Refusal } from '../platform/shop'
 import { testShop } from '../platform/testing'
 import { greetBirthdays, visitAgain } from './care'
 import { addCredit } from './credit'
@@ -39,7 +41,7 @@ const papers = { company_name: '悦己', no: '9133', name: '周敏', id_number: 
 const pictures = { image: '/1', id_card_front: '/2', id_card_back: '/3', id_card_hold: '/4' }
 
 test('an SMS counts once for each 70 characters with its signature', () => {
-  expect([0, 57, 58, 127, 128].map(length => piecesOf('悦己美发', 'x'.repeat(length)))).toEqual([1, 1, 2, 2, 3])
+  expect([0, 57, 58, 127, 128].map(length => piecesOf(charactersOf('悦己美发', 'x'.repeat(length))))).toEqual([1, 1, 2, 2, 3])
 })
 
 test('a package is credited once it has been paid', async () => {
@@ -102,7 +104,14 @@ test('after a purchase the customer hears of it, as long as the store has credit
   await buy(ann)
   await setCredit(1)
   await deliver()
-  expect(await sent()).toEqual(['13900000001 【Velmora】尊敬的安，您在测试店消费30.00元，储值余额0.00元。如有疑问请联系门店。'])
+  expect(await sent()).toEqual(['13900000001 【Velmora】尊敬的安，您在测试店有一笔消费30.00元，储值余额0.00元。如有疑问请联系门店。'])
+  await buy(ann)
+  await deliver()
+  // Said once, however many it concerns.
+  expect((await shop.call('/sms/log')).slice(0, 2)).toMatchObject([
+    { remarks: '消费通知未发送：短信余量不足', number: 0 },
+    { remarks: '消费通知', number: 1 },
+  ])
   await fill(5)
   await deliver()
   expect(await credit()).toBe(5)
@@ -111,7 +120,10 @@ test('after a purchase the customer hears of it, as long as the store has credit
 
 test('a store has its SMS back when no provider takes them for a day', async () => {
   const { outside } = shop.service
-  shop.service.outside = { ...outside, send: () => Promise.reject(new Error('no answer')) }
+  const send = async ({ template }: Message) => {
+    throw template ? new Refusal('短信未开通') : new Error('no answer')
+  }
+  shop.service.outside = { ...outside, send }
   const before = await credit()
   const letter = { to: '13900000001', ...filledText('coupons', { store: '测试店', coupons: '2张优惠券' }) }
   await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter]))
@@ -126,6 +138,10 @@ test('a store has its SMS back when no provider takes them for a day', async () 
   shop.service.outside = outside
   await deliver()
   expect([left, await sent()]).toEqual([[2, 2, 0, 0], []])
+  expect((await shop.call('/sms/log')).slice(0, 2)).toMatchObject([
+    { remarks: '短信群发未发送：短信平台未受理，请联系客服', type: 1, number: 1 },
+    { remarks: '测试未发送：短信未开通', type: 1, number: 1 },
+  ])
   expect((await shop.call('/sms/batch/history')).list[0]).toMatchObject({ number: 0, total_fee_count: 0 })
 })
 

@@ -1,6 +1,6 @@
 // Whatever goes to a member's phone waits here and is sent in the background: no till waits for a provider, or for another till.
 import { MassSmsStatus } from '@velmora/contract/messaging/batches'
-import { optOut, piecesOf, serviceSignature } from '@velmora/contract/messaging/credit'
+import { piecesOf } from '@velmora/contract/messaging/credit'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, isNull, lt, or, sql } from 'drizzle-orm'
@@ -8,16 +8,16 @@ import { transact, type Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import type { Service } from '../platform/http/http'
 import { logError } from '../platform/log'
-import type { FilledText, Template } from '../platform/outside/texts'
+import { optOut, type FilledText, type Template } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
-import { isUndeliverable, type Shop } from '../platform/shop'
-import { addCredit, lockCredit, spendCredit } from './credit'
+import { isUndeliverable, Refusal, type Shop } from '../platform/shop'
+import { addCredit, lockCredit, noteUnsent, spendCredit } from './credit'
 import { mailing, outgoing } from './schema'
 
 /** Nothing else takes an SMS. */
 export const isMobile = /^1[0-9]{10}$/
 
-type Books = Pick<Shop, 'tx' | 'store' | 'now'>
+type Books = Pick<Shop, 'tx' | 'store' | 'now' | 'outside'>
 
 interface Letter extends Pick<FilledText, 'text'> {
   /** His phone number, or his `openid`: whoever has none gets nothing. */
@@ -35,17 +35,24 @@ interface About {
   until?: Date
 }
 
+/** What a store writes itself goes out to advertise. */
+const wholeText = ({ text, template }: { text: string; template?: Template | null }) => (template ? text : text + optOut)
+
+/** How many SMS a whole text counts for, under the service's own signature in its brackets. */
+export const piecesOfSms = ({ outside }: Pick<Shop, 'outside'>, text: string) => piecesOf(outside.signature.length + 2 + text.length)
+
 /**
  * Takes down a text for each of these members. The store pays for an SMS when it goes out; where its credit is short, it does not.
  *
  *   await writeTo(shop, { kind: 'sms', about: '消费通知' }, [{ to: mobile, ...filledText('purchase', { … }) }])
  */
-export async function writeTo({ tx, store, now }: Books, { kind, about, until }: About, letters: Letter[]) {
+export async function writeTo(books: Books, { kind, about, until }: About, letters: Letter[]) {
+  const { tx, store, now } = books
   const created_at = now()
   const sharedColumns = { store_id: store, kind, about, created_at, until: until ?? new Date(created_at.getTime() + day) }
-  const pieces = (text: string) => (kind === 'sms' ? piecesOf(serviceSignature, text) : 0)
+  const pieces = (letter: Letter) => (kind === 'sms' ? piecesOfSms(books, wholeText(letter)) : 0)
   const reached = ({ to }: Letter) => (kind === 'sms' ? isMobile.test(to) : to)
-  const rows = letters.filter(reached).map(letter => ({ ...letter, ...sharedColumns, pieces: pieces(letter.text) }))
+  const rows = letters.filter(reached).map(letter => ({ ...letter, ...sharedColumns, pieces: pieces(letter) }))
   await addRows(tx, outgoing, rows)
 }
 
@@ -77,14 +84,14 @@ async function takeNext(tx: Tx, now: Date) {
     .limit(batchSize)
     .for('no key update', { of: outgoing, skipLocked: true })
   const late = found.filter(row => isOver(row, now))
-  await giveUp(tx, now, late)
+  await giveUp(tx, now, late, ({ refusal }) => refusal || '短信平台未受理，请联系客服')
   const inTime = found.filter(row => !late.includes(row))
   const short = await payFor(
     tx,
     now,
     inTime.filter(({ paid, pieces }) => !paid && pieces),
   )
-  await giveUp(tx, now, short)
+  await giveUp(tx, now, short, () => noCredit)
   const next = inTime.filter(row => !short.includes(row))
   if (next.length)
     await tx
@@ -116,8 +123,11 @@ async function payFor<Row extends Waiting>(tx: Tx, now: Date, rows: Row[]): Prom
   return short
 }
 
-/** What nobody gets: stores have back what they have paid for it, and its mailing counts it no more. */
-async function giveUp(tx: Tx, now: Date, rows: { id: Id }[]) {
+export const noCredit = '短信余量不足'
+export const unsent = (about: string, why: string) => `${about}未发送：${why}`
+
+/** What nobody gets: stores read why, and have back what they have paid for it; its mailing counts it no more. */
+async function giveUp(tx: Tx, now: Date, rows: { id: Id }[], why: (row: Waiting) => string) {
   if (!rows.length) return
   const lost = await tx
     .delete(outgoing)
@@ -131,9 +141,16 @@ async function giveUp(tx: Tx, now: Date, rows: { id: Id }[]) {
       .set({ number: sql`${mailing.number} - ${lostOfMailing.length}::int`, pieces: sql`${mailing.pieces} - ${pieces}::int` })
       .where(eq(mailing.id, id))
   }
-  const back = new Map<Id, number>()
-  for (const { store_id, paid, pieces } of lost) if (paid && pieces) back.set(store_id, (back.get(store_id) ?? 0) + pieces)
-  for (const [store, number] of back) await addCredit({ tx, store, now: () => now }, number, '发送失败退回')
+  const sms = lost.filter(({ pieces }) => pieces)
+  for (const store of new Set(sms.map(({ store_id }) => store_id))) {
+    const books = { tx, store, now: () => now }
+    const back = new Map<string, number>()
+    for (const row of sms.filter(({ store_id }) => store_id === store)) {
+      const remarks = unsent(row.about, why(row))
+      back.set(remarks, (back.get(remarks) ?? 0) + row.paid * row.pieces)
+    }
+    for (const [remarks, number] of back) await (number ? addCredit(books, number, remarks) : noteUnsent(books, remarks))
+  }
 }
 
 /** A mailing keeps the names of those whom it went to; nobody asks for anything else again. */
@@ -149,7 +166,7 @@ async function send({ db, outside, now }: Service, row: Next) {
   const { id, kind, to, mailing, taken_at } = row
   const template = (mailing ?? row).template ?? undefined
   const written = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
-  const text = kind === 'sms' && !template ? written + optOut : written
+  const text = kind === 'sms' ? wholeText({ text: written, template }) : written
   try {
     const { approved } = mailing ?? row
     await outside.send({
@@ -166,8 +183,10 @@ async function send({ db, outside, now }: Service, row: Next) {
   } catch (error) {
     // Without its number: a thousand that fail for one reason are one fault.
     logError(`${kind} messages`, error)
-    if (!isUndeliverable(error)) return
-    await transact(db, tx => giveUp(tx, now(), [row]))
+    if (!(error instanceof Refusal)) return
+    const { message: refusal } = error
+    if (isUndeliverable(error)) await transact(db, tx => giveUp(tx, now(), [row], () => refusal))
+    else await db.update(outgoing).set({ refusal }).where(eq(outgoing.id, id))
   }
 }
 

@@ -150,6 +150,8 @@ export const outgoing = pgTable(
     /** Nobody wants to read it later. */
     until: time(),
     taken_at: time(),
+    /** Why it has not gone out yet, in words for the store. */
+    refusal: text().notNull().default(''),
     /** Since when nothing more is to be done with it. */
     done_at: time(),
     created_at: createdAt(),

@@ -1,5 +1,4 @@
 // Texts that a store has approved before it sends them.
-import { serviceSignature } from '@velmora/contract/messaging/credit'
 import {
   SmsTemplateStatus,
   SmsTemplateType,
@@ -54,7 +53,7 @@ async function readTemplate(shop: Shop, id: Id) {
 async function handIn(shop: Shop, { id, ...form }: SmsTemplateForm): Promise<{ id: Id }> {
   if (id && (await readTemplate(shop, id)).status !== failed) refuse('只有审核失败的模板可以重新提交')
   const saved = await saveRow(shop, sms_template, id || undefined, { ...form, status: waiting, reason: '', created_at: shop.now() })
-  const signature = (await approvedSignature(shop)) ?? serviceSignature
+  const signature = (await approvedSignature(shop)) ?? shop.outside.signature
   await reviewTemplate(shop, saved, form.content, { signature, promotes: form.type === SmsTemplateType.promotion, remark: form.remark })
   return { id: saved }
 }

@@ -7,6 +7,8 @@ export const dateText = (time: Date | null) => (time ? `${time.getFullYear()}-${
 /** YYYY-MM-DD hh:mm:ss, empty for none. */
 export const timeText = (time: Date | null) =>
   time ? `${dateText(time)} ${two(time.getHours())}:${two(time.getMinutes())}:${two(time.getSeconds())}` : ''
+/** As people are told of it: 1月2日9:00. */
+export const momentText = (time: Date) => `${time.getMonth() + 1}月${time.getDate()}日${time.getHours()}:${two(time.getMinutes())}`
 /** Unix seconds, 0 for none. */
 export const seconds = (time: Date | null) => (time ? Math.floor(time.getTime() / 1000) : 0)
 

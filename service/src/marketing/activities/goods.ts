@@ -13,7 +13,7 @@ import { announce } from '../../messaging/mailings'
 import { storeName } from '../../platform/chain'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow, ownRows } from '../../platform/database/rows'
-import { readTime, seconds, timeText } from '../../platform/dates'
+import { momentText, readTime, seconds } from '../../platform/dates'
 import { filledText } from '../../platform/outside/texts'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { buying_group, customer_bargain, goods_activity, type ActivityKind } from '../schema'
@@ -93,10 +93,10 @@ async function tellOf(shop: Shop, { kind, start_time, end_time, ...activity }: A
   const { event, terms } = {
     [MallOrderType.seckill]: { event: '秒杀活动', terms: `秒杀价${Number(price_activity)}元` },
     [MallOrderType.groupBuy]: { event: '拼团活动', terms: `${people_number}人成团价${Number(price_activity)}元` },
-    [MallOrderType.bargain]: { event: '砍价活动', terms: `最低可砍至${Number(price_min)}元` },
+    [MallOrderType.bargain]: { event: '砍价活动', terms: `砍价优惠，最低${Number(price_min)}元` },
   }[kind]
-  const [start, end] = [start_time, end_time].map(time => timeText(time).slice(0, 16))
-  return announce(shop, event, filledText('activity', { store: await storeName(shop), event, item, terms, start: start!, end: end! }))
+  const span = { start: momentText(start_time), end: momentText(end_time) }
+  return announce(shop, event, filledText('activity', { store: await storeName(shop), item, terms, ...span }))
 }
 
 /** Bargains end with it, and so do groups that have not formed. */

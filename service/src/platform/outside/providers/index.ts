@@ -8,7 +8,7 @@ import { reviews } from './sms-texts'
 
 /** Tests name stand-ins as `SMS_SERVER`, `JPUSH_SERVER`, `WECHAT_SERVER`, `WECHAT_PAY_SERVER` and `ALIPAY_SERVER`. */
 export function providers(db: Database, settings: Settings): Outside {
-  const sms = provider('短信', settings, ['SMS_ACCESS_ID', 'SMS_ACCESS_SECRET', 'SMS_TEMPLATES'], async config =>
+  const sms = provider('短信', settings, ['SMS_ACCESS_ID', 'SMS_ACCESS_SECRET', 'SMS_SIGNATURE', 'SMS_TEMPLATES'], async config =>
     (await import('./sms')).sms(config, settings.SMS_SERVER),
   )
   const signIn = provider('微信授权', settings, ['WECHAT_APP', 'WECHAT_APP_SECRET'], async config =>
@@ -28,6 +28,7 @@ export function providers(db: Database, settings: Settings): Outside {
   const { numbers, ...paying } = payments(db, settings)
   return {
     played: false,
+    signature: settings.SMS_SIGNATURE ?? '',
     review: reviews(db, sms),
     merchants: {
       ...merchants,

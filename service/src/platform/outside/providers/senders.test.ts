@@ -99,6 +99,7 @@ test('a notice reaches a follower, also when the token that services share has e
       return given.secret === 'key' ? { access_token: `t${token}`, expires_in: 7200 } : { errcode: 40125 }
     if (url.searchParams.get('access_token') !== `t${token}`) return { errcode: 42001 }
     if (given.touser === 'left') return { errcode: 43004 }
+    if (Object.values<{ value: string }>(given.data).some(({ value }) => !value)) return { errcode: 47003 }
     sent.push(given)
     return { errcode: 0 }
   })
@@ -118,4 +119,28 @@ test('a notice reaches a follower, also when the token that services share has e
   expect(sent).toEqual(['o1', 'o2'].map(touser => ({ touser, template_id: 'T1', data, client_msg_id: `to-${touser}` })))
   const issue = filledText('car_issue', { store: '店', car: '车', found: '漏油' })
   await expect(send({ ...notice('o1'), ...issue })).rejects.toThrow('WECHAT_TEMPLATES 中的 car_issue')
+  // For good: what the field takes of it is nothing.
+  const nameless = filledText('notice', { title: '', content: '休息' })
+  await expect(send({ ...notice('o1'), ...nameless })).rejects.toMatchObject({ reason: 'undeliverable' })
+})
+
+test.each([
+  ['thing3', '一二三四五六七八九十'.repeat(3), '一二三四五六七八九十一二三四五六七八九…'],
+  ['const1', '已到店', '已到店'],
+  ['character_string2', '单号 A-12/3', 'A-12/3'],
+  ['phrase4', '悦己SPA美容养生馆', '悦己美容养'],
+  ['name1', '周敏 138', '周敏'],
+  ['car_number5', '浙A·D12345', '浙AD12345'],
+  ['car_number5', '爱车', '爱车'],
+])('the field %s takes “%s” as “%s”', async (field, given, value) => {
+  let data = {}
+  const server = await standIn(({ url, body }) => {
+    if (url.pathname === '/cgi-bin/stable_token') return { access_token: 't', expires_in: 7200 }
+    data = JSON.parse(body).data
+    return { errcode: 0 }
+  })
+  const WECHAT_TEMPLATES = JSON.stringify({ notice: { id: 'T1', title: field } })
+  const { send } = outside({ WECHAT_SERVER: server, WECHAT_ACCOUNT: 'us', WECHAT_ACCOUNT_SECRET: 'key', WECHAT_TEMPLATES })
+  await send({ kind: 'wechat', to: 'o1', ...filledText('notice', { title: given, content: '' }) })
+  expect(data).toEqual({ [field]: { value } })
 })

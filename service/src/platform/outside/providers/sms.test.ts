@@ -1,6 +1,6 @@
 import { createHash, createHmac } from 'node:crypto'
 import { eq } from 'drizzle-orm'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { addCredit } from '../../../messaging/credit'
 import { sendMessages } from '../../../messaging/outgoing'
 import { mailing, outgoing, sms_signature } from '../../../messaging/schema'
@@ -10,7 +10,7 @@ import { judge } from '../desk'
 import type { Message } from '../index'
 import { followReviews } from '../reviews'
 import { sandbox_review } from '../schema'
-import { filledText } from '../texts'
+import { filledText, smsTexts } from '../texts'
 import { providers } from './index'
 import { standIn, type Asked } from './testing'
 
@@ -18,9 +18,9 @@ const secret = 'a secret'
 const sha = (text: string) => createHash('sha256').update(text).digest('hex')
 
 /** As the provider's documentation has it. */
-function signed({ method, url, headers, body }: Asked): boolean {
-  const [, names = '', signature] =
-    /^ACS3-HMAC-SHA256 Credential=us,SignedHeaders=([^,]+),Signature=(\w+)$/.exec(headers.authorization ?? '') ?? []
+function signed({ method, url, headers, body }: Asked, id = 'us', key = secret): boolean {
+  const [, by, names = '', signature] =
+    /^ACS3-HMAC-SHA256 Credential=(\w+),SignedHeaders=([^,]+),Signature=(\w+)$/.exec(headers.authorization ?? '') ?? []
   const query = [...url.searchParams]
     .map(
       ([key, value]) =>
@@ -31,10 +31,11 @@ function signed({ method, url, headers, body }: Asked): boolean {
   const lines = names.split(';').map(name => `${name}:${String(headers[name]).trim()}\n`)
   const request = [method, url.pathname, query, lines.join(''), names, sha(body)].join('\n')
   return (
+    by === id &&
     signature ===
-    createHmac('sha256', secret)
-      .update(`ACS3-HMAC-SHA256\n${sha(request)}`)
-      .digest('hex')
+      createHmac('sha256', key)
+        .update(`ACS3-HMAC-SHA256\n${sha(request)}`)
+        .digest('hex')
   )
 }
 
@@ -64,6 +65,7 @@ const settings = {
   SMS_SERVER: server,
   SMS_ACCESS_ID: 'us',
   SMS_ACCESS_SECRET: secret,
+  SMS_SIGNATURE: '悦家',
   SMS_TEMPLATES: '{"code_bind":"SMS_1","coupons":"SMS_2"}',
 }
 service.outside = providers(service.db, settings)
@@ -75,20 +77,51 @@ const code: Message = {
   reference: 'a',
 }
 
+test('the stand-in knows a signature as the provider does, by the example of its documentation', () => {
+  const example = 'https://ecs.cn-shanghai.aliyuncs.com/?ImageId=win2019_1809_x64_dtc_zh-cn_40G_alibase_20230811.vhd&RegionId=cn-shanghai'
+  const headers = {
+    host: 'ecs.cn-shanghai.aliyuncs.com',
+    'x-acs-action': 'RunInstances',
+    'x-acs-content-sha256': 'e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855',
+    'x-acs-date': '2023-10-26T10:22:32Z',
+    'x-acs-signature-nonce': '3156853299f313e23d1673dc12e1703d',
+    'x-acs-version': '2014-05-26',
+  }
+  const signature = '06563a9e1b43f5dfe96b81484da74bceab24a1d853912eee15083a6f0f3283c0'
+  const authorization = `ACS3-HMAC-SHA256 Credential=YourAccessKeyId,SignedHeaders=${Object.keys(headers).join(';')},Signature=${signature}`
+  const asked = { method: 'POST', url: new URL(example), headers: { ...headers, authorization }, body: '' }
+  const known = (key: string) => signed(asked, 'YourAccessKeyId', key)
+  expect([known('YourAccessKeySecret'), known('another')]).toEqual([true, false])
+})
+
+test.each(Object.entries(smsTexts))('“%s” can be approved: each gap once, and words between two of them', (_, text) => {
+  const [, ...between] = text.split(/{\w+}/).slice(0, -1)
+  expect(between.filter(part => !/[\p{L}\d]/u.test(part))).toEqual([])
+  const gaps = text.match(/{\w+}/g)!
+  expect(new Set(gaps).size).toBe(gaps.length)
+})
+
 test('one of our texts goes out under the number of its template', async () => {
   await service.outside.send(code)
-  expect(sent).toMatchObject([{ PhoneNumbers: '13900000001', SignName: 'Velmora', TemplateCode: 'SMS_1', OutId: 'a' }])
+  expect(sent).toMatchObject([{ PhoneNumbers: '13900000001', SignName: '悦家', TemplateCode: 'SMS_1', OutId: 'a' }])
   const values = { store: '悦己(*)', coupons: '2张 9.5折' }
   await service.outside.send({ ...code, ...filledText('coupons', values) })
   expect(JSON.parse(sent[1]!.TemplateParam!)).toEqual(values)
-  await expect(service.outside.send({ ...code, ...filledText('birthday', { store: '', name: '' }) })).rejects.toThrow(
+  // A gap takes 35 characters.
+  const long = filledText('coupons', { store: '悦己', coupons: '券'.repeat(33) + '🎁🎁' })
+  await service.outside.send({ ...code, ...long })
+  expect(JSON.parse(sent[2]!.TemplateParam!)).toEqual({ store: '悦己', coupons: `${'券'.repeat(33)}…` })
+  expect(long.text).toContain(`${'券'.repeat(33)}…，`)
+  await expect(service.outside.send({ ...code, ...filledText('birthday', { store: '', name: '', host: '' }) })).rejects.toThrow(
     'SMS_TEMPLATES 中的 birthday',
   )
 })
 
 test.each([
   [{ Code: 'isv.MOBILE_NUMBER_ILLEGAL' }, { reason: 'undeliverable' }],
-  [{ Code: 'isv.BUSINESS_LIMIT_CONTROL' }, { message: 'Alibaba Cloud: isv.BUSINESS_LIMIT_CONTROL' }],
+  [{ Code: 'isv.SMS_CONTENT_ILLEGAL' }, { message: '短信含有不能发送的内容', reason: 'undeliverable' }],
+  [{ Code: 'isv.BUSINESS_LIMIT_CONTROL' }, { message: '该手机号短时间内收到的短信过多，请稍后再试', reason: undefined }],
+  [{ Code: 'isv.OUT_OF_SERVICE' }, { message: 'Alibaba Cloud: isv.OUT_OF_SERVICE' }],
   [[403, { Code: 'Forbidden', Message: '13900000001' }], { message: 'Alibaba Cloud: Forbidden' }],
 ])('an answer of %j', async (reply, error) => {
   answer = reply
@@ -97,7 +130,7 @@ test.each([
 
 test('whoever has no settings is told which, and a wrong key stands in no message', async () => {
   const send = (given: Record<string, string>) => providers(service.db, given).send(code)
-  await expect(send({ SMS_ACCESS_ID: 'us' })).rejects.toThrow('短信未开通，服务缺少设置：SMS_ACCESS_SECRET、SMS_TEMPLATES')
+  await expect(send({ SMS_ACCESS_ID: 'us' })).rejects.toThrow('短信未开通，服务缺少设置：SMS_ACCESS_SECRET、SMS_SIGNATURE、SMS_TEMPLATES')
   await expect(send({ ...settings, SMS_ACCESS_SECRET: 'wrong' })).rejects.toThrow(/^Alibaba Cloud: SignatureDoesNotMatch$/)
 })
 
@@ -138,11 +171,16 @@ test('what a store writes itself waits for its approval; refused, it costs nothi
   const batches = async () => (await shop.call('/sms/batch/history')).list
 
   await write('周年庆')
-  answer = { Code: 'isv.BUSINESS_LIMIT_CONTROL' }
-  await minute()
+  // Whoever runs the service reads that in the log, and can mend it.
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  for (const waits of [{ Code: 'isp.RAM_PERMISSION_DENY' }, [403, { Code: 'NoPermission' }], { Code: 'isv.TEMPLATE_OVER_LIMIT' }]) {
+    answer = waits
+    await minute()
+  }
+  log.mockRestore()
   answer = {}
   await minute()
-  expect(sent.at(-1)).toMatchObject({ TemplateContent: '周年庆', TemplateType: '2', RelatedSignName: '悦己' })
+  expect(sent.at(-1)).toMatchObject({ TemplateContent: '周年庆拒收请回复R', TemplateType: '2', RelatedSignName: '悦己' })
   expect([await credit(), await batches()]).toMatchObject([9, [{ status: 0, number: 1, total_fee_count: 1 }]])
   // The provider alone decides on it.
   expect(await judge(service, eq(sandbox_review.kind, '短信群发'), { status: 'refused' })).toBeUndefined()

@@ -1,18 +1,23 @@
 // SMS by way of Alibaba Cloud, which sends approved texts only.
 import { createRequire } from 'node:module'
-import { serviceSignature } from '@velmora/contract/messaging/credit'
 import { hour } from '@velmora/contract/time'
 import { z } from 'zod'
 import { refuse } from '../../shop'
 import type { Message, SmsTerms, Verdict } from '../index'
+import { optOut } from '../texts'
 
 // What an import makes of it depends on who loads it.
 const api = createRequire(import.meta.url)('@alicloud/dysmsapi20170525') as typeof import('@alicloud/dysmsapi20170525')
 
 /** Refusals of the message itself: it will never get there. */
-const undeliverable = /MOBILE_NUMBER_ILLEGAL|NUMBER_NOT_SUPPORTED|PARAMS_ILLEGAL|PARAM_LENGTH|PARAM_NOT_SUPPORT|BLACK_KEY|CONTENT_ILLEGAL/
-/** Refusals of the moment. */
-const busy = /Throttling|LIMIT_CONTROL|SYSTEM_ERROR|ServiceUnavailable|InternalError/
+const undeliverable: [RegExp, string][] = [
+  [/MOBILE_NUMBER_ILLEGAL|NUMBER_NOT_SUPPORTED/, '该手机号无法接收短信'],
+  [/PARAMS_ILLEGAL|PARAM_LENGTH|PARAM_NOT_SUPPORT|BLACK_KEY|CONTENT_ILLEGAL/, '短信含有不能发送的内容'],
+]
+/** So many in a minute, an hour and a day go to one number. */
+const tooOften = 'isv.BUSINESS_LIMIT_CONTROL'
+/** Refusals of a text. All others are about the account: whoever runs the service can mend that. */
+const badText = /^isv\.(?!.*(LIMIT|ACCOUNT|AMOUNT|PRODUCT|SERVICE|SYSTEM|IP_RANGE))/
 
 /** By its own calendar. */
 const dateOf = (time: Date) => new Date(time.getTime() + 8 * hour).toISOString().slice(0, 10).replaceAll('-', '')
@@ -23,7 +28,7 @@ interface Answer {
 }
 
 export function sms(
-  config: Record<'SMS_ACCESS_ID' | 'SMS_ACCESS_SECRET' | 'SMS_TEMPLATES', string>,
+  config: Record<'SMS_ACCESS_ID' | 'SMS_ACCESS_SECRET' | 'SMS_SIGNATURE' | 'SMS_TEMPLATES', string>,
   server = 'https://dysmsapi.aliyuncs.com',
 ) {
   const templates = z.record(z.string(), z.string()).parse(JSON.parse(config.SMS_TEMPLATES))
@@ -58,7 +63,7 @@ export function sms(
   }
 
   return {
-    async send({ to, signature = serviceSignature, template, approved, reference, tried }: Message) {
+    async send({ to, signature = config.SMS_SIGNATURE, template, approved, reference, tried }: Message) {
       if (tried && reference && (await wentOut(to, reference, tried))) return
       const name = template?.name ?? ''
       const request = new api.SendSmsRequest({
@@ -69,22 +74,25 @@ export function sms(
         templateParam: template && JSON.stringify(template.values),
       })
       const answer = await ask(client.sendSms(request))
-      if (undeliverable.test(answer.code!)) refuse('短信无法送达，请检查手机号', { reason: 'undeliverable' })
+      const refusal = undeliverable.find(([codes]) => codes.test(answer.code!))
+      if (refusal) refuse(refusal[1], { reason: 'undeliverable' })
+      if (answer.code === tooOften) refuse('该手机号短时间内收到的短信过多，请稍后再试')
       if (answer.code !== 'OK') throw fault(answer)
     },
 
-    /** Hands in a text that stores want to send; answers the number that it has from then on. How to refuse more is added there. */
+    /** Hands in a text that stores want to send; answers the number that it has from then on. */
     async handIn(reference: string, text: string, { signature, promotes, remark }: SmsTerms): Promise<string> {
       const request = new api.CreateSmsTemplateRequest({
         templateName: reference,
-        templateContent: text,
+        templateContent: promotes ? text + optOut : text,
         templateType: promotes ? 2 : 1,
         relatedSignName: signature,
         remark,
       })
       const answer = await ask(client.createSmsTemplate(request))
-      if (busy.test(answer.code!)) throw fault(answer)
-      return answer.code === 'OK' ? answer.templateCode! : refuse(answer.message || answer.code!)
+      if (answer.code === 'OK') return answer.templateCode!
+      if (!badText.test(answer.code!)) throw fault(answer)
+      return refuse(answer.message || answer.code!)
     },
 
     async verdict(number: string): Promise<Pick<Verdict, 'status' | 'reason'>> {

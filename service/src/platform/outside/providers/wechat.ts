@@ -3,6 +3,7 @@ import { minute, second } from '@velmora/contract/time'
 import { z } from 'zod'
 import { refuse } from '../../shop'
 import type { Message, Outside } from '../index'
+import { shortened } from '../texts'
 
 interface Failed {
   errcode?: number
@@ -60,6 +61,8 @@ export function wechatMessages(config: Record<'WECHAT_ACCOUNT' | 'WECHAT_ACCOUNT
   const expired = [40001, 40014, 42001]
   /** He does not follow the account any more, or wants no such messages. */
   const unwanted = [40003, 43004, 43101]
+  /** A field holds what it does not take. */
+  const unfit = 47003
   let token = { text: '', until: 0 }
 
   /** Services that share the account get the same one, until it is about to end. */
@@ -84,9 +87,23 @@ export function wechatMessages(config: Record<'WECHAT_ACCOUNT' | 'WECHAT_ACCOUNT
       errcode = (await send()).errcode
     }
     if (unwanted.includes(errcode!)) refuse('对方未关注公众号或拒收消息', { reason: 'undeliverable' })
+    if (errcode === unfit) refuse('微信不接受消息的内容', { reason: 'undeliverable' })
     if (errcode) throw failed(errcode)
   }
 }
 
-/** Fields named "thing…" hold 20 characters: a message with more is refused. */
-const fitting = (field: string, value: string) => (field.startsWith('thing') && value.length > 20 ? `${value.slice(0, 19)}…` : value)
+/** How many characters each kind of field takes, and which it does not: a message with anything else is refused. */
+const kinds: Record<string, [most: number, not?: RegExp]> = {
+  thing: [20],
+  const: [20],
+  character_string: [32, /[^!-~]/g],
+  phrase: [5, /\P{Script=Han}/gu],
+  name: [10, /[^\p{Script=Han}A-Za-z]/gu],
+  car_number: [8, /[^\p{Script=Han}A-Za-z\d]/gu],
+}
+
+/** The field "thing2" is of the kind "thing". */
+function fitting(field: string, value: string): string {
+  const [most, not] = kinds[field.replace(/\d+$/, '')] ?? [Infinity]
+  return not ? value.replace(not, '').slice(0, most) : shortened(value, most)
+}
