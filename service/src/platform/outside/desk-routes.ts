@@ -3,7 +3,8 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { desc, eq, isNull, sql } from 'drizzle-orm'
+import { minute } from '@velmora/contract/time'
+import { and, desc, eq, isNull, lt, sql } from 'drizzle-orm'
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import { explain, success } from '../http/answer'
 import type { Service } from '../http/http'
@@ -88,7 +89,18 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
         .leftJoin(store, eq(store.id, review.store_id))
         .orderBy(desc(undecided), desc(sandbox_review.created_at))
         .limit(100)
-      return { list: list.map(({ review, store }) => ({ ...review, store, papers: hasPapers(review.kind) })) }
+      // The SMS provider has not let us hand them in: a key may lack a right.
+      const notTaken = await db
+        .select({ id: review.id, kind: review.kind, text: review.text, store: store.nickname })
+        .from(review)
+        .leftJoin(store, eq(store.id, review.store_id))
+        .where(and(isNull(review.done_at), eq(review.status, 'new'), lt(review.created_at, new Date(service.now().getTime() - 2 * minute))))
+      return {
+        list: [
+          ...notTaken.map(row => ({ ...row, status: 'new', reason: '' })),
+          ...list.map(({ review, store }) => ({ ...review, store, papers: hasPapers(review.kind) })),
+        ],
+      }
     })
     routes.get<Decision>(`${deskRoot}/review/:id`, ({ params }) => papersOf(service, params.id))
     routes.post<Decision>(`${deskRoot}/review/:id`, async ({ params, body }, reply) => {

@@ -66,7 +66,7 @@ ${seen}
     )), el('button', '关闭', { onclick: () => sheet.close() }))
     sheet.showModal()
   } })
-  const verdicts = { waiting: '待处理', unsigned: '待签约', approved: '已通过', refused: '已驳回' }
+  const verdicts = { waiting: '待处理', unsigned: '待签约', approved: '已通过', refused: '已驳回', new: '短信平台未受理，正在重试，原因见服务日志' }
   const ask = async name => (await fetch(at + '/' + name)).json()
   const fill = (place, rows) => place.replaceChildren(...rows)
   async function showPrinter() {

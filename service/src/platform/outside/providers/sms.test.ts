@@ -52,7 +52,7 @@ const server = await standIn(asked => {
     return { Code: 'OK', SmsSendDetailDTOs: { SmsSendDetailDTO: known } }
   }
   sent.push(given)
-  return action === 'CreateSmsTemplate' ? { Code: 'OK', TemplateCode: 'SMS_9', ...answer } : answer
+  return action === 'CreateSmsTemplate' && !Array.isArray(answer) ? { Code: 'OK', TemplateCode: 'SMS_9', ...answer } : answer
 })
 beforeEach(() => {
   answer = { Code: 'OK' }
@@ -177,6 +177,7 @@ test('what a store writes itself waits for its approval; refused, it costs nothi
     answer = waits
     await minute()
   }
+  expect((await shop.sandbox<{ list: object[] }>('reviews')).list).toMatchObject([{ kind: '短信群发', status: 'new' }])
   log.mockRestore()
   answer = {}
   await minute()
