@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest'
+import { minute } from '@velmora/contract/time'
+import { afterAll, expect, test, vi } from 'vitest'
 import { enter, person } from './person'
 
 const { page, screen, url, sandbox } = await person()
 const mobile = '13912345678'
+afterAll(() => void vi.useRealTimers())
 
 /** Misreads the first picture riddle, solves the next, reads the SMS and types its code. */
 async function enterCode() {
@@ -40,6 +42,8 @@ test('opens a shop, and gets back into it with a new password', async () => {
   await screen.getByPlaceholder('验证码', { exact: true }).press('Enter')
   await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
 
+  // No number gets two codes within a minute.
+  vi.setSystemTime(Date.now() + minute)
   await page.evaluate(() => localStorage.removeItem('user_token'))
   await page.reload()
   await screen.getByRole('button', { name: '找回密码' }).tap()

@@ -1,11 +1,11 @@
 import { charactersOf, piecesOf } from '@velmora/contract/messaging/credit'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { outsiders } from '../finance/testing'
 import type { Message } from '../platform/outside'
 import { sandbox_message } from '../platform/outside/schema'
 import { filledText } from '../platform/outside/texts'
 import { runJobs } from '../platform/schedule'
-import { Refusal } from '../platform/shop'
+import { Refusal, refuse } from '../platform/shop'
 import { testShop } from '../platform/testing'
 import { greetBirthdays, visitAgain } from './care'
 import { addCredit } from './credit'
@@ -118,15 +118,17 @@ test('after a purchase the customer hears of it, as long as the store has credit
   await shop.call('/edit/profile', { consume_sms_notify: 2 })
 })
 
-test('a store has its SMS back when no provider takes them for a day', async () => {
+test('a store has its SMS back, and reads why, when nobody can get them, or no provider takes them for a day', async () => {
   const { outside } = shop.service
-  const send = async ({ template }: Message) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const send = async ({ to, template }: Message) => {
+    if (to === '13900000002') refuse('该手机号无法接收短信', { reason: 'undeliverable' })
     throw template ? new Refusal('短信未开通') : new Error('no answer')
   }
   shop.service.outside = { ...outside, send }
   const before = await credit()
   const letter = { to: '13900000001', ...filledText('coupons', { store: '测试店', coupons: '2张优惠券' }) }
-  await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter]))
+  await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter, { ...letter, to: '13900000002' }]))
   await shop.call('/sms/batch/send', { type: 2, content: '新年快乐', user_ids: String(ann) })
   await decide('短信群发', 'approved')
   const left = []
@@ -135,12 +137,15 @@ test('a store has its SMS back when no provider takes them for a day', async () 
     await deliver()
     left.push(before - (await credit()))
   }
+  vi.restoreAllMocks()
   shop.service.outside = outside
   await deliver()
   expect([left, await sent()]).toEqual([[2, 2, 0, 0], []])
-  expect((await shop.call('/sms/log')).slice(0, 2)).toMatchObject([
+  const log = (await shop.call('/sms/log')).filter(({ remarks }) => remarks.includes('未发送'))
+  expect(log.slice(0, 3)).toMatchObject([
     { remarks: '短信群发未发送：短信平台未受理，请联系客服', type: 1, number: 1 },
     { remarks: '测试未发送：短信未开通', type: 1, number: 1 },
+    { remarks: '测试未发送：该手机号无法接收短信', type: 1, number: 1 },
   ])
   expect((await shop.call('/sms/batch/history')).list[0]).toMatchObject({ number: 0, total_fee_count: 0 })
 })

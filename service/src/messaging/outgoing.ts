@@ -84,14 +84,14 @@ async function takeNext(tx: Tx, now: Date) {
     .limit(batchSize)
     .for('no key update', { of: outgoing, skipLocked: true })
   const late = found.filter(row => isOver(row, now))
-  await giveUp(tx, now, late, ({ refusal }) => refusal || '短信平台未受理，请联系客服')
+  await giveUp(tx, now, late)
   const inTime = found.filter(row => !late.includes(row))
   const short = await payFor(
     tx,
     now,
     inTime.filter(({ paid, pieces }) => !paid && pieces),
   )
-  await giveUp(tx, now, short, () => noCredit)
+  await giveUp(tx, now, short, noCredit)
   const next = inTime.filter(row => !short.includes(row))
   if (next.length)
     await tx
@@ -127,7 +127,7 @@ export const noCredit = '短信余量不足'
 export const unsent = (about: string, why: string) => `${about}未发送：${why}`
 
 /** What nobody gets: stores read why, and have back what they have paid for it; its mailing counts it no more. */
-async function giveUp(tx: Tx, now: Date, rows: { id: Id }[], why: (row: Waiting) => string) {
+async function giveUp(tx: Tx, now: Date, rows: { id: Id }[], why = '') {
   if (!rows.length) return
   const lost = await tx
     .delete(outgoing)
@@ -146,7 +146,7 @@ async function giveUp(tx: Tx, now: Date, rows: { id: Id }[], why: (row: Waiting)
     const books = { tx, store, now: () => now }
     const back = new Map<string, number>()
     for (const row of sms.filter(({ store_id }) => store_id === store)) {
-      const remarks = unsent(row.about, why(row))
+      const remarks = unsent(row.about, why || row.refusal || '短信平台未受理，请联系客服')
       back.set(remarks, (back.get(remarks) ?? 0) + row.paid * row.pieces)
     }
     for (const [remarks, number] of back) await (number ? addCredit(books, number, remarks) : noteUnsent(books, remarks))
@@ -161,8 +161,8 @@ async function finish(tx: Pick<Tx, 'update' | 'delete'>, now: Date, rows: Waitin
   await tx.delete(outgoing).where(ofMailing(false))
 }
 
-/** Answers it once it has been sent. */
-async function send({ db, outside, now }: Service, row: Next) {
+/** "lost": it will never get there. */
+async function send({ db, outside }: Service, row: Next): Promise<'sent' | 'waits' | 'lost'> {
   const { id, kind, to, mailing, taken_at } = row
   const template = (mailing ?? row).template ?? undefined
   const written = mailing ? [mailing.title, mailing.content].filter(Boolean).join('\n') : row.text
@@ -179,14 +179,12 @@ async function send({ db, outside, now }: Service, row: Next) {
       reference: `message-${id}`,
       tried: taken_at ?? undefined,
     })
-    return row
+    return 'sent'
   } catch (error) {
     // Without its number: a thousand that fail for one reason are one fault.
     logError(`${kind} messages`, error)
-    if (!(error instanceof Refusal)) return
-    const { message: refusal } = error
-    if (isUndeliverable(error)) await transact(db, tx => giveUp(tx, now(), [row], () => refusal))
-    else await db.update(outgoing).set({ refusal }).where(eq(outgoing.id, id))
+    if (error instanceof Refusal) await db.update(outgoing).set({ refusal: error.message }).where(eq(outgoing.id, id))
+    return isUndeliverable(error) ? 'lost' : 'waits'
   }
 }
 
@@ -197,12 +195,10 @@ export const sendMessages: Job = {
     const { db, now } = service
     for (let sent = 0; sent < pace; sent += batchSize) {
       const { next, found } = await transact(db, tx => takeNext(tx, now()))
-      const done = await Promise.all(next.map(row => send(service, row)))
-      await finish(
-        db,
-        now(),
-        done.filter(row => row !== undefined),
-      )
+      const outcomes = await Promise.all(next.map(row => send(service, row)))
+      const rowsWith = (outcome: string) => next.filter((_, place) => outcomes[place] === outcome)
+      await finish(db, now(), rowsWith('sent'))
+      await transact(db, tx => giveUp(tx, now(), rowsWith('lost')))
       if (found < batchSize) return
     }
   },

@@ -103,7 +103,7 @@ test('members hear of an activity by SMS, where the store can pay for them', asy
   expect(await post()).toBe('添加成功')
   await sendMessages.run(shop.service)
   const { list } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
-  expect(list).toMatchObject([{ to: '13700000001', text: expect.stringContaining('测试店优惠：“G”享秒杀价90元，自1月') }])
+  expect(list).toMatchObject([{ to: '13700000001', text: expect.stringContaining('测试店的“G”享秒杀价90元，自1月') }])
 })
 
 test('of a seckill nobody gets more than there is, or than one may have', async () => {

@@ -93,7 +93,7 @@ async function tellOf(shop: Shop, { kind, start_time, end_time, ...activity }: A
   const { event, terms } = {
     [MallOrderType.seckill]: { event: '秒杀活动', terms: `秒杀价${Number(price_activity)}元` },
     [MallOrderType.groupBuy]: { event: '拼团活动', terms: `${people_number}人成团价${Number(price_activity)}元` },
-    [MallOrderType.bargain]: { event: '砍价活动', terms: `砍价优惠，最低${Number(price_min)}元` },
+    [MallOrderType.bargain]: { event: '砍价活动', terms: `砍价低至${Number(price_min)}元` },
   }[kind]
   const span = { start: momentText(start_time), end: momentText(end_time) }
   return announce(shop, event, filledText('activity', { store: await storeName(shop), item, terms, ...span }))

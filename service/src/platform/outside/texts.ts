@@ -13,7 +13,7 @@ export const smsTexts = {
   purchase: '尊敬的{name}，您在{store}有一笔{purchase}，储值余额{balance}元。如有疑问请联系门店。',
   coupons: '{store}送您{coupons}，已放入您的账户，欢迎到店使用。拒收请回复R',
   claim: '{store}送您{coupons}，自{start}至{end}可在门店公众号领取。拒收请回复R',
-  activity: '{store}优惠：“{item}”享{terms}，自{start}至{end}可在门店公众号参加。拒收请回复R',
+  activity: '{store}的“{item}”享{terms}，自{start}至{end}在公众号参加。拒收请回复R',
   offer: '{store}优惠：消费满{full}元{gain}，自{start}至{end}有效。拒收请回复R',
   birthday: '尊贵的{store}会员{name}，今天是您的生日，{host}携全体员工祝您生日快乐，愿所有的欢乐和喜悦不断涌向您的窗前！拒收请回复R',
 } as const
