@@ -95,6 +95,17 @@ describe.each([
     expect(log.mock.calls.join('\n')).toContain(told)
   })
 
+  test('one customer pays in vain when the provider’s key changes, the next is refused', async () => {
+    const { payment } = providers(db, settings)
+    const charge = (reference: string) => payment.charge({ store_id: shop.store, payee: 0 }, reference, `${code}1`, '1.00', '店')
+    await charge('before')
+    standIn.mood = 'forged'
+    expect((await charge('in-vain')).status).toBe('waiting')
+    await expect(charge('after')).rejects.toThrow('收款账户设置有误')
+    standIn.mood = ''
+    expect([await payment.status(0, 'in-vain'), (await charge('mended')).status]).toEqual(['paid', 'paid'])
+  })
+
   test('an account that does not answer is no wrong one', async () => {
     const { payment } = providers(db, settings)
     standIn.mood = 'silent'

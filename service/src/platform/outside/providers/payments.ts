@@ -30,8 +30,8 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
   const accountsOf = paymentAccounts(settings)
   const accountOf = async ({ payee, provider }: Pick<Payment, 'payee' | 'provider'>) => (await accountsOf(payee))[provider]()
 
-  /** Those whose answers we have read. */
-  const readable = new WeakSet<Account>()
+  /** Those whose answers we can read. */
+  let readable = new WeakSet<Account>()
 
   /** The account that is to take money. Could nobody read its answers, customers would pay in vain. */
   async function takingAccount(at: Pick<Payment, 'payee' | 'provider'>) {
@@ -74,6 +74,8 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
       status => ({ status }),
       error => {
         const declined = error instanceof Declined
+        // The provider signs with another one since then: nobody else pays before that has been looked at.
+        if (error instanceof WrongKey) readable = new WeakSet()
         logError(declined ? 'a charge' : `payment ${payment.number}`, error)
         return declined ? { status: 'refused', advice: error.advice } : { status: 'waiting' }
       },
@@ -115,7 +117,7 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
     const saveAttempt = (refunds: number) =>
       db.update(provider_payment).set({ refunds }).where(eq(provider_payment.reference, payment.reference))
     if (!payment.refunds) await saveAttempt(attempt)
-    // What was begun under a number with another sign in it goes on so: a new one would be another return.
+    // Older numbers hold the other sign. Another number would be another return.
     const separator = payment.number.includes('-') ? '-' : '_'
     const answer = await (await accountOf(payment)).refund(payment, `${payment.number}${separator}${attempt}`)
     if (answer === 'closed') await saveAttempt(attempt + 1)
