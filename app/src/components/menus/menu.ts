@@ -31,7 +31,7 @@ export interface MenuSwitch {
   change: (on: boolean) => void
 }
 
-export function openEntry({ needs, to, params }: MenuEntry) {
+export function openEntry({ needs, to, params }: Pick<MenuEntry, 'needs' | 'to' | 'params'>) {
   if (needs && !(typeof needs === 'string' ? may(needs) : needs())) return Toast()
   if (typeof to === 'string') open(to, params)
   else to()
