@@ -116,6 +116,28 @@ test('a form that was left without a network is asked about before the next one 
   expect(storage.get('open_forms')).toEqual({})
 })
 
+test('whoever says that it is the same bill has settled that with his form', async () => {
+  fates.push('unheard', 'lost')
+  await open().sell('100.00')
+  await leave()
+  const same = open()
+  confirmed.mockResolvedValueOnce(false)
+  expect((await same.sell('100.00')).code).toBe(-1)
+  same.close()
+  confirmed.mockClear()
+  expect((await open().sell('20.00')).code).toBe(0)
+  expect([confirmed.mock.calls.length, bills()]).toEqual([0, ['100.00', '20.00']])
+})
+
+test('after a form was ended elsewhere, the next try is booked', async () => {
+  const { sell } = open()
+  fates.push('lost')
+  await sell('100.00')
+  const [[{ key }]] = Object.values(storage.get('open_forms') || {}) as [[{ key: string }]]
+  forms.set(key, 'ended')
+  expect([(await sell('100.00')).code, (await sell('100.00')).code]).toEqual([-1, 0])
+})
+
 test('what was broken off in a window that is gone is ended, and what the customer paid for it goes back', async () => {
   storage.set('open_forms', { gone: [{ key: '1-a', account: 'cashier', charge_id: 7 }] })
   expect((await open().sell('20.00')).code).toBe(0)
@@ -130,6 +152,16 @@ test('who has paid by scan gets his money back when the bill is left, and the ca
   expect([screens.length, returned]).toEqual([2, []])
   await leave()
   expect(returned).toEqual([9])
+})
+
+test('whether he gets it back depends on the bill, while nobody knows what became of that', async () => {
+  const { sell, booked } = open({ money: '30.00', charge_id: 9 })
+  fates.push('unheard')
+  await sell('30.00')
+  back()
+  await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ money: '30.00' }, true))
+  expect(confirmed.mock.lastCall![0]).toBe('已扫码收款￥30.00，还不知道账单是否已保存。离开后会核对，如未保存，款项将退还顾客。')
+  expect(returned).toEqual([])
 })
 
 test('a pop-up that closes after a lost reply says what was saved, and leaves the way back free', async () => {

@@ -60,10 +60,13 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
   const ask = useAsk()
   const screen = thisScreen()
   let key = newKey()
+  /** What was booked earlier and is the same as here, as the user says. That is settled once he leaves. */
+  const same = new Set<string>()
   open.add(key)
   // The screen may stay when a pop-up goes.
   onUnmounted(() => {
     open.delete(key)
+    same.forEach(forget)
     Object.assign(state, { posted: 0, unsure: false })
   })
   const state = reactive({
@@ -99,7 +102,11 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
       const { earlier } = data
       const another =
         !earlier?.money || (await confirmed(`${nameOf(earlier)}已保存成功。现在的是另一笔吗？`, '提示', '是另一笔', false, '不是'))
-      if (!another) return (toast('本次没有保存'), false)
+      if (!another) {
+        same.add(left.key)
+        toast('本次没有保存')
+        return false
+      }
       forget(left.key)
     }
     return true
@@ -138,7 +145,8 @@ export function useOpenForm<Booked>({ booked, paid = () => undefined }: Options<
   async function giveUp(then: string, yes: string): Promise<boolean | undefined> {
     const { money, charge_id } = paid() ?? {}
     if (!state.unsure && !money) return true
-    if (money && !(await confirmed(`已扫码收款￥${money}，账单还没有保存。${then}，款项将退还顾客。`, '顾客已付款', yes))) return false
+    const fate = state.unsure ? `还不知道账单是否已保存。${then}会核对，如未保存，` : `账单还没有保存。${then}，`
+    if (money && !(await confirmed(`已扫码收款￥${money}，${fate}款项将退还顾客。`, '顾客已付款', yes))) return false
     const { code, msg, data } = await ask(giveBack({ key, charge_id }))
     if (code < 0) return void toast(msg)
     renew()
