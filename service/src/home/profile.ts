@@ -10,7 +10,7 @@ import { codePicture } from '../platform/qr'
 import { store } from '../platform/schema'
 import { noRight, refuse, type SignedIn } from '../platform/shop'
 import { mailFailed } from './member-mail'
-import { joinCode, storeInfo } from './store-info'
+import { joinPage, storeInfo } from './store-info'
 
 /** "HH:mm", or nothing while unset. */
 const clock = z.preprocess(
@@ -72,6 +72,6 @@ export default calls<StoreCalls>({
   '/store/reward_count': {
     run: async shop => ({ reward_count: await openWithdrawals(shop), export_task: (await mailFailed(shop)) ? 1 : 0 }),
   },
-  '/store/qrcode': { run: ({ store }) => ({ url: codePicture(joinCode(store)) }) },
+  '/store/qrcode': { run: ({ store }) => ({ url: codePicture(joinPage(store)) }) },
   '/edit/profile': { writes: true, anybody: 'what was sent says which right it takes', input: profile, run: saveProfile },
 })

@@ -14,7 +14,7 @@ import { countWarnings } from '../members/care/reminders'
 import { openRows } from '../members/profile/fields'
 import { birthdayCareOn } from '../messaging/care'
 import { sellsSms, smsCredit } from '../messaging/credit'
-import { codePicture } from '../platform/qr'
+import { codePicture, customersPage } from '../platform/qr'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
 import type { SignedIn } from '../platform/shop'
@@ -26,8 +26,8 @@ import { lowStock } from '../stock/warnings'
 import { inviteReward } from './invites'
 import { unreadNotices } from './notices'
 
-/** The text of the code by which customers join the store. */
-export const joinCode = (store: Id) => `store/${store}`
+/** The page on which customers join the store. */
+export const joinPage = (store: Id) => `store/${store}`
 
 /** The current store, who is signed in, and what waits for somebody. */
 export async function storeInfo(shop: SignedIn): Promise<StoreInfoReply> {
@@ -52,8 +52,8 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
   const now = shop.now()
   return {
     ...info,
-    qr_decode: joinCode(info.id),
-    qrcode: codePicture(joinCode(info.id)),
+    qr_decode: customersPage(joinPage(info.id)),
+    qrcode: codePicture(joinPage(info.id)),
     work_start: clockSeconds(info.work_start, now),
     work_end: clockSeconds(info.work_end, now),
     industry_name: tradeName(info.industry_id),

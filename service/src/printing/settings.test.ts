@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { setCustomersAddress } from '../platform/qr'
 import { testShop } from '../platform/testing'
 
 const hex = (text: string) => Buffer.from(text, 'latin1').toString('hex')
@@ -13,7 +14,13 @@ test('print settings: read by everybody, saved by field with the right, and know
   expect((await cashier.call('/setting', { key: 'payment_commission' })).setting).toMatchObject({ print_switch: 1 })
   expect(await cashier.reply('/print/save', { print_switch: 0 })).toMatchObject({ code: -1, msg: '您无此权限' })
   expect(await (await shop.stranger()).call('/print/info')).toMatchObject({ print_switch: 0, title: '' })
-  expect((await shop.call('/store/info', {})).info.qr_decode).toBe(`store/${shop.store}`)
+})
+
+test('the code on receipts leads to the page on which customers join the store', async () => {
+  const shop = await testShop()
+  setCustomersAddress('https://shop.example')
+  expect((await shop.call('/store/info', {})).info.qr_decode).toBe(`https://shop.example/store/${shop.store}`)
+  setCustomersAddress('')
 })
 
 test('the sandbox has a printer that draws what it reads, and can fail', async () => {
