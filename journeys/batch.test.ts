@@ -20,6 +20,7 @@ test('a school deducts a lesson from two students; the first reply is lost, and 
   const before = await Promise.all(students.map(({ id }) => left(id)))
 
   await page.reload()
+  await page.waitForFunction(() => localStorage.industry_id === '10')
   await screen.getByText('扣卡结账').tap()
   for (const { name } of students) await screen.locator('.member', { hasText: name }).first().tap()
   await button('批量扣卡（2位）').tap()

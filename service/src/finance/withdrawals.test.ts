@@ -77,7 +77,7 @@ test('a withdrawal is tested by every rule, and sets its money aside until it is
   expect(await totals()).toMatchObject({ total: '1000.00', money: '800.00', drawing_money: '200.00', frozen: '0.00' })
 
   // Two phones at once get the money once.
-  expect((await Promise.all([draw(bank, '500'), draw(bank, '500')])).toSorted()).toEqual(['', '提现金额不能大于账户金额'])
+  expect((await shop.atOnce(...[1, 2].map(() => () => draw(bank, '500')))).toSorted()).toEqual(['', '提现金额不能大于账户金额'])
   await decide('提现', 'approved')
   expect(await totals()).toMatchObject({ total: '500.00', money: '300.00', drawing_money: '200.00', frozen: '0.00' })
   const { data } = await shop.call('/drawList')

@@ -7,9 +7,10 @@ import type { Calls, Data, Sent } from '@velmora/contract'
 import { menuTree, type Right } from '@velmora/contract/rights'
 import type { ApiResponse, Id } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
-import { afterAll, inject } from 'vitest'
+import { afterAll, expect, inject, vi } from 'vitest'
 import { acts, handlers, hooks, routes } from '../areas'
 import { forgetCounts } from '../members/profile/list'
+import { lockStore } from './chain'
 import { connect, transact, type Database } from './database/database'
 import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
@@ -57,6 +58,8 @@ export interface TestShop extends TestUser {
   stranger(): Promise<TestUser>
   /** Runs an area's own function as the administrator, in one transaction. */
   inside<T>(run: (shop: SignedIn) => Promise<T>): Promise<T>
+  /** Begins these calls while the store is locked: all of them wait before the first goes on. */
+  atOnce<T>(...calls: (() => Promise<T>)[]): Promise<T[]>
   /** Asks the sandbox, or plays somebody outside, as testers do on its page. */
   sandbox<T>(path: string, sent?: object): Promise<T>
   setTime(time: string): void
@@ -143,6 +146,16 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
       })
       await Promise.all(after.map(then => then(db)))
       return result
+    },
+    async atOnce(...calls) {
+      const replies = await transact(db, async tx => {
+        await lockStore(tx, home.store)
+        const begun = calls.map(call => call())
+        const waiting = sql`select count(*)::int as count from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+        await vi.waitFor(async () => expect((await db.execute(waiting)).rows[0]!.count).toBe(calls.length))
+        return begun
+      })
+      return Promise.all(replies)
     },
     async sandbox(path, sent) {
       const headers = { 'sandbox-key': service.deskKey }

@@ -81,6 +81,7 @@ test('accounts get free names, work in their store, and end at once', async () =
   expect(renamed).toEqual(['保存成功', expect.stringMatching(/^保存成功，登录账号为\d+-\d+$/)])
   expect((await shop.reply('/store/admin/post', { ...form, password: '' })).msg).toBe('请输入密码')
   expect((await shop.reply('/store/admin/post', { ...form, menus: '999999' })).msg).toBe('请选择权限')
+  expect((await shop.reply('/store/admin/post', { ...form, store_id: (await shop.stranger()).store })).msg).toBe('数据不存在')
 
   const { list } = await shop.call('/store/admin', { limit: 999 })
   expect(list[0]).toMatchObject({ id: shop.id, is_admin: 1, store: { nickname: '测试店' } })

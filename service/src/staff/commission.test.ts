@@ -1,9 +1,10 @@
 import type { CommissionScene, LadderKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { countCard } from '../built-in'
 import { card_types } from '../cards/schema'
+import { product } from '../items/schema'
 import { moveMember, sharedCard } from '../members/ledger'
 import { unlimited, users_card } from '../members/schema'
 import { records } from '../sales/schema'
@@ -118,15 +119,17 @@ test("a month's achievement so far raises the commission, stage by stage", async
 
 test("a shop's own rule holds over one of its chain", async () => {
   const branch = await shop.branch()
-  const [theirs] = await db.insert(commission_rule).values({ store_id: branch.store, type_data: 2, target_id: T }).returning()
   const [person] = await db.select().from(staff).where(eq(staff.id, A))
-  await db.insert(commission_rule_job).values({ rule_id: theirs!.id, job_id: person!.job_id!, radio: '90' })
-  const late = { id: T, price: '100.00' }
+  const [service] = await db.insert(product).values({ store_id, uuid: 'U', type: 2, name: 'U', price: '100' }).returning()
+  const rule = async (store_id: Id, radio: string) => {
+    const [made] = await db.insert(commission_rule).values({ store_id, type_data: 2, target_id: service!.id }).returning()
+    await db.insert(commission_rule_job).values({ rule_id: made!.id, job_id: person!.job_id!, radio })
+  }
+  const late = { id: service!.id, price: '100.00' }
   await db.delete(ladder)
-  expect(await earned(late)).toBe('10.00')
-  await db
-    .update(commission_rule)
-    .set({ target_id: 2 })
-    .where(and(eq(commission_rule.target_id, T), eq(commission_rule.store_id, store_id)))
+  // The chain's is the older one.
+  await rule(branch.store, '90')
   expect(await earned(late)).toBe('90.00')
+  await rule(store_id, '10')
+  expect(await earned(late)).toBe('10.00')
 })

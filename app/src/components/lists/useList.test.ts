@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createApp, h, nextTick, ref } from 'vue'
+import { createApp, h, ref } from 'vue'
 import { provideScreen, type Reply } from '@/platform/screen'
 import { relaunch, topScreen } from '@/platform/stack'
 import { useList } from './useList'
@@ -49,9 +49,9 @@ test('the reply to an older question never joins or replaces the rows of a newer
   void list.reload()
   void list.reload()
   answers[1]!(rows('new'))
-  await nextTick()
+  await vi.advanceTimersByTimeAsync(0)
   answers[0]!(rows('old'))
-  await nextTick()
+  await vi.advanceTimersByTimeAsync(0)
   expect(names()).toBe('new')
 })
 

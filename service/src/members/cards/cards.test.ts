@@ -245,7 +245,7 @@ test('coupons are listed while they hold, and can be written off once', async ()
 })
 
 test('nobody touches the cards of another shop', async () => {
-  await shop.call('/users/adjust', { users_id, field: 'money', add: '5' })
+  await sell(3, { duration: 30 }, [{ product_id: haircut!.id, number: 5 }])
   const { id } = await card()
   const stranger = await shop.stranger()
   for (const path of ['/users/card/info', '/users/card/del', '/users/card/suspend'] as const)

@@ -81,12 +81,14 @@ const total = async () => (await shop.service.db.select().from(settings).where(e
 
 test('a call without a valid sign-in, for a foreign store or without the right is refused and changes nothing', async () => {
   const stranger = await shop.stranger()
+  const branch = await shop.branch()
   const operator = await shop.operator('mobile')
   const cases = [
     [{ apitoken: '' }, -999],
     [{ apitoken: 'made up' }, -999],
     [{ storeid: String(stranger.store) }, -3],
     [{ apitoken: operator.token }, -1],
+    [{ apitoken: operator.token, storeid: String(branch.store) }, -3],
   ] as const
   for (const [headers, code] of cases) expect((await post('/probe', { n: 1 }, headers)).code).toBe(code)
   expect((await post('/probe/admin', {}, { apitoken: operator.token })).msg).toBe('您无此权限')

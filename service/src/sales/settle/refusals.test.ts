@@ -126,6 +126,15 @@ test("of another store's bills an operator takes back a member's only, the admin
     expect(await who.reply('/log/refund', { id })).toMatchObject({ code: 0 })
 })
 
+test('another shop neither takes a bill back nor serves its member', async () => {
+  const stranger = await shop.stranger()
+  const users_id = await member('X')
+  const debt = pays([5, 80])
+  const { id } = await shop.call('/users/record/consume/all', { users_id, products: aT, payment_method: debt })
+  expect((await stranger.reply('/log/refund', { id })).msg).toBe('数据不存在')
+  expect((await stranger.reply('/users/repayment', { users_id, money: '80', payment_method: pays([4, 80]) })).msg).toBe('数据不存在')
+})
+
 const byBalance = (users_id: Id, extra = {}) => shop.reply('/users/record/consume/money', { users_id, products: aT, ...extra })
 
 test("a member's cards ask for his password, which opens them for one bill in one sign-in", async () => {
