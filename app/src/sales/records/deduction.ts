@@ -1,15 +1,20 @@
 // What the record of a deduction or of a paid sale says of its items and its money.
 import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import { isDeduction } from '@/components/lists/openRecord'
 import { isUnlimited, wholeNumber, type ShownFigure, type ShownItem } from './shown'
 
 const walkIn = '零散收银'
-const { counts, storedValue, paid } = ConsumptionRecordType
+const { counts, storedValue, paid, repayment, exchange } = ConsumptionRecordType
 const { value, duration, discount, boxSet, choice } = CardKind
+
+/** What kind of bill it is. */
+export const titleOf = (record: ConsumptionRecord) => (record.type === paid ? walkIn : isDeduction(record) ? '扣卡结账' : record.type_name)
 
 /** What was used, beside its picture; nothing where money alone paid. */
 export function cardName({ type, type_name, card }: ConsumptionRecord): string {
   if (type === paid) return type_name === walkIn ? '' : '储值卡'
+  if (type === repayment || type === exchange) return ''
   if (!card) return '储值卡'
   return card.card.type === choice
     ? `${card.card.name}（当前剩余：${card.surplus_number}次）`
@@ -70,6 +75,8 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
       ...(record.use_balance ? [{ label: '支付方式', text: '欠余额' }] : []),
     ]
   }
+  if (type === repayment) return methods(record, '支付:')
+  if (type === exchange) return [{ label: '兑换积分:', text: String(record.integral?.value ?? 0) }]
   if (type !== paid) return []
   const member = record.user.id !== 0
   return [

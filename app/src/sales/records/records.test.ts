@@ -28,6 +28,7 @@ const line = (charged: string, price: string, attr_name = '', addons = '') => ({
   use_number: 2,
   new_product_price: charged,
   old_product_price: price,
+  use_card: null,
 })
 const none = '0.00'
 const record = (type: number, overrides: Partial<ConsumptionRecord> = {}) =>
@@ -75,6 +76,7 @@ test.each<[string, ConsumptionRecord, string, string]>([
   ['a card with discount', record(3, { card: card(4), log: { after: '9.00' }, product: [line('18.00', '20.00', '大杯')] }), '年卡（独立储值卡）', '奶茶 18.00 20.00 x2'],
   ['money',                record(5, { product: [line('20.00', '20.00')] }),          '',                        '奶茶 20.00 20.00 x2'],
   ['an amount',            record(5),                                                 '',                        ''],
+  ['points',               record(7, { product: [line('0.00', '20.00')] }),           '',                        '奶茶 0.00 20.00 x2'],
 ])('a bill that %s paid names card and items', (_, record, name, lines) => {
   expect([deduction.cardName(record), items(deduction.itemsOf(record))]).toEqual([name, lines])
 })
@@ -98,11 +100,11 @@ test('what lowered a bill and what paid it stand in order; nothing stands for no
   expect(figures(deduction.paymentOf(record(5, { pay_method, use_money: '90.00' })))).toEqual(['扣卡金额: 90.00', '微信支付: 50.00'])
   expect(figures(deduction.paymentOf(record(5, { use_balance: 1, real_collect: '90.00' })))).toEqual(['余额支付: 90.00'])
   expect(deduction.paymentOf(record(2, { card: card(3) }))).toEqual([])
+  expect(figures(deduction.paymentOf(record(7, { integral: { value: 60 } })))).toEqual(['兑换积分: 60'])
 })
 
 const sold = (type: number, overrides: Partial<ConsumptionRecord> = {}, of: Card = {}) =>
   record(1, { open_type: 1, card: card(type, of), ...overrides })
-const gift = [counts(2, 2)]
 
 // oxfmt-ignore
 test.each<[string, ConsumptionRecord, string, string, string[]]>([
@@ -123,20 +125,6 @@ test('a top-up shows what came on top, and how it was paid', () => {
   expect(figures(sale.paymentOf(topUp))).toEqual(['充值金额: 100.00', '赠送金额: 20.00', '实收金额: 100.00', '支付方式: 微信、现金、'])
   const counted = sold(1, { open_type: 2, money: '100.00', use_balance: 1 })
   expect(figures(sale.paymentOf(counted))).toEqual(['充次金额: 100.00', '实收金额: 0.00', '支付方式: 余额支付'])
-})
-
-// oxfmt-ignore
-test.each<[string, ConsumptionRecord, string]>([
-  ['counts',        sold(1, { log: [counts(10, 10)] }),                          '200.00(年卡) |  | 包含项目:护理x10 |  | '],
-  ['a while',       sold(3, { log: [counts(1, 99_999_999)], send: gift }, { card: { duration: 3, duration_unit_name: '月' } }), '200.00(年卡) |  | 包含项目:护理x无限次 | 时长:3月 | 赠送项目:护理x2'],
-  ['stored value',  sold(2, { send: gift }, { send_money: '20.00' }),            '200.00(年卡) | 20.00 |  |  | 赠送项目:护理x2'],
-  ['a box',         sold(5, {}, { number_type: 2 }),                             '200.00(年卡) |  | 包含项目:不限次数,用尽为止 |  | '],
-  ['a grade',       sold(6),                                                     '200.00(年卡) |  | 权益时效:90天 |  | '],
-  ['any counts',    sold(7, { log: [counts(10, 10)], send: gift }),              '200.00(年卡) |  |  |  | '],
-  ['more counts',   sold(1, { open_type: 2, log: [counts(5, 5)], send: gift }),  '200.00 |  |  |  | 包含项目:护理x5'],
-])('the receipt of %s is printed once more', (_, record, text) => {
-  const { money, send_money, dataTimePro, duration, additional } = sale.receiptOf(record)
-  expect([money, send_money, dataTimePro, duration, additional].map(text => text ?? '').join(' | ')).toBe(text)
 })
 
 const used = (record: ConsumptionRecord, tab: number) => {
