@@ -4,8 +4,8 @@ import { person } from './person'
 
 const cashier = await person()
 
-test('a receipt comes out although the printer drops the line, and the bill is booked once', async () => {
-  const { page, sandbox, screen, signIn, ask } = cashier
+test('a receipt comes out although the printer drops the line, as often as it is wanted, and the bill is booked once', async () => {
+  const { page, url, sandbox, screen, signIn, ask, reads } = cashier
   const { home, button, booked, network, tap, start, toBill } = counter(cashier)
   await signIn()
   await network(false)
@@ -52,6 +52,26 @@ test('a receipt comes out although the printer drops the line, and the bill is b
   await home.waitFor()
   await sell()
   await home.waitFor({ timeout: 40_000 })
-  expect((await paper()).count).toBe(3)
+  const sold = await paper()
+  expect(sold.count).toBe(3)
   expect([booked.length, new Set(booked).size]).toEqual([2, 2])
+
+  // Printed again from the records, it says the same.
+  const printAgain = async () => {
+    await page.goto(`${url}/#/pages/tabbar/home/Chainmanagement/buckleCardRecord?id=${booked.at(-1)}`)
+    await page.reload()
+    await button('打印').tap()
+    await home.waitFor({ timeout: 40_000 })
+  }
+  await printAgain()
+  expect(await paper()).toEqual({ ...sold, count: 4 })
+
+  // On wider paper it takes all of the width.
+  await page.goto(`${url}/#/pages/tabbar/home/Chainmanagement/printSettings`)
+  await page.reload()
+  await screen.getByText('小票规格').tap()
+  await screen.getByText('80mm').tap()
+  await reads('操作成功')
+  await printAgain()
+  expect((await paper()).lines.join('')).toContain('-'.repeat(48))
 }, 180_000)

@@ -41,7 +41,7 @@ afterEach(async () => {
 async function print() {
   let receipt!: PrintReceipt
   const screen = show({ setup: () => ((receipt = printReceipt()), () => null) })
-  receipt.showPrint({ money: '100元' }, 7)
+  receipt.showPrint({ total: '100.00' }, 2)
   await vi.advanceTimersByTimeAsync(8000)
   if (receipt.chooser.isShowBlue) {
     const [first] = receipt.chooser.printerList

@@ -19,7 +19,7 @@ import { PrintKind, type RoomBill } from './receipt/data'
  *
  * `order`: that of a car, which says on its receipt what the record does not.
  */
-export function useFinishSale(kind: Exclude<PrintKind, 7>, done = '消费成功', order?: Id) {
+export function useFinishSale(kind: PrintKind, done = '消费成功', order?: Id) {
   const screen = thisScreen()
   const ask = useAsk()
   const { after } = useTimers()
@@ -33,8 +33,8 @@ export function useFinishSale(kind: Exclude<PrintKind, 7>, done = '消费成功'
     else bucklepop(1)
   }
 
-  /** `extra`: what the receipt says besides the record. Of a room's bill it says all but the member; without it, the record has a receipt as any other. */
-  async function finish({ id }: Booked, extra?: object) {
+  /** `room`: the receipt of a room's bill, but for the member. Without it, that bill has a receipt as any other. */
+  async function finish({ id }: Booked, room?: RoomBill) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
     // Also before the receipt, which may never come: nobody rings up the same again.
@@ -46,9 +46,9 @@ export function useFinishSale(kind: Exclude<PrintKind, 7>, done = '消费成功'
         order ? ApiCatalogue.carcdetail({ id: order }) : ApiCatalogue.loginfoPc({ id }),
       )
       const member = data?.user?.id ? data.user : undefined
-      if (code >= 0 && kind === PrintKind.roomBill && extra) return print.showPrint(extra as RoomBill, kind, member)
+      if (code >= 0 && room) return print.showPrint({ ...room, record: data as ConsumptionRecord }, PrintKind.roomBill, member)
       const receiptKind = kind !== PrintKind.roomBill ? kind : member ? PrintKind.member : PrintKind.walkIn
-      if (code >= 0) return print.showPrint({ ...data, ...extra }, receiptKind)
+      if (code >= 0) return print.showPrint(data, receiptKind, member)
       toast(msg)
       if (!(await askRetry())) return leave()
     }

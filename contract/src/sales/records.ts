@@ -1,6 +1,7 @@
 // What settled bills left, as lists, details and receipts read it.
 import type { CardKind, CardSaleKind, ConsumptionRecordType, PaymentMethodId, ProductKind } from '../codes'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Settled } from './orders'
 
 /** Counts of one item that a bill took or gave. Without limit, `after` is 99999999. */
 export interface RecordCounts {
@@ -87,6 +88,8 @@ export interface ConsumptionRecord {
   use_balance: Flag
   discount: Money
   level_radio_price: Money
+  /** What the items' own prices for members took off. */
+  vip_discount: Money
   full_minus_info: { id: Id; full: Money; minus: Money } | null
   full_minus_discount: Money
   money_reward: Money
@@ -97,6 +100,10 @@ export interface ConsumptionRecord {
   /** None: the balance, or no card at all. */
   card: RecordCard | null
   card_type: CardKind | 0
+  /** What stored value has paid, of whatever kind the bill is. */
+  used_card: Settled['used_card']
+  /** A box set without limit was used up with it. */
+  userscardclose: Flag
   /** The counts that a card paid or was sold with; of stored value, the balance left. */
   log: RecordCounts[] | { after: Money }
   /** Given on top of a card. */
@@ -109,8 +116,10 @@ export interface ConsumptionRecord {
     use_number: number
     old_product_price: Money
     new_product_price: Money
+    /** The card that paid it, and how many counts were left; of stored value, 0. */
+    use_card: { name: string; card_type: CardKind; left: number } | null
   }[]
-  /** Points and reward money that came with the bill. */
+  /** Points and reward money that came with the bill. Of an exchange, the points that it took. */
   integral: { value: number } | null
   send_money_reward: { value: Money } | null
   commission: {

@@ -54,6 +54,8 @@ export const records = pgTable(
     discount: money(),
     /** What the grade took off. */
     level_radio_price: money(),
+    /** What the items' own prices for members took off. */
+    vip_discount: money(),
     full_minus_discount: money(),
     full_minus_info: jsonb().$type<{ id: number; full: string; minus: string }>(),
     money_reward: money(),

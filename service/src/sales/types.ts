@@ -176,8 +176,9 @@ export interface Quote {
   list: Money
   /** After the grade or the card's discount, without what counts pay. */
   level: Money
-  /** What the grade took off. */
+  /** What the grade took off, and the items' own prices for members. */
   graded: Money
+  vip: Money
   /** Paid by stored value, and by which cards: the one of kind 2 is the balance. A card that was chosen is named even if it holds nothing. */
   used: Money
   stored: { card: Id; money: Money; left: Money }[]

@@ -4,8 +4,8 @@
 export const widthOf = (text: string) => Array.from(text).reduce((sum, character) => sum + (character < '\x80' ? 1 : 2), 0)
 
 /** What stays together on a line where there is room: an amount with what it is; else the amount, a word, and the mark that follows. */
-const namedAmount = /(?:[^\s\d]{0,6}\d[\d.]*元?|[a-z]+|.)[、，。:：)）]*/giu
-const unit = /(?:-?[\d.]+元?|[a-z]+|.)[、，。:：)）]*/giu
+const namedAmount = /(?:[^\s\d]{0,6}\d[\d.]*元?|[a-z]+|.)[、，,。:：)）]*/giu
+const unit = /(?:-?[\d.]+元?|[a-z]+|.)[、，,。:：)）]*/giu
 
 /** The lines of a text that may be this wide. */
 export function wrap(text: string, columns: number): string[] {

@@ -29,7 +29,8 @@ export const LogTemplate = (settings: PrintSettings, { list, tem }: Receipt) => 
       ...(settings.endnote ? [{ ...logTitle, size: 1, text: settings.endnote }] : []),
       ...(settings.qrcode_switch === 1 && list.qr ? [{ ...qr, qrstr: String(list.qr) }] : []),
     ]
+    const heading = row(logTitle.text, tem.heading.prop, logTitle)
     const below = [...sections, foot].filter(section => section.length)
-    return [...title, ...below.flatMap((section, place) => [place ? line : hr, ...section])]
+    return [...title, ...heading, ...below.flatMap((section, place) => [place ? line : hr, ...section])]
   },
 })

@@ -1,6 +1,6 @@
 // What the checkouts hand over for their receipts. Amounts may be text or numbers, and a list that is missing is empty.
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import type { Flag, Id, Money } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 
 export const PrintKind = {
   carOrder: 1,
@@ -51,6 +51,8 @@ export interface CarOrder {
 }
 
 export interface RoomBill {
+  /** The bill that it became: it knows what has paid and lowered it. */
+  record?: ConsumptionRecord
   used_card?: { yue?: Partial<PaidFrom>; zhekou?: PaidFrom[] }
   full_minus_use_id?: Id | string
   full_minus_info?: FullMinus
@@ -77,32 +79,15 @@ export interface RoomBill {
   created_at?: string
 }
 
-export interface CardSaleSummary {
-  user?: { name?: string; integral?: number }
-  /** With its unit, and the card's name. */
-  money?: string
-  send_money?: Amount
-  duration?: string
-  dataTimePro?: string
-  additional?: string
-  real_collect?: Amount
-  use_balance?: Flag
-  /** As a record has them, or as a form sends them. */
-  payment_method?: { id?: Id; payment_id?: Id; payment_method?: string }[]
-  remark?: string
-  created_at?: string
-}
-
 /** What each kind of receipt is made from. */
 export interface ReceiptData {
   1: CarOrder
   2: RoomBill
-  /** `userscardclose`: the card was used up. */
-  3: ConsumptionRecord & { userscardclose?: Flag }
+  3: ConsumptionRecord
   4: ConsumptionRecord
   5: ConsumptionRecord
   6: ConsumptionRecord
-  7: CardSaleSummary
+  7: ConsumptionRecord
 }
 
 export type PrintMember = { name?: string; integral?: number }

@@ -35,6 +35,12 @@ export const ReceiptTemplateElements = {
     'cou-16': '赠送金额:{}元',
     'cou-17': '{}',
     'cou-18': '备注:{}',
+    'cou-19': '会员价:-{}元',
+    'cou-20': '卡项折扣:-{}元',
+    'cou-21': '扣次抵扣:-{}元',
+    'cou-22': '运费:{}元',
+    'cou-23': '退还现金:{}元',
+    'cou-24': '兑换积分:{}',
   },
   /** Of card sales. */
   middle: {
@@ -43,6 +49,7 @@ export const ReceiptTemplateElements = {
     'cou-03': '{}',
     'cou-04': '{}',
     'cou-05': '{}',
+    'cou-06': '充值后余额:{}元',
   },
   tableHead1: head('数量', 20, '价格', 30),
   tableHead2: head('数量', 25, '金额', 25),

@@ -11,10 +11,12 @@ export interface ItemRow {
 export type Lists = Partial<Record<`list${1 | 2 | 3 | 4 | 5}`, ItemRow[]>>
 
 const common = ['name', 'userName', 'userIntegral', 'userMoney', 'shopCashier', 'shopMobile', 'shopregion', 'qr', 'dataTime'] as const
-const amounts = ['total', 'real_collect', 'discount', 'money_reward', 'level_radio_price', 'moneyTotal'] as const
-const reductions = ['coupon', 'full_minius_info', 'payment_method', 'paragraph', 'cardName', 'moneyCard', 'after'] as const
-const cardSale = ['money', 'send_money', 'duration', 'dataTimePro', 'additional', 'remark'] as const
-export type FieldName = (typeof common | typeof amounts | typeof reductions | typeof cardSale)[number]
+const bill = ['heading', 'total', 'freight', 'real_collect', 'cash_back', 'moneyTotal', 'points'] as const
+const ownPrices = ['level_radio_price', 'vip_discount', 'card_discount', 'counted'] as const
+const reductions = ['discount', 'coupon', 'full_minius_info', 'money_reward', ...ownPrices] as const
+const payment = ['payment_method', 'paragraph', 'cardName', 'moneyCard', 'after'] as const
+const cardSale = ['money', 'send_money', 'duration', 'dataTimePro', 'additional', 'balance', 'remark'] as const
+export type FieldName = (typeof common | typeof bill | typeof reductions | typeof payment | typeof cardSale)[number]
 type Values = Partial<Record<FieldName, Value>>
 
 /** `arrList`: the numbers of the lists that have rows. */
@@ -29,6 +31,8 @@ type Switch = 'name_switch' | 'integral_switch' | 'worker_switch' | 'mobile_swit
 
 export interface ReceiptLayout {
   title: { prop: FieldName }
+  /** Below the title, as large: what kind of paper it is. */
+  heading: { prop: FieldName }
   /** `auth`: the switch that must be on. */
   center: (Line<'center'> & { auth: Switch })[]
   middle: Line<'middle'>[]

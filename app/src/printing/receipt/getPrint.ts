@@ -5,11 +5,9 @@ import { PrintKind, type PrintMember, type ReceiptData } from './data'
 import type { ReceiptFields, ReceiptLayout } from './fields'
 import { kinds, positive } from './kinds'
 
-const { carOrder, deduction, member: memberSale, quick, cardSale } = PrintKind
+const { carOrder, deduction, member: memberSale, cardSale } = PrintKind
 /** The others know their member apart, if they have one. */
 const withMember: PrintKind[] = [carOrder, deduction, memberSale, cardSale]
-/** Their total comes as `money`. */
-const totalIsMoney: PrintKind[] = [deduction, memberSale, quick]
 
 /** The receipt of what was sold. */
 export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: Kind, member?: PrintMember) {
@@ -25,16 +23,17 @@ export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: 
     shopCashier: isAdmin() ? 'Boss' : storage.get('admin_name'),
     userName: user?.name,
     userIntegral: user?.integral,
-    total: totalIsMoney.includes(kind) ? sold.money : sold.total,
+    total: sold.total,
     real_collect: sold.real_collect,
-    money_reward: kind === cardSale ? undefined : positive(sold.money_reward),
-    discount: kind === cardSale ? undefined : positive(sold.discount),
+    money_reward: positive(sold.money_reward),
+    discount: positive(sold.discount),
     dataTime: sold.created_at && `消费时间:${sold.created_at}`,
     ...kindFields,
     arrList: ([1, 2, 3, 4, 5] as const).filter(number => kindFields[`list${number}`]?.length),
   }
   const tem: ReceiptLayout = {
     title: { prop: 'name' },
+    heading: { prop: 'heading' },
     center: [
       { toProp: 'cen-01', auth: 'name_switch', data: 'userName' },
       { toProp: 'cen-02', auth: 'integral_switch', data: 'userMoney' },
@@ -51,16 +50,22 @@ export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: 
             { toProp: 'cou-03', data: 'duration' },
             { toProp: 'cou-04', data: 'dataTimePro' },
             { toProp: 'cou-05', data: 'additional' },
+            { toProp: 'cou-06', data: 'balance' },
           ]
         : [],
     coupon: [
       { toProp: 'cou-08', data: 'total' },
+      { toProp: 'cou-22', data: 'freight' },
       { toProp: 'cou-07', data: 'real_collect' },
+      { toProp: 'cou-23', data: 'cash_back' },
       { toProp: 'cou-06', data: 'discount' },
       { toProp: 'cou-09', data: 'coupon' },
       { toProp: 'cou-10', data: 'full_minius_info' },
       { toProp: 'cou-11', data: 'money_reward' },
       { toProp: 'cou-12', data: 'level_radio_price' },
+      { toProp: 'cou-19', data: 'vip_discount' },
+      { toProp: 'cou-20', data: 'card_discount' },
+      { toProp: 'cou-21', data: 'counted' },
       { toProp: 'cou-04', data: 'payment_method' },
       { toProp: 'cou-13', data: 'paragraph' },
       ...lines,

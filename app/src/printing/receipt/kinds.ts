@@ -1,9 +1,9 @@
 // What each kind of receipt says of its own.
 import { readHandWritten } from '@velmora/contract/cars/orders'
-import { CardKind, ConsumptionRecordType, CouponType, PaymentMethodId } from '@velmora/contract/codes'
-import { asMoney, Decimal } from '@velmora/contract/money'
-import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import type { CardSaleSummary, CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
+import { CardKind, CardSaleKind, ConsumptionRecordType, CouponType, PaymentMethodId } from '@velmora/contract/codes'
+import { asMoney, Decimal, sum } from '@velmora/contract/money'
+import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
+import type { CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
 import type { ItemRow, KindFields, Line, Lists, Value } from './fields'
 
 const unlimited = 99_999_999
@@ -24,8 +24,10 @@ const paymentNames: Partial<Record<number, string>> = {
 }
 export const paymentName = (id = 0) => paymentNames[id] ?? '欠款'
 
+const isDebt = ({ payment_id }: ConsumptionRecord['pay_method'][number]) => payment_id === PaymentMethodId.arrears
+
 const paidBy = ({ use_balance, pay_method }: ConsumptionRecord) =>
-  use_balance === 1 ? '余额' : pay_method.map(({ payment_id }) => `${paymentName(payment_id)}、`).join('')
+  use_balance === 1 ? '余额' : pay_method.map(line => `${paymentName(line.payment_id)}${isDebt(line) ? `${line.money}元` : ''}、`).join('')
 
 const byHand = (custom?: string): ItemRow[] =>
   readHandWritten(custom).map(({ name, price }) => ({ name, num: 1, price: Number(price) || '0' }))
@@ -115,74 +117,129 @@ function roomBill(bill: RoomBill): KindFields {
     coupon:
       chosen(bill.coupon_discount_money_use_id, bill.coupon_discount_canuse) ??
       chosen(bill.coupon_full_minus_use_id, bill.coupon_full_minus_canuse),
+    ...(bill.record && sums(bill.record)),
   }
 }
 
-const deductionCards: Partial<Record<number, string>> = {
-  [CardKind.duration]: '时长卡',
-  [CardKind.discount]: '独立储值卡',
-  [CardKind.boxSet]: '套盒卡',
-  [CardKind.choice]: '任选次卡',
+type SoldLine = ConsumptionRecord['product'][number]
+const holdsMoney: CardKind[] = [CardKind.value, CardKind.discount]
+const paidByCounts = ({ use_card }: SoldLine) => !!use_card && !holdsMoney.includes(use_card.card_type)
+const above0 = (amount: Decimal.Value) => positive(asMoney(amount))
+
+/** What kind of paper it is, where that is no ordinary bill. */
+function headingOf({ refund, type, type_name }: ConsumptionRecord): string | undefined {
+  if (refund) return '已退单'
+  if (type === ConsumptionRecordType.voided) return '已作废'
+  return type === ConsumptionRecordType.repayment || type === ConsumptionRecordType.exchange ? type_name : undefined
 }
 
-function deduction(record: ReceiptData[3]): KindFields {
-  const { type, card, log, use_money, money, userscardclose } = record
-  const fields: KindFields = {
-    level_radio_price: positive(record.level_radio_price),
+/** What a booked bill comes to, and all that stands between its list price and what was collected. */
+function sums(record: ConsumptionRecord): KindFields {
+  const { money, discount, money_reward, level_radio_price, vip_discount, full_minus_discount, pay_method, is_wx_order } = record
+  const { yue, zhekou } = record.used_card
+  // What the balance has paid is said beside what is left of it.
+  const real_collect = record.use_balance === 1 ? '0.00' : record.real_collect
+  const arrears = sum(pay_method.filter(isDebt).map(({ money }) => money))
+  const counted = sum(record.product.filter(paidByCounts).map(line => new Decimal(line.old_product_price).times(line.use_number)))
+  const coupons = record.coupon.map(({ discount }) => discount)
+  const lowered = sum([counted, level_radio_price, vip_discount, full_minus_discount, money_reward, discount, ...coupons])
+  const paid = sum([real_collect, arrears, yue.use_money, ...zhekou.map(({ use_money }) => use_money)])
+  // The rest was taken off by prices that somebody typed, or that a card has of its own; or it came on top.
+  const rest = new Decimal(money).minus(lowered).minus(paid)
+  const off = Decimal.max(0, rest)
+  const onTop = Decimal.max(0, rest.neg())
+  return {
+    heading: headingOf(record),
+    total: asMoney(is_wx_order ? money : onTop.plus(money)),
+    freight: is_wx_order ? above0(onTop) : undefined,
+    real_collect,
+    cash_back: positive(record.cash_back),
+    discount: above0(zhekou.length ? discount : off.plus(discount)),
+    card_discount: zhekou.length ? above0(off) : undefined,
+    counted: above0(counted),
+    level_radio_price: positive(level_radio_price),
+    vip_discount: positive(vip_discount),
     full_minius_info: fullMinus(record.full_minus_info),
+    coupon: record.coupon.map(({ users_coupon_name, discount }) => ` 优惠券(${users_coupon_name})抵扣:${discount}`).join('\n'),
     payment_method: paidBy(record),
-    cardName: !card ? '储值卡' : card.card_type === CardKind.count ? '次卡' : card.card.name || deductionCards[card.card_type],
+    paragraph: [{ ...yue, name: '储值卡' }, ...zhekou]
+      .filter(({ use_money }) => Number(use_money))
+      .map(({ name, use_money, balance }) => `${name}扣除:${use_money}元 余额:${balance}元`)
+      .join('\n'),
   }
-  if (type === ConsumptionRecordType.storedValue) {
-    const list1 = itemsOf(record)
-    return {
-      ...fields,
-      list1,
-      moneyCard: use_money,
-      after: Array.isArray(log) ? '' : log.after,
-      moneyTotal: list1.length ? undefined : money,
-      lines: [{ toProp: 'cou-00', data: 'moneyTotal' }, cardPaid],
-    }
-  }
-  const counts = Array.isArray(log) ? log : []
-  const rows = (price: (after: number) => Value, none: Value): ItemRow[] =>
-    counts.map(({ field, value, after }) => ({ name: field ?? '', num: Math.trunc(-value) || none, price: price(Number(after) || 0) }))
-  if (card?.card_type === CardKind.boxSet) {
-    fields.list5 = rows(after => (userscardclose === 1 ? '已用尽' : card.number_type === 2 ? '用尽为止' : after), '')
-  } else if (card) {
-    // One bill may have been paid by cards of several kinds.
-    fields.list3 = rows(after => (after > 99_999 ? '无限次' : after), card.card_type === CardKind.duration ? '' : 0)
-  }
-  return { ...fields, lines: type === ConsumptionRecordType.counts ? [{ toProp: 'cou-03', data: 'cardName' }] : [] }
 }
 
-const paid = (record: ConsumptionRecord): KindFields => ({
-  full_minius_info: fullMinus(record.full_minus_info),
-  payment_method: paidBy(record),
-  // Its column has amounts, which the customer adds up.
-  list4: itemsOf(record).map(({ name, num, price }) => ({ name, num, price: asMoney(new Decimal(price || 0).times(num || 0)) })),
-})
+/** A bill of items, whatever has paid it. */
+function billed(record: ConsumptionRecord): KindFields {
+  const { type, money, product, userscardclose, integral } = record
+  const counted = product.filter(paidByCounts)
+  const countRows = (ofBoxSets: boolean) =>
+    counted
+      .filter(({ use_card }) => (use_card!.card_type === CardKind.boxSet) === ofBoxSets)
+      .map(({ product, use_number, use_card }): ItemRow => {
+        const endless = ofBoxSets ? (userscardclose ? '已用尽' : '用尽为止') : '无限次'
+        return { name: nameOf(product), num: use_number, price: use_card!.left === unlimited ? endless : use_card!.left }
+      })
+  const items = itemsOf({ ...record, product: product.filter(line => !paidByCounts(line)) })
+  const byStoredValue = type === ConsumptionRecordType.storedValue
+  const exchanged = type === ConsumptionRecordType.exchange
+  return {
+    ...sums(record),
+    list1: byStoredValue ? items : [],
+    list3: countRows(false),
+    // Its column has amounts, which the customer adds up.
+    list4: byStoredValue
+      ? []
+      : items.map(({ name, num, price }) => ({ name, num, price: asMoney(new Decimal(price || 0).times(num || 0)) })),
+    list5: countRows(true),
+    moneyTotal: byStoredValue && !items.length ? money : undefined,
+    cardName: [...new Set(counted.map(({ use_card }) => use_card!.name))].join('、'),
+    points: exchanged ? integral?.value : undefined,
+    lines: [
+      { toProp: 'cou-00', data: 'moneyTotal' },
+      { toProp: 'cou-03', data: 'cardName' },
+      { toProp: 'cou-24', data: 'points' },
+    ],
+  }
+}
 
-const memberPaid = (record: ConsumptionRecord): KindFields => ({
-  ...paid(record),
-  level_radio_price: positive(record.level_radio_price),
-  coupon: record.coupon.map(({ users_coupon_name, discount }) => ` 优惠券(${users_coupon_name})抵扣:${discount}`).join(' \n'),
-})
+const quick = (record: ConsumptionRecord): KindFields => ({ ...billed(record), payment_method: record.pay_method[0]?.payment_method })
 
-const quick = (record: ConsumptionRecord): KindFields => ({ ...paid(record), payment_method: record.pay_method[0]?.payment_method })
+/** What the customer can use from now on. */
+function contentsOf({ card, log }: ConsumptionRecord): string | undefined {
+  const kind = card?.card.type
+  if (kind === CardKind.boxSet) return `包含服务:${card!.number_type === 1 ? `${card!.number}次服务` : '不限次数,用尽为止'}`
+  if (kind === CardKind.equity) return `权益时效:${card!.duration_type === 1 ? '永久权益' : `${card!.duration}天`}`
+  return (kind === CardKind.count || kind === CardKind.duration) && Array.isArray(log) ? listed('包含项目', log) : undefined
+}
 
-function cardSold(sale: CardSaleSummary): KindFields {
-  const { money, send_money, duration, dataTimePro, additional, remark, use_balance, payment_method = [] } = sale
-  const names = payment_method.map(line => `${line.payment_id ? line.payment_method : paymentName(line.id)}、`)
-  return { money, send_money, duration, dataTimePro, additional, remark, payment_method: use_balance === 1 ? '余额' : names.join('') }
+const listed = (title: string, items: RecordCounts[]) =>
+  items.length
+    ? `${title}:${items.map(({ field, value, after }) => `${field}x${after === unlimited ? '无限次' : Math.trunc(Number(value))}`).join(',')}`
+    : undefined
+
+function cardSold(record: ConsumptionRecord): KindFields {
+  const { money, open_type, card, log, send, send_money, remark } = record
+  const { name, type, duration, duration_unit_name } = card?.card ?? {}
+  return {
+    ...sums(record),
+    total: undefined,
+    money: `${money}元${Number(open_type) === CardSaleKind.card ? `(${name})` : ''}`,
+    send_money: positive(send_money),
+    duration: type === CardKind.duration ? `时长:${duration}${duration_unit_name}` : undefined,
+    dataTimePro: contentsOf(record),
+    additional: listed('赠送项目', send),
+    balance: Array.isArray(log) ? undefined : log.after,
+    remark,
+  }
 }
 
 export const kinds: { [Kind in PrintKind]: (data: ReceiptData[Kind]) => KindFields } = {
   1: carOrder,
   2: roomBill,
-  3: deduction,
-  4: memberPaid,
-  5: paid,
+  3: billed,
+  4: billed,
+  5: billed,
   6: quick,
   7: cardSold,
 }

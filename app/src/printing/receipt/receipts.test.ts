@@ -1,3 +1,4 @@
+import { CardKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import type { PrintSettings } from '@velmora/contract/printing/settings'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import { beforeEach, expect, test } from 'vitest'
@@ -5,6 +6,7 @@ import { storage } from '@/platform/storage'
 import { createRenderer } from '../paper/renderer'
 import type { PrintKind, PrintMember, ReceiptData } from './data'
 import { getPrint } from './getPrint'
+import { paymentName } from './kinds'
 import { LogTemplate } from './LogTemplate'
 
 beforeEach(() => {
@@ -30,26 +32,41 @@ function paper<Kind extends PrintKind>(kind: Kind, data: ReceiptData[Kind], memb
 }
 
 const time = '2027-01-31 08:30:00'
-const item = (name: string, use_number: number, new_product_price: string, attr_name = '') => ({
-  product: { name, attr_name, price: new_product_price },
+const none = '0.00'
+/** A line, and the card that paid it, if one did. */
+const item = (name: string, use_number: number, new_product_price: string, card?: [name: string, card_type: CardKind, left?: number]) => ({
+  product: { name, attr_name: '' },
   use_number,
   new_product_price,
+  old_product_price: new_product_price,
+  use_card: card ? { name: card[0], card_type: card[1], left: card[2] ?? 0 } : null,
+})
+const pays = (...lines: [payment_id: PaymentMethodId, money: string][]) =>
+  lines.map(([payment_id, money]) => ({ payment_id, money, payment_method: paymentName(payment_id) }))
+const fromCard = (name: string, use_money: string, balance: string) => ({
+  yue: { use_money: none, balance: none },
+  zhekou: [{ name, use_money, balance }],
 })
 const record = (fields: object) =>
   ({
     user: { name: '王芳', integral: 120 },
     money: '136.00',
-    total: '136.00',
-    real_collect: '100.00',
-    discount: '0.00',
-    money_reward: '0.00',
-    level_radio_price: '0.00',
+    real_collect: none,
+    discount: none,
+    money_reward: none,
+    level_radio_price: none,
+    vip_discount: none,
+    full_minus_discount: none,
+    full_minus_info: null,
+    cash_back: none,
     use_balance: 0,
+    used_card: { yue: { use_money: none, balance: none }, zhekou: [] },
     pay_method: [],
     coupon: [],
     product: [],
     card: null,
-    full_minus_info: null,
+    log: [],
+    send: [],
     created_at: time,
     ...fields,
   }) as unknown as ConsumptionRecord
@@ -184,94 +201,38 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
     "
   `)
   expect(bill.use_card).toHaveLength(2)
+  const booked = record({ money: '196.00', real_collect: '38.00', vip_discount: '8.00', used_card: fromCard('金卡', '150.00', '1.00') })
+  expect(paper(2, { ...bill, record: booked })).toContain('会员价:-8.00元\n金卡扣除:150.00元 余额:1.00元\n')
 })
 
-const counts = [{ field: '肩颈推拿', product_price: '98.00', value: '-1.00', after: 4 }]
-const held = (card_type: number, fields = {}) => ({ card_type, number_type: 1, card: { name: '养生卡' }, ...fields })
+const { paid, storedValue, counts, repayment, exchange, cardSale, voided } = ConsumptionRecordType
+const { cash, arrears } = PaymentMethodId
 
-test('a deduction: stored value with its items or its amount, counts by kind of card', () => {
-  const value = { type: 3, use_money: '136.00', log: { after: '864.00' }, use_balance: 1 }
-  expect(paper(3, record({ ...value, product: [item('精剪设计', 2, '68.00')] }), undefined, all)).toMatchInlineSnapshot(`
-    "
-    测试店
-    ================================
-    会员名: 王芳
-    会员积分: 120
-    收银员: 小林
-    商家电话: 0571-8888
-    商家地址: 江南大道1号
-    --------------------------------
-    名称               数量     价格
-    精剪设计              2    68.00
-    --------------------------------
-    原价总计:136.00元
-    实付现金:100.00元
-    支付方式:余额
-    储值卡扣除:136.00元
-    余额:864.00元
-    消费时间:2027-01-31 08:30:00
-    --------------------------------
-    [store/1]
-    "
-  `)
-  expect(paper(3, record({ ...value, card: held(4) }))).toMatchInlineSnapshot(`
-    "
-    测试店
-    ================================
-    原价总计:136.00元
-    实付现金:100.00元
-    支付方式:余额
-    消费金额: 136.00
-    养生卡扣除:136.00元
-    余额:864.00元
-    消费时间:2027-01-31 08:30:00
-    "
-  `)
-  expect(paper(3, record({ type: 2, card: held(1), log: counts }))).toMatchInlineSnapshot(`
-    "
-    测试店
-    ================================
-    名称                扣次    余次
-    肩颈推拿               1       4
-    --------------------------------
-    原价总计:136.00元
-    实付现金:100.00元
-    当前消费卡项:次卡
-    消费时间:2027-01-31 08:30:00
-    "
-  `)
-})
-
-test.each([
-  // what is left          card, record                                       as printed
-  ['of a period card', held(3), {}, { ...counts[0], after: 99999999 }, '无限次'],
-  ['of a period card that paid beside a count card', held(1), {}, { ...counts[0], after: 99999999 }, '无限次'],
-  ['of a box set', held(5), {}, counts[0], '4'],
-  ['of a box set without limit', held(5, { number_type: 2 }), {}, counts[0], '用尽为止'],
-  ['of a box set that was closed', held(5), { userscardclose: 1 }, counts[0], '已用尽'],
-  ['of counts for any item', held(7), {}, counts[0], '4'],
-])('what is left %s', (_, card, fields, log, left) => {
-  expect(paper(3, record({ type: 2, card, log: [log], ...fields }))).toMatch(new RegExp(`肩颈推拿 +1 +${left}\n`))
-})
-
-test('a paid bill: with its member, without one, and quick cash', () => {
-  const bill = {
-    type: 5,
-    pay_method: [
-      { payment_id: 4, payment_method: '现金', money: '65.00' },
-      { payment_id: 5, payment_method: '欠款', money: '65.00' },
-    ],
+test('a bill that money, the balance and counts have paid adds up, and says what is left on each card', () => {
+  const bill = record({
+    type: paid,
+    money: '460.00',
+    real_collect: '80.00',
+    pay_method: pays([cash, '80.00'], [arrears, '50.00']),
+    used_card: { yue: { use_money: '25.00', balance: '75.00' }, zhekou: [] },
     discount: '6.00',
     level_radio_price: '3.00',
+    vip_discount: '20.00',
     money_reward: '1.00',
     full_minus_info: { id: 1, full: '100.00', minus: '10.00' },
+    full_minus_discount: '10.00',
     coupon: [
       { users_coupon_name: '九折', discount: '4.00' },
       { users_coupon_name: '生日', discount: '5.00' },
     ],
-    product: [item('桂花乌龙茶', 2, '25.00', '大杯'), item('一种名字特别长的手工护理套餐', 12, '12345678.90')],
-  }
-  expect(paper(4, record(bill), undefined, all)).toMatchInlineSnapshot(`
+    product: [
+      item('肩颈推拿', 2, '98.00', ['次卡', CardKind.count, 8]),
+      item('月护理', 1, '60.00', ['月卡', CardKind.duration, 99_999_999]),
+      item('桂花乌龙茶', 1, '25.00', ['储值卡', CardKind.value]),
+      item('一种名字特别长的手工护理套餐', 2, '78.00'),
+    ],
+  })
+  expect(paper(4, bill, undefined, all)).toMatchInlineSnapshot(`
     "
     测试店
     ================================
@@ -281,67 +242,159 @@ test('a paid bill: with its member, without one, and quick cash', () => {
     商家电话: 0571-8888
     商家地址: 江南大道1号
     --------------------------------
-    名称           数量         金额
-    桂花乌龙茶        2        50.00
-    大杯
-    一种名字特       12 148148146.80
-    别长的手工
-    护理套餐
+    名称                扣次    余次
+    肩颈推拿               2       8
+    月护理                 1  无限次
     --------------------------------
-    原价总计:136.00元
-    实付现金:100.00元
+    名称                数量    金额
+    桂花乌龙茶             1   25.00
+    一种名字特别长的       2  156.00
+    手工护理套餐
+    --------------------------------
+    原价总计:460.00元
+    实付现金:80.00元
     优惠金额:-6.00元
     优惠券: 优惠券(九折)抵扣:4.00
      优惠券(生日)抵扣:5.00
     店铺满减:满100.00减10.00
     奖励金:-1.00
     等级折扣:-3.00
-    支付方式:现金、欠款、
+    会员价:-20.00元
+    扣次抵扣:-256.00元
+    支付方式:现金、欠款50.00元、
+    储值卡扣除:25.00元 余额:75.00元
+    当前消费卡项:次卡、月卡
     消费时间:2027-01-31 08:30:00
     --------------------------------
     [store/1]
     "
   `)
-  expect(paper(5, record({ ...bill, coupon: [], product: [] }), undefined, { ...all, title: '我的店', endnote: '欢迎再来' }))
-    .toMatchInlineSnapshot(`
-    "
-    我的店
-    ================================
-    收银员: 小林
-    商家电话: 0571-8888
-    商家地址: 江南大道1号
-    --------------------------------
-    原价总计:136.00元
-    实付现金:100.00元
-    优惠金额:-6.00元
-    店铺满减:满100.00减10.00
-    奖励金:-1.00
-    支付方式:现金、欠款、
-    消费时间:2027-01-31 08:30:00
-    --------------------------------
-    欢迎再来
-    [store/1]
-    "
-  `)
-  expect(paper(6, record(bill))).toContain('支付方式:现金\n')
-  const car_order = { custom: '[{"name":"补漆","price":"120.00"}]' }
-  expect(paper(4, record({ ...bill, product: [], car_order }))).toMatch(/补漆 +1 +120\.00\n/)
 })
 
-test('a card sale: what was credited, not what was bought', () => {
+/** Lines of a receipt that say what these fields change. */
+const lines = (kind: 3 | 5 | 6 | 7, fields: object) =>
+  paper(kind, record(fields))
+    .split('\n')
+    .filter(line => !/^$|^[=-]+$|^测试店|^名称|^消费时间/.test(line))
+
+const left = (kind: CardKind, number: number) => ({
+  type: counts,
+  money: none,
+  product: [item('肩颈推拿', 1, none, ['养生卡', kind, number])],
+})
+const unlimited = 99_999_999
+
+test.each<[string, Parameters<typeof lines>, string[]]>([
+  [
+    'a card with its own prices',
+    [3, { type: storedValue, money: '100.00', used_card: fromCard('八折卡', '80.00', '420.00'), product: [item('精剪设计', 1, '80.00')] }],
+    ['精剪设计              1    80.00', '原价总计:100.00元', '实付现金:0.00元', '卡项折扣:-20.00元', '八折卡扣除:80.00元 余额:420.00元'],
+  ],
+  [
+    'an amount that overdraws the balance: no cash was paid',
+    [
+      3,
+      {
+        type: storedValue,
+        money: '80.00',
+        real_collect: '30.00',
+        use_balance: 1,
+        used_card: { yue: { use_money: '80.00', balance: '-30.00' }, zhekou: [] },
+      },
+    ],
+    ['原价总计:80.00元', '实付现金:0.00元', '支付方式:余额', '储值卡扣除:80.00元 余额:-30.00元', '消费金额: 80.00'],
+  ],
+  [
+    'prices that were raised by hand',
+    [5, { type: paid, money: '100.00', real_collect: '120.00', product: [item('精剪设计', 1, '120.00')] }],
+    ['精剪设计               1  120.00', '原价总计:120.00元', '实付现金:120.00元'],
+  ],
+  [
+    'an order of the online mall',
+    [5, { type: paid, is_wx_order: 1, money: '75.00', real_collect: '85.00' }],
+    ['原价总计:75.00元', '运费:10.00元', '实付现金:85.00元'],
+  ],
+  [
+    'the calculator',
+    [6, { type: paid, money: '20.00', real_collect: '20.00', pay_method: pays([cash, '20.00']) }],
+    ['原价总计:20.00元', '实付现金:20.00元', '支付方式:现金'],
+  ],
+  [
+    'a box set',
+    [3, left(CardKind.boxSet, 7)],
+    ['肩颈推拿               1       7', '原价总计:0.00元', '实付现金:0.00元', '当前消费卡项:养生卡'],
+  ],
+  [
+    'a box set that is used up',
+    [3, { ...left(CardKind.boxSet, unlimited), userscardclose: 1 }],
+    ['肩颈推拿               1  已用尽', '原价总计:0.00元', '实付现金:0.00元', '当前消费卡项:养生卡'],
+  ],
+  [
+    'a repayment',
+    [3, { type: repayment, type_name: '会员还款', money: '50.00', real_collect: '50.00' }],
+    ['会员还款', '原价总计:50.00元', '实付现金:50.00元'],
+  ],
+  [
+    'an exchange',
+    [3, { type: exchange, type_name: '积分兑换', money: none, integral: { value: 60 }, product: [item('奶茶', 2, none)] }],
+    ['积分兑换', '奶茶                   2    0.00', '原价总计:0.00元', '实付现金:0.00元', '兑换积分:60'],
+  ],
+  [
+    'a refund that was handed out in cash',
+    [5, { refund: 1, type: paid, real_collect: '136.00', cash_back: '136.00' }],
+    ['已退单', '原价总计:136.00元', '实付现金:136.00元', '退还现金:136.00元'],
+  ],
+])('%s', (_, printed, said) => expect(lines(...printed)).toEqual(said))
+
+const sold = (type: CardKind, fields: object = {}, terms: object = {}) => ({
+  type: cardSale,
+  open_type: 1,
+  money: '500.00',
+  real_collect: '500.00',
+  send_money: none,
+  card: {
+    number: 8,
+    number_type: 1,
+    duration: 90,
+    duration_type: 2,
+    card: { name: '年卡', type, duration: 3, duration_unit_name: '月' },
+    ...terms,
+  },
+  ...fields,
+})
+const counted = (value: number, after = value) => ({ field: '护理', product_price: '80.00', value: `${value}.00`, after })
+const gifts = { send: [counted(2)] }
+
+test.each<[string, object, string[]]>([
+  ['counts', sold(CardKind.count, { log: [counted(10)], ...gifts }), ['充值金额:500.00元(年卡)', '包含项目:护理x10', '赠送项目:护理x2']],
+  ['a while', sold(CardKind.duration, { log: [counted(1, unlimited)] }), ['充值金额:500.00元(年卡)', '时长:3月', '包含项目:护理x无限次']],
+  ['a box', sold(CardKind.boxSet, { log: [counted(8)] }), ['充值金额:500.00元(年卡)', '包含服务:8次服务']],
+  ['a box without limit', sold(CardKind.boxSet, {}, { number_type: 2 }), ['充值金额:500.00元(年卡)', '包含服务:不限次数,用尽为止']],
+  ['a grade', sold(CardKind.equity), ['充值金额:500.00元(年卡)', '权益时效:90天']],
+  ['any counts', sold(CardKind.choice, gifts), ['充值金额:500.00元(年卡)', '赠送项目:护理x2']],
+  [
+    'a top-up',
+    sold(CardKind.value, { open_type: 3, send_money: '50.00', log: { after: '720.00' } }),
+    ['充值金额:500.00元', '赠送金额:50.00元', '充值后余额:720.00元'],
+  ],
+  [
+    'more counts',
+    sold(CardKind.count, { open_type: 2, log: [counted(5)], ...gifts }),
+    ['充值金额:500.00元', '包含项目:护理x5', '赠送项目:护理x2'],
+  ],
+  ['a card that was thrown away', sold(CardKind.equity, { type: voided }), ['已作废', '充值金额:500.00元(年卡)', '权益时效:90天']],
+])('the sale of %s says what the customer has now', (_, sale, said) => {
+  expect(lines(7, sale)).toEqual([...said, '实付现金:500.00元'])
+})
+
+test('a card that the balance has paid, for less than its price', () => {
   storage.set('is_admin', 1)
-  const sale: ReceiptData[7] = {
-    user: { name: '王芳', integral: 120 },
-    money: '1000元(金卡)',
-    send_money: '100.00',
-    duration: '时长:12月',
-    additional: '赠送项目:肩颈推拿x1',
-    real_collect: '1000.00',
-    payment_method: [{ id: 1 }, { payment_id: 4, payment_method: '现金' }],
-    remark: '下次带朋友',
-    created_at: time,
+  const paidByBalance = {
+    use_balance: 1,
+    real_collect: '450.00',
+    used_card: { yue: { use_money: '450.00', balance: '50.00' }, zhekou: [] },
   }
-  expect(paper(7, sale, undefined, all)).toMatchInlineSnapshot(`
+  expect(paper(7, record(sold(CardKind.count, { ...paidByBalance, remark: '下次带朋友' })), undefined, all)).toMatchInlineSnapshot(`
     "
     测试店
     ================================
@@ -351,13 +404,12 @@ test('a card sale: what was credited, not what was bought', () => {
     商家电话: 0571-8888
     商家地址: 江南大道1号
     --------------------------------
-    充值金额:1000元(金卡)
-    赠送金额:100.00元
-    时长:12月
-    赠送项目:肩颈推拿x1
+    充值金额:500.00元(年卡)
     --------------------------------
-    实付现金:1000.00元
-    支付方式:微信、现金、
+    实付现金:0.00元
+    优惠金额:-50.00元
+    支付方式:余额
+    储值卡扣除:450.00元 余额:50.00元
     消费时间:2027-01-31 08:30:00
     备注:下次带朋友
     --------------------------------

@@ -12,14 +12,12 @@ import { may } from '@/platform/permission'
 import { offer, useAsk, useBackAfter, useBusy, useTimers } from '@/platform/screen'
 import { back, relaunch, replace } from '@/platform/stack'
 import { storage } from '@/platform/storage'
-import { printReceipt } from '@/printing/printReceipt'
 import { PrintKind } from '@/printing/receipt/data'
+import { useFinishSale } from '@/printing/useFinishSale'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
-import { receiptOf } from '@/sales/records/cardSale'
 import { needsStaff, sentStaff, signedInStaff, withEarnings } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
-import { cardReceipt } from './receipt'
 import { countsBody, formOf, newSaleForms, saleBasis, sellers, sharedBody, takesBalance, valueBody } from './saleForms'
 
 interface Buyer {
@@ -123,14 +121,13 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     typing = after(500, () => void getorderCard())
   })
 
-  const print = cardOnly ? undefined : printReceipt()
+  const finish = cardOnly ? undefined : useFinishSale(PrintKind.cardSale, '办卡成功')
   const consent = useConsent(
     () => sale.users_id!,
     () => ({ password_open: sale.Memberinformation.password_open }),
   )
-  let paid: Pick<Parameters<typeof cardReceipt>[0], 'payment_method' | 'use_balance'>
   const collect = useCollect({
-    print,
+    print: finish?.print,
     due: () => asMoney(Number(form.value.real_collect) || 0),
     balance: () => takesBalance(sale, sale.optIndex),
     consent: consent.given,
@@ -143,7 +140,6 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       return !missing
     },
     book(payment, options) {
-      paid = { payment_method: JSON.parse(payment.payment_method), use_balance: payment.use_balance ?? 0 }
       const { users_id, mobile, swictch } = sale
       const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
       if (sale.optIndex === CardSaleKind.counts)
@@ -153,29 +149,15 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       const { level_type, info } = sale
       return consent.checkReply(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
     },
-    booked({ id }) {
+    booked(sold) {
+      if (finish?.print.print_ticket) return void finish(sold)
       toast('办卡成功', 1000)
-      if (print?.print_ticket) return void (collect.earlier ? printRecord(id) : printSale())
       if (cardOnly) return void backAfter(1000)
       storage.set('optIndex', sale.optIndex)
       if (sale.optIndex === CardSaleKind.card && sale.info.card_type === CardKind.equity) after(1000, () => relaunch(home))
       else sale.loginOutShow = true
     },
   })
-
-  /** With the points that it brought. */
-  async function printSale() {
-    const { optIndex: mode, productsList: card, Memberinformation: before, users_id } = sale
-    const { code, data } = await ask(ApiCatalogue.usersinfo({ id: users_id! }))
-    const member = code >= 0 ? data.user : before
-    print!.showPrint(cardReceipt({ mode, forms: sale, card, member, ...paid }), PrintKind.cardSale)
-  }
-
-  /** For a sale that the form does not hold any more. */
-  async function printRecord(sold: Id) {
-    const data = await ask.data(ApiCatalogue.loginfoPc({ id: sold }))
-    if (data) print!.showPrint(receiptOf(data), PrintKind.cardSale)
-  }
 
   function whatIsMissing(): string | undefined {
     const { optIndex, info, FollowCardOne } = sale

@@ -1,11 +1,10 @@
-// What the record of a card sale or a top-up says, on the screen and on its receipt.
+// What the record of a card sale or a top-up says.
 import { CardKind, CardSaleKind, cardKindNames } from '@velmora/contract/codes'
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
-import type { CardSaleSummary } from '@/printing/receipt/data'
 import { wholeNumber, type ShownFigure, type ShownItem } from './shown'
 
-const { count, value, duration, discount, boxSet, equity, choice } = CardKind
+const { value, duration, discount, boxSet, equity, choice } = CardKind
 const { counts, storedValue } = CardSaleKind
 
 const isTopUp = ({ open_type }: ConsumptionRecord) => Number(open_type) === counts || Number(open_type) === storedValue
@@ -76,56 +75,4 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
     { label: '实收金额:', amount: real_collect },
     ...(methods ? [{ label: '支付方式:', text: methods }] : []),
   ]
-}
-
-const list = (title: string, entries: RecordCounts[], text = ({ field, value }: RecordCounts) => `${field}x${wholeNumber(value)}`) =>
-  entries.length ? `${title}:${entries.map(text).join(',')}` : undefined
-
-const ifPositive = (amount: string) => (Number(amount) > 0 ? amount : undefined)
-
-/** The receipt, printed once more. */
-export function receiptOf(record: ConsumptionRecord): CardSaleSummary {
-  const { open_type, card, send, money, user, created_at = '', remark = '', real_collect = '0', use_balance } = record
-  const summary: CardSaleSummary = {
-    use_balance,
-    created_at,
-    remark,
-    real_collect,
-    payment_method: record.pay_method,
-    user: { name: user.name, integral: user.integral || 0 },
-  }
-  const gifts = list('赠送项目', send)
-  const contents = list('包含项目', entriesOf(record))
-  if (isTopUp(record))
-    return { ...summary, money, send_money: ifPositive(record.send_money), additional: Number(open_type) === counts ? contents : gifts }
-  if (!card) return { ...summary, money }
-  const sold = { ...summary, money: `${money}(${card.card.name})` }
-  switch (card.card_type) {
-    case count:
-      return { ...sold, dataTimePro: contents }
-    case value:
-    case discount:
-      return { ...sold, send_money: ifPositive(card.send_money), additional: gifts }
-    case duration:
-      return {
-        ...sold,
-        duration: `时长:${card.card.duration}${card.card.duration_unit_name}`,
-        additional: gifts,
-        dataTimePro: list(
-          '包含项目',
-          entriesOf(record),
-          ({ field, value, after }) => `${field}x${after >= 99_999_999 ? '无限次' : wholeNumber(value)}`,
-        ),
-      }
-    case boxSet:
-      return {
-        ...sold,
-        additional: gifts,
-        dataTimePro: `包含项目:${card.number_type === 1 ? `${card.number}次服务` : '不限次数,用尽为止'}`,
-      }
-    case equity:
-      return { ...sold, additional: gifts, dataTimePro: `权益时效:${card.duration_type === 1 ? '永久权益' : `${card.duration || 0}天`}` }
-    default:
-      return sold
-  }
 }

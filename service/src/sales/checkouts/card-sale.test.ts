@@ -251,7 +251,7 @@ test("gifts: goods are handed over, services wait on the member's card", async (
   })
   const { id } = await shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, additional })
   expect(await shop.call('/log/infoPc', { id })).toMatchObject({
-    log: [],
+    log: { after: '100.00' },
     send: [
       { field: 'T', value: '1.00', after: 1 },
       { field: 'H', value: '2.00' },

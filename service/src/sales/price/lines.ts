@@ -23,8 +23,9 @@ export interface Row {
   extra: Decimal
   price: Decimal
   typed: boolean
-  /** What the grade took off one unit. */
+  /** What the grade took off one unit, or the item's own price for members. */
   graded: Decimal
+  vip: Decimal
   /** The coupons that lowered it, each by one unit. */
   coupons: Reduction[]
   /** Paid before, or by counts: no money is due for it. */
@@ -55,6 +56,7 @@ export function atListPrice(line: Line, index: number, facts: Pick<Facts, 'items
     price: list,
     typed: false,
     graded: zero,
+    vip: zero,
     coupons: [],
     settled: line.paid ?? false,
   }
@@ -66,21 +68,25 @@ export function unitPrice(
   bill: Bill,
   member: Member | undefined,
   payer: Card | undefined,
-): Pick<Row, 'price' | 'typed' | 'graded'> {
-  const automatic = payer?.card_type === CardKind.discount ? { price: cardPrice(row, payer), graded: zero } : memberPrice(row, bill, member)
+): Pick<Row, 'price' | 'typed' | 'graded' | 'vip'> {
+  const automatic =
+    payer?.card_type === CardKind.discount ? { price: cardPrice(row, payer), graded: zero, vip: zero } : memberPrice(row, bill, member)
   if (row.line.price === undefined) return { ...automatic, typed: false }
   const posted = new Decimal(row.line.price)
   const typed =
     row.line.typed ?? (row.item !== undefined && ![automatic.price, ...otherPrices(row, bill, member)].some(price => price.eq(posted)))
-  return typed ? { price: posted, graded: zero, typed } : { ...automatic, typed }
+  return typed ? { price: posted, graded: zero, vip: zero, typed } : { ...automatic, typed }
 }
 
 function memberPrice(row: Row, bill: Bill, member: Member | undefined) {
   const grade = rulesOf(bill).withoutCard && member?.grade?.zk_switch ? undefined : member?.grade
   const gradePrice = grade && ownPrice(row, grade.items)
-  if (!gradePrice && member && row.item?.vip_price) return { price: cents(row.extra.plus(row.item.vip_price)), graded: zero }
+  if (!gradePrice && member && row.item?.vip_price) {
+    const price = cents(row.extra.plus(row.item.vip_price))
+    return { price, graded: zero, vip: row.list.minus(price) }
+  }
   const price = gradePrice ?? (grade ? atRate(row, generalRate(row, grade)) : row.list)
-  return { price, graded: row.list.minus(price) }
+  return { price, graded: row.list.minus(price), vip: zero }
 }
 
 const generalRate = (row: Row, grade: Grade) =>

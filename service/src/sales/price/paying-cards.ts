@@ -93,7 +93,7 @@ const paidBy = ({ card, left }: { card: Card; left: Decimal }) => ({
 
 /** A unit at the card's price, unless somebody typed another, or its coupon makes it cheaper. */
 function atCardPrice(row: Row, card: Card): Row {
-  const priced = { ...row, price: cardPrice(row, card), graded: new Decimal(0), coupons: [] }
+  const priced = { ...row, price: cardPrice(row, card), graded: zero, vip: zero, coupons: [] }
   return row.typed || (row.coupons.length && amount(row).lte(amount(priced))) ? row : priced
 }
 

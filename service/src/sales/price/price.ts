@@ -78,12 +78,8 @@ function reckon(bill: Bill, facts: Facts): Quote {
     lines: rows.map((row, place) => quoteLine(row, bill, paysAll, rows[place - 1]?.index === row.index)),
     list: asMoney(list),
     level: asMoney(total(open, row => row.price.times(row.number))),
-    graded: asMoney(
-      Decimal.max(
-        0,
-        total(open, row => row.graded.times(row.number)),
-      ),
-    ),
+    graded: lowered(open, 'graded'),
+    vip: lowered(open, 'vip'),
     used: asMoney(used),
     stored,
     rest: asMoney(rest),
@@ -96,6 +92,11 @@ function reckon(bill: Bill, facts: Facts): Quote {
     beforeDiscount: asMoney(before),
     due: asMoney(before.minus(Decimal.min(bill.discount, before))),
   }
+}
+
+function lowered(rows: Row[], by: 'graded' | 'vip') {
+  const off = total(rows, row => row[by].times(row.number))
+  return asMoney(Decimal.max(0, off))
 }
 
 function quoteLine(row: Row, bill: Bill, paysAll: Payer | undefined, continued: boolean): QuoteLine {

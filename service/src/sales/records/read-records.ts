@@ -4,7 +4,7 @@ import type { CustomField } from '@velmora/contract/members/fields'
 import { methodNames } from '@velmora/contract/sales/payment'
 import type { ConsumptionRecord, RecordCard, RecordCounts } from '@velmora/contract/sales/records'
 import { jsonText, type Flag, type Id, type Money } from '@velmora/contract/wire'
-import { and, desc, eq, inArray, ne, type SQL } from 'drizzle-orm'
+import { and, desc, eq, inArray, type SQL } from 'drizzle-orm'
 import { card_types } from '../../cards/schema'
 import { car_order } from '../../cars/schema'
 import { product } from '../../items/schema'
@@ -55,18 +55,27 @@ export async function recordsOf(shop: Shop, condition: SQL): Promise<Consumption
 
 /** What bills left in the ledgers. */
 async function readParts({ tx }: Shop, ids: Id[]) {
-  const item = { name: product.name, price: product.price }
+  const item = { id: product.id, name: product.name, price: product.price }
+  const card = { card: users_card, name: card_types.name }
   const [lines, paid, moved, goods, coupons, earned] = await Promise.all([
-    tx.select().from(record_product).where(inArray(record_product.record_id, ids)).orderBy(record_product.id),
+    tx
+      .select({ record_id: record_product.record_id, line: record_product, ...card })
+      .from(record_product)
+      .leftJoin(users_card, eq(users_card.id, record_product.users_card_id))
+      .leftJoin(card_types, eq(card_types.id, users_card.card_id))
+      .where(inArray(record_product.record_id, ids))
+      .orderBy(record_product.id),
     tx.select().from(record_pay).where(inArray(record_pay.record_id, ids)).orderBy(record_pay.id),
     tx
-      .select({ record_id: member_log.record_id, log: member_log, item })
+      .select({ record_id: member_log.record_id, log: member_log, item, ...card })
       .from(member_log)
       // What others got for it, such as his referrer, is no part of his bill.
       .innerJoin(records, and(eq(records.id, member_log.record_id), eq(records.users_id, member_log.users_id)))
       .leftJoin(users_card_product, eq(users_card_product.id, member_log.users_card_product_id))
       .leftJoin(product, eq(product.id, users_card_product.product_id))
-      .where(and(inArray(member_log.record_id, ids), ne(member_log.type_name, usedUpEntry)))
+      .leftJoin(users_card, eq(users_card.id, member_log.users_card_id))
+      .leftJoin(card_types, eq(card_types.id, users_card.card_id))
+      .where(inArray(member_log.record_id, ids))
       .orderBy(member_log.id),
     tx
       .select({ record_id: stock_movement.source_id, num: stock_movement.num, item })
@@ -99,10 +108,12 @@ async function readParts({ tx }: Shop, ids: Id[]) {
     coupons: byRecord(coupons),
     earned: byRecord(earned),
   }
+  const isUsedUp = ({ log }: (typeof moved)[number]) => log.type_name === usedUpEntry
   return (id: Id) => ({
     lines: by.lines(id),
     paid: by.paid(id),
-    moved: by.moved(id),
+    moved: by.moved(id).filter(entry => !isUsedUp(entry)),
+    usedUp: by.moved(id).some(isUsedUp),
     goods: by.goods(id),
     coupons: by.coupons(id),
     earned: by.earned(id),
@@ -120,7 +131,7 @@ function asRecord(
 ): ConsumptionRecord {
   const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, custom, ...columns } = record
   const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
-  const points = gained('integral')
+  const points = type === ConsumptionRecordType.exchange ? takenFrom(parts, 'integral')[0]?.use_money : gained('integral')
   const rebate = gained('money_reward')
   const used = (kind: CouponType) => spent.find(coupon => coupon.type === kind)?.id ?? 0
   const shownCard = type === ConsumptionRecordType.paid || !card ? null : cardOf(record, card, card_type?.name ?? '')
@@ -162,17 +173,38 @@ function asRecord(
     })),
     card: shownCard,
     card_type: shownCard?.card_type ?? (type === ConsumptionRecordType.storedValue ? CardKind.value : 0),
-    log: type === ConsumptionRecordType.storedValue ? { after: balanceAfter(parts) } : countsOf(record, parts),
+    used_card: {
+      yue: takenFrom(parts, 'money')[0] ?? { use_money: '0.00', balance: '0.00' },
+      zhekou: takenFrom(parts, 'use_money'),
+    },
+    userscardclose: parts.usedUp ? 1 : 0,
+    log: balanceAfter(type, parts) ?? countsOf(record, parts),
     send: giftsOf(parts),
     send_coupons: parts.coupons.map(({ name }) => ({ coupon: { name } })),
-    product: parts.lines.map(soldLine),
+    product: parts.lines.map(line => soldLine(line, parts)),
     integral: points ? { value: Number(points) } : null,
     send_money_reward: rebate ? { value: rebate } : null,
     commission: parts.earned.map(commissionOf),
   }
 }
 
-const balanceAfter = ({ moved }: Parts) => moved.find(({ log }) => log.field === 'money' || log.field === 'use_money')?.log.after ?? '0.00'
+/** What the bill took of a figure of the member or, by its name, of each of his cards. */
+const takenFrom = ({ moved }: Parts, field: 'money' | 'use_money' | 'integral') =>
+  moved
+    .filter(({ log }) => log.field === field && Number(log.value) < 0)
+    .map(({ log, card, name }) => ({ name: heldName(card, name), use_money: log.value.slice(1), balance: log.after }))
+
+const heldName = (card: typeof users_card.$inferSelect | null, name: string | null) => card?.card.name ?? name ?? ''
+
+/** Of a bill that stored value paid, or that filled it up. */
+function balanceAfter(type: ConsumptionRecordType, { moved }: Parts): { after: Money } | undefined {
+  const { storedValue, cardSale, voided } = ConsumptionRecordType
+  const entry = moved.find(
+    ({ log }) => (log.field === 'money' || log.field === 'use_money') && (type === storedValue || Number(log.value) > 0),
+  )
+  if (type === storedValue) return { after: entry?.log.after ?? '0.00' }
+  return entry && (type === cardSale || type === voided) ? { after: entry.log.after } : undefined
+}
 
 /** Given on top of a card: services as counts, goods at once. */
 const giftsOf = ({ moved, goods }: Parts): RecordCounts[] => [
@@ -182,14 +214,23 @@ const giftsOf = ({ moved, goods }: Parts): RecordCounts[] => [
   ...goods.map(({ num, item }) => entry(item, new Decimal(num).neg().toFixed(2), 0)),
 ]
 
-const soldLine = (line: Parts['lines'][number]): ConsumptionRecord['product'][number] => ({
+const soldLine = ({ line, card, name }: Parts['lines'][number], { moved }: Parts): ConsumptionRecord['product'][number] => ({
   product_id: line.product_id ?? 0,
   product: { name: line.name, attr_name: line.attr_name, price: line.old_product_price },
   addons: line.addons,
   use_number: Number(line.use_number),
   old_product_price: line.old_product_price,
   new_product_price: line.new_product_price,
+  use_card: card && { name: heldName(card, name), card_type: card.card_type, left: countsLeft(line, moved) },
 })
+
+/** Items of one card may share their counts. */
+const countsLeft = ({ users_card_id, product_id }: typeof record_product.$inferSelect, moved: Parts['moved']) =>
+  Number(
+    moved.findLast(
+      ({ log, item }) => log.field === 'number' && log.users_card_id === users_card_id && (item?.id ?? product_id) === product_id,
+    )?.log.after ?? 0,
+  )
 
 const commissionOf = ({ commission, name, job, item }: Parts['earned'][number]): ConsumptionRecord['commission'][number] => ({
   name,
@@ -220,7 +261,10 @@ function countsOf({ type, card }: RecordRow, { moved, lines }: Parts): RecordCou
   if (type === ConsumptionRecordType.paid) return []
   const sale = type === ConsumptionRecordType.cardSale || type === ConsumptionRecordType.voided
   if (sale && card?.type === CardKind.choice) return card.items.map(item => entry(item, `${card.number}.00`, card.number))
-  const billed = (place: number) => (sale || !lines[place] ? null : { name: lines[place].name, price: lines[place].old_product_price })
+  const billed = (place: number) => {
+    const line = sale ? undefined : lines[place]?.line
+    return line ? { name: line.name, price: line.old_product_price } : null
+  }
   return moved
     .filter(({ log }) => log.field === 'number' && log.type_name !== giftEntry && (sale ? Number(log.value) > 0 : Number(log.value) < 0))
     .map(({ log, item }, place) => entry(item ?? billed(place), log.value, Number(log.after)))

@@ -6,7 +6,7 @@ import { giveCoupons } from '../../members/coupons'
 import { users_card, users_card_product } from '../../members/schema'
 import { exampleShop } from '../testing'
 
-const { shop, db, S, T, A, member } = await exampleShop()
+const { shop, db, S, T, A, member, item } = await exampleShop()
 const list = (...rows: object[]) => JSON.stringify(rows)
 const pays = (...parts: [method: number, money: number][]) => JSON.stringify(parts.map(([id, money]) => ({ id, money })))
 
@@ -62,6 +62,29 @@ test('a card whose items share their counts says which of them was used', async 
   await shop.call('/MultiConsume/timesCard', { users: list({ id: users_id, name: 'X' }), products: list({ product_id: T, number: 1 }) })
   const [used] = (await shop.call('/log/list', { users_id })).list
   expect(used).toMatchObject({ type: 10, log: [{ field: 'T', product_price: '80.00', value: '-1.00', after: 2 }] })
+})
+
+test('a receipt reads what members pay less for an item, and that a box set was used up', async () => {
+  const users_id = await member('X')
+  const V = await item('V', 1, '150.00', { vip_price: '130.00' })
+  const bill = await shop.call('/users/record/consume/all', {
+    users_id,
+    products: list({ id: V, number: 2 }),
+    payment_method: pays([4, 260]),
+  })
+  expect(await shop.call('/log/infoPc', bill)).toMatchObject({ vip_discount: '40.00', userscardclose: 0 })
+
+  const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 5, name: '套盒', price: '0' }).returning()
+  await db.insert(card_items).values({ card_id: type!.id, product_id: V, number: 0, number_type: 2 })
+  await shop.call('/users/card/post', { users_id, card_id: type!.id, real_collect: 0 })
+  const box = (await shop.call('/users/card', { users_id })).list[0]!
+  const users_product = list({ id: box.products[0]!.id, number: 1 })
+  const service = await shop.call('/users/record/consume', { users_id, users_card_id: box.id, users_product })
+  await shop.call('/users/card/close', { id: box.id })
+  expect(await shop.call('/log/infoPc', service)).toMatchObject({
+    userscardclose: 1,
+    product: [{ use_card: { name: '套盒', left: 99_999_999 } }],
+  })
 })
 
 test('a bill that was written down later stands in the history where it belongs', async () => {

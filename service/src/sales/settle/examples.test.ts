@@ -338,7 +338,7 @@ test('9. ten T on a card for 500 are worth 50.00 each, whoever serves them', asy
   expect(await refund(sale.id)).toMatchObject({ code: -1, msg: '该卡已有扣卡记录，请先退扣卡单' })
 })
 
-test('10 and 11. 1200 for 1000 of which 300 stay owed; then a service and 5 T from the balance', async () => {
+test('10 and 11. 1200 for 1000 of which 300 stay owed; then a service and, for less than their price, 5 T from the balance', async () => {
   const users_id = await X()
   await shop.inside(shop => saveCommissionSettings(shop, { royalty_method_cck: 1 }))
   const sale = await settle('/users/card/post1', {
@@ -372,13 +372,13 @@ test('10 and 11. 1200 for 1000 of which 300 stay owed; then a service and 5 T fr
     users_id,
     type: 2,
     money: '200',
-    real_collect: '200',
+    real_collect: '180',
     product: list({ id: T, number: 5 }),
     use_balance: 1,
   })
-  expect(topUp).toMatchObject({ type: 1, open_type: 2, real_collect: '200.00', use_balance: 1 })
+  expect(topUp).toMatchObject({ type: 1, open_type: 2, real_collect: '180.00', use_balance: 1 })
   expect((await onlyRecord(users_id)).income).toBe('0.00')
-  expect([(await figures(users_id)).money, await counts(users_id)]).toEqual(['900.00', 5])
+  expect([(await figures(users_id)).money, await counts(users_id)]).toEqual(['920.00', 5])
 })
 
 test('16. two T from each of two members: all or none, and the one who has too few is named', async () => {
@@ -440,7 +440,8 @@ test('18. X pays back the 10 that he owes, and gets 3 H for 30 of his 100 points
   const before = await takings()
   await shop.call('/users/repayment', { users_id, money: '10', payment_method: pays([4, 10]) })
   expect((await takings()) - before).toBeCloseTo(10)
-  await shop.call('/users/exchange', { users_id, products: list({ id: H, number: 3 }) })
+  const exchange = await settle('/users/exchange', { users_id, products: list({ id: H, number: 3 }) })
+  expect(exchange).toMatchObject({ type_name: '积分兑换', integral: { value: 90 }, product: [{ use_number: 3 }] })
   expect(await figures(users_id)).toMatchObject({ arrears: '0.00', integral: 10 })
   expect(await inStock(H)).toBe(7)
   const refusal = async () => (await shop.reply('/users/exchange', { users_id, products: list({ id: H, number: 1 }) })).msg
@@ -482,6 +483,12 @@ test('21. a top-up that covered an overdraft can be refunded once the overdrawn 
   expect(await balance()).toBe('50.00')
 })
 
+test('two phones refund a walk-in sale once', async () => {
+  const { id } = await settle('/users/record/consume/fast', { products: list({ id: H, number: 2 }), payment_method: pays([4, 50]) })
+  const replies = await shop.atOnce(...[1, 2].map(() => () => refund(id)))
+  expect([replies.map(({ msg }) => msg).toSorted(), await inStock(H)]).toEqual([['', '该记录已退单'], 10])
+})
+
 /** Checkouts of other areas settle the orders that they keep; here the bill is made by hand. */
 const bill: Omit<Bill & Pay, 'from' | 'lines' | 'created_at'> = {
   card: 'auto',
@@ -517,6 +524,7 @@ test('12. car: a card with its own discount pays S, served by A', async () => {
   const { record, used_card } = await settleOrder({ from: 'car', users_id, lines: [line(S, '1', [A])] })
   expect(record).toMatchObject({ type: 5, type_name: '储值卡', use_money: '80.00', real_collect: '0.00', pay_method: [] })
   expect(used_card.zhekou).toEqual([{ name: '八折卡', use_money: '80.00', balance: '420.00' }])
+  expect(record.used_card.zhekou).toEqual(used_card.zhekou)
   expect(await commissionsFor(record.id)).toEqual(['8.00'])
 })
 
@@ -532,6 +540,7 @@ test('13. room: the count that X has left pays one of 2 T, served by A; the othe
   })
   expect(record).toMatchObject({ type: 5, type_name: '零散收银', money: '185.00', real_collect: '100.00', discount: '5.00' })
   expect(use_card).toMatchObject([{ card_type: 1, product_id: T, card_surplus_number: 0, card: { card: { name: '次卡' } } }])
+  expect(record.product.map(line => line.use_card)).toEqual([{ name: '次卡', card_type: 1, left: 0 }, null, null])
   expect([await counts(users_id), await inStock(H), await commissionsFor(record.id)]).toEqual([0, 9, ['8.00', '8.00']])
 })
 

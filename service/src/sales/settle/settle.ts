@@ -67,6 +67,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
     use_money: quoted.used,
     discount: asMoney(typedDiscount),
     level_radio_price: quoted.graded,
+    vip_discount: quoted.vip,
     money_reward: quoted.reward,
     full_minus_discount: quoted.offer?.off,
     full_minus_info: quoted.offer && { id: quoted.offer.id, full: quoted.offer.full, minus: quoted.offer.minus },
