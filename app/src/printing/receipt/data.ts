@@ -1,6 +1,6 @@
 // What the checkouts hand over for their receipts. Amounts may be text or numbers, and a list that is missing is empty.
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import type { Id, Money } from '@velmora/contract/wire'
+import type { Flag, Id, Money } from '@velmora/contract/wire'
 
 export const PrintKind = {
   carOrder: 1,
@@ -69,6 +69,8 @@ export interface RoomBill {
     use_coupon_type?: number
     use_coupon_name?: string
     use_card?: { id: Id; card_type: number } | null
+    /** Before this bill. */
+    paid?: Flag
     number?: number
     price?: Amount
   }[]

@@ -90,9 +90,10 @@ function roomBill(bill: RoomBill): KindFields {
       rows.list5.push({ name: `套盒卡:${card?.card?.name ?? ''}服务`, num: 1, price: lasting(card_surplus_number) })
     }
   }
-  for (const { product, product_id, use_coupon_type, use_coupon_name = '', use_card, number: num, price } of products) {
+  for (const { product, product_id, use_coupon_type, use_coupon_name = '', use_card, paid, number: num, price } of products) {
     const name = nameOf(product)
-    if (use_coupon_type) rows.list4.push({ name: `${product?.name ?? ''}${use_coupon_name}`, num, price })
+    if (paid) rows.list4.push({ name: `${product?.name ?? ''}-已付${price}元`, num, price: '0.00' })
+    else if (use_coupon_type) rows.list4.push({ name: `${product?.name ?? ''}-${use_coupon_name}`, num, price })
     else if (!use_card) rows.list4.push({ name, num, price })
     else {
       const place = cards.findIndex(one => one.card_id === use_card.id && one.product_id === product_id)

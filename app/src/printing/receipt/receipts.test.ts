@@ -162,7 +162,8 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
       line,
       line,
       { ...line, use_card: null, product: { name: '茉莉花茶', attr_name: '壶' }, price: '38.00' },
-      { ...line, use_coupon_type: 2, use_coupon_name: '(赠品券)', price: '0.00' },
+      { ...line, use_coupon_type: 2, use_coupon_name: '赠品券', price: '0.00' },
+      { ...line, use_card: null, paid: 1 },
     ],
     total: '196.00',
     real_collect: '38.00',
@@ -183,7 +184,8 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
     --------------------------------
     名称                数量    金额
     茉莉花茶 壶            1   38.00
-    足疗(赠品券)           1    0.00
+    足疗-赠品券            1    0.00
+    足疗-已付98.00元       1    0.00
     --------------------------------
     名称                数量    余次
     套盒卡:养生服务        1       3

@@ -16,12 +16,15 @@ export function countShownOn<Unit extends { product_id: Id }>(unit: Unit, units:
   return same.length > 1 && same[0] === unit ? same.length : 0
 }
 
-/** There, a receipt has them in one line, but for those that a card or a coupon pays. */
-export function receiptUnits(units: RoomUnit[]): RoomBill['products'] {
-  const rows: NonNullable<RoomBill['products']> = []
+type ReceiptLine = NonNullable<RoomBill['products']>[number]
+const isPlain = ({ use_card, use_coupon_type, paid }: ReceiptLine) => !use_card && !use_coupon_type && !paid
+
+/** There, a receipt has them in one line, but for those that a card or a coupon pays, or that were paid before. */
+export function receiptUnits(units: RoomUnit[]): ReceiptLine[] {
+  const rows: ReceiptLine[] = []
   for (const { product, use_coupon_type, ...unit } of units) {
-    const plain = mergesUnits() && !unit.use_card && !use_coupon_type
-    const same = plain && rows.find(one => one.product_id === unit.product_id && !one.use_card && !one.use_coupon_type)
+    const plain = mergesUnits() && !use_coupon_type && isPlain(unit)
+    const same = plain && rows.find(one => one.product_id === unit.product_id && isPlain(one))
     if (same) Object.assign(same, { number: same.number! + unit.number, price: asMoney(sum([same.price!, unit.price])) })
     else rows.push({ ...unit, product_id: unit.product_id!, product: product ?? {}, use_coupon_type: use_coupon_type || undefined })
   }

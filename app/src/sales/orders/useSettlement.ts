@@ -72,6 +72,7 @@ export function useSettlement<Data extends Booked>({
       return consent.given()
     },
     ready: () => true,
+    unmarked: true,
     print: finish.print,
     changed,
     book(payment, options) {
@@ -83,7 +84,7 @@ export function useSettlement<Data extends Booked>({
 
   const howPaid = (): RoomBill => ({
     discount: discount.value,
-    real_collect: due.value,
+    real_collect: collect.rest,
     created_at: info.created_at || timestampToTime(now(), 'str'),
     payment_method: paid.length ? [{ name: paid.map(({ id }) => paymentName(id)).join('、') }] : [],
   })

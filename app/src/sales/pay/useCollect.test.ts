@@ -107,6 +107,31 @@ test('no more stays owing than is due, also when that has fallen since', async (
   expect([posted(), messages().length]).toEqual([[], 2])
 })
 
+test.each([
+  // owed at first, and once 20.00 are taken off the bill, and once they are due again
+  ['100', '80.00', '100.00'],
+  ['80', '80', '80'],
+])('of a bill of 100.00 that owes %s, %s stay owing after a discount', async (owed, lowered, again) => {
+  const { amount, collect } = await checkout({ owed })
+  const owing = [] as string[]
+  for (const due of ['80.00', '100.00']) {
+    amount.value = due
+    await nextTick()
+    owing.push(collect.owed)
+  }
+  expect(owing).toEqual([lowered, again])
+})
+
+test('where none is marked, a hasty tap books no method that nobody chose', async () => {
+  const { collect, posted, messages } = await checkout({ unmarked: true })
+  collect.save()
+  collect.pay()
+  expect([posted(), messages()]).toEqual([[], ['请选择支付方式']])
+  collect.choose(4)
+  collect.pay()
+  expect(posted()).toEqual([['4: 100.00']])
+})
+
 test('a bill is posted once at a time, under one key, until it is booked', async () => {
   const { book, booked, codes, collect } = await checkout({})
   codes.splice(0, 1, -100001, -1, 0)

@@ -34,6 +34,8 @@ interface Checkout<Booked> {
   onBill?: boolean
   /** The cashier names the method of every bill by himself. That it stays owing is one of them. */
   named?: boolean
+  /** Where a method is required, none is marked until the cashier chooses one. */
+  unmarked?: boolean
   /** What is neither owed nor collected by the app cannot be left to the cashier: all is owed, or nothing. */
   owesAll?: boolean
   /** What is said of a debt that is larger than the bill. */
@@ -61,6 +63,7 @@ export function useCollect<Booked>({
   asks = () => false,
   onBill = false,
   named = false,
+  unmarked = false,
   owesAll = false,
   tooMuch = '请重新输入小于等于欠款金额',
   overdraws = false,
@@ -104,11 +107,16 @@ export function useCollect<Booked>({
   }
   void load()
 
-  watch(arrears, on => on && (owed.value = asMoney(due())))
+  /** All that is due stays owing, whatever is taken off it later; a part that was typed stays as it is. */
+  let owesWhole = false
+  const oweWhole = () => void (owed.value = asMoney(due()))
+  watch(arrears, on => on && oweWhole())
+  watch(due, () => arrears.value && owesWhole && oweWhole())
   // Once the field shows what was typed, so that it takes the correction.
   watch(
     owed,
     text => {
+      owesWhole = Number(text) === Number(due())
       if (Number(text) <= Number(due())) return
       owed.value = '0'
       toast(tooMuch)
@@ -171,7 +179,7 @@ export function useCollect<Booked>({
     }
   }
 
-  const markDefault = () => void (method.value = required.value && !named ? methods.value[0]?.id : undefined)
+  const markDefault = () => void (method.value = required.value && !named && !unmarked ? methods.value[0]?.id : undefined)
 
   function askForMethod() {
     markDefault()
@@ -247,7 +255,8 @@ export function useCollect<Booked>({
     free,
     getPost,
     /** A second tap on the marked method takes it back, unless the cashier was asked for one. */
-    choose: (id: PaymentMethodId) => void (method.value = method.value === id && (onBill || named || !required.value) ? undefined : id),
+    choose: (id: PaymentMethodId) =>
+      void (method.value = method.value === id && (onBill || named || unmarked || !required.value) ? undefined : id),
     /** What the customer has paid from his phone while the bill is not booked yet. */
     paid: scan.paid,
     cancelScan: scan.cancel,
