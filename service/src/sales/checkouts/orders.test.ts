@@ -111,4 +111,8 @@ test('a gift coupon lowers the price, not what the staff earn, and the settled b
   )
   const earned = await db.select().from(commission).where(eq(commission.record_id, id))
   expect(earned.map(({ money }) => money)).toEqual(['2.50', '2.50'])
+  // Its figures add up: the coupon is taken off beside the lines.
+  const record = await shop.call('/log/infoPc', { id })
+  expect(record).toMatchObject({ real_collect: '25.00', coupon: [{ discount: '25.00' }] })
+  expect(record.product.map(line => line.new_product_price)).toEqual(['25.00', '25.00'])
 })

@@ -119,6 +119,8 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
   await expect(quoteBill([line(S, { number: '2' })], { from: 'batch', card: 'auto', users_id: X })).rejects.toThrow('剩余次数不足')
   const late = await member('X', { valid_date: daysFromNow(-1) })
   await expect(quoteBill([line(S)], { from: 'stored', card: 'balance', users_id: late })).rejects.toThrow('卡项已过期')
+  await shop.inside(shop => moveMember(shop, { users_id: late, field: 'money', value: 500, type_name: '办卡' }))
+  expect(await quoteBill([line(S)], { from: 'room', card: 'auto', users_id: late })).toMatchObject({ used: '0.00', due: '100.00' })
 })
 
 test("somebody else's items, members and cards are unknown", async () => {

@@ -126,7 +126,7 @@ async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }:
   const sharedColumns = { record_id, store_id, created_at }
   const rows = lines
     .filter(line => line.item || line.box)
-    .map(({ item, labels, use_card, coupon, number, old_price, price }) => ({
+    .map(({ item, labels, use_card, coupon, number, old_price, level_price }) => ({
       ...sharedColumns,
       product_id: item?.id,
       users_card_id: use_card?.id,
@@ -136,7 +136,8 @@ async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }:
       addons: labels.map(label => label.name).join('、'),
       use_number: number,
       old_product_price: old_price,
-      new_product_price: price,
+      // What its coupon took off is told beside the lines.
+      new_product_price: level_price,
       cost: ofBoxSet({ use_card }) ? '0' : item?.cost,
     }))
   await addRows(tx, record_product, rows)
