@@ -2,7 +2,7 @@ import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import { person } from './person'
 
-const { screen, signIn, ask, reads } = await person()
+const { screen, signIn, ask, reads, agree } = await person()
 const add = (item: string) => screen.locator('.item', { hasText: item }).getByLabel('增加').tap()
 
 test('opens a room with a service and who gives it, while another phone works on the same floor', async () => {
@@ -50,4 +50,12 @@ test('opens a room with a service and who gives it, while another phone works on
     await screen.locator('.tile', { hasText: name }).getByText('点钟').tap()
     await line.getByText(`员工:${name};`).waitFor()
   }
+
+  // Once another guest is there, what is still open here does nothing to him.
+  await ask('/room/consume/shutdown', { room_id: second.id })
+  await ask('/room/consume/post', { rooms: jsonText([{ room_id: second.id }]) })
+  await screen.getByText('关台').tap()
+  await agree()
+  await reads('该房台已换了客人，请核对')
+  expect((await ask('/room/platform/info', { id: second.id })).info.room_consume).toBeGreaterThan(0)
 })

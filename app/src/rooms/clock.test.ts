@@ -23,6 +23,8 @@ test.each([
   ['has an hour left',           down,           300,   3600,       0,      0, '余1小时0分钟'],
   ['is nearly over',             down,           300,     59,       0,      0, '余0分钟'],
   ['is over',                    down,           300,     -1,       0,      0, '剩余0分钟'],
+  // Its end has moved by the pause twice: here once of that is taken off.
+  ['has been paused before its end', down,      3600,   3600,       0,     30, '余30分钟'],
   ['stood before its end',       down,          3600,   -600,    1800,      0, '余20分钟'],
 ])('a room that %s', (_, place, since, until, paused, suspend_minute, text) => {
   const clock = { start_time: now - since, finished_time: now + until, suspend_time: paused && now - paused, suspend_minute }

@@ -23,16 +23,18 @@ export function useNow(every: number) {
 type Place = Pick<Timing, 'duration' | 'duration_type'>
 type Clock = Pick<OrderClock, 'start_time' | 'finished_time' | 'suspend_time' | 'suspend_minute'>
 
-/** While it is paused its text stands still. Pauses are whole seconds, however they are written. */
-const until = ({ suspend_time, suspend_minute }: Clock, time: number) =>
-  (suspend_time || Math.floor(time / 1000)) - Math.round((suspend_minute || 0) * 60)
+/** While it is paused its text stands still. */
+const until = ({ suspend_time }: Clock, time: number) => suspend_time || Math.floor(time / 1000)
+/** Whole seconds, however they are written. */
+const paused = ({ suspend_minute }: Clock) => Math.round((suspend_minute || 0) * 60)
+const secondsOpen = (clock: Clock, time: number) => until(clock, time) - clock.start_time - paused(clock)
 
 export function getRoomTime({ duration, duration_type }: Place, clock: Clock, time = now()): string {
   return duration_type === 1 && duration !== 0 ? getRemainingTime(clock, time) : getRemainingTimekai(clock, time)
 }
 
 export function getRemainingTime(clock: Clock, time = now()): string {
-  const left = clock.finished_time - until(clock, time)
+  const left = clock.finished_time - until(clock, time) - paused(clock)
   if (left <= 0) return '剩余0分钟'
   const hours = Math.floor(left / 3600)
   const minutes = `${Math.floor((left % 3600) / 60)}分钟`
@@ -40,12 +42,12 @@ export function getRemainingTime(clock: Clock, time = now()): string {
 }
 
 export function getRemainingTimekai(clock: Clock, time = now()): string {
-  return until(clock, time) < clock.start_time ? '开台0分钟' : `开台${hoursOpen(clock, time)}`
+  return secondsOpen(clock, time) < 0 ? '开台0分钟' : `开台${hoursOpen(clock, time)}`
 }
 
 /** Days count as hours. */
 export function hoursOpen(clock: Clock, time = now()): string {
-  const minutes = Math.max(0, Math.floor((until(clock, time) - clock.start_time) / 60))
+  const minutes = Math.max(0, Math.floor(secondsOpen(clock, time) / 60))
   return `${Math.floor(minutes / 60)}小时${minutes % 60}分钟`
 }
 
@@ -54,4 +56,4 @@ export const gettimefinished = ({ notify_time }: Pick<OrderClock, 'notify_time'>
   notify_time !== 0 && notify_time < time / 1000
 
 /** Whole minutes since it was opened, pauses left out. */
-export const minutesOpen = (clock: Clock, time: number) => `${Math.max(0, Math.floor((until(clock, time) - clock.start_time) / 60))}分钟`
+export const minutesOpen = (clock: Clock, time: number) => `${Math.max(0, Math.floor(secondsOpen(clock, time) / 60))}分钟`

@@ -28,29 +28,25 @@ interface ServedLine {
 
 export function useTechnicians(page: OnStack & { select: Chosen }) {
   const ask = useAsk()
-  const idsOf = (some: Serving[]) => some.map(({ staff_id }) => staff_id)
 
-  /** Nobody who is there already can be chosen again. Those who are busy with this very order can. */
-  function choose(there: Serving[], then: Chosen, order: Serving[] = []) {
+  /** Nobody who is there already can be chosen again. Those who are busy with `order` can. */
+  function choose(there: Serving[], then: Chosen, order?: Id) {
     page.select = then
     pick(page, '/pages/tabbar/home/Roomandtableconsumption/staffSort/staffSort', {
       type: 'select',
-      staffs: idsOf(there).join(','),
-      serving: idsOf(order).join(','),
+      staffs: there.map(({ staff_id }) => staff_id).join(','),
+      order_id: order,
     })
   }
 
-  /** Keeps him for a line. Another room may have been quicker: then that is said, and he is not to be added. */
-  const keep = ({ id }: StaffChoice, { product_id, number }: ServedLine) =>
-    ask.done(StaffQueueApi.staffSelect({ staffs: jsonText([{ id, products: [{ id: product_id, num: number }] }]) }))
-
   return {
     choose,
-    /** For a line of a running order, or of one that is still to be opened, which has none yet. */
-    chooseFor(line: ServedLine, order: ServedLine[], then: Chosen) {
-      const serving = order.flatMap(({ staffs }) => staffs)
-      const add = async (choice: StaffChoice) => (idsOf(serving).includes(choice.id) || (await keep(choice, line))) && then(choice)
-      choose(line.staffs, add, serving)
+    /** For a line of a running order, or of one that is still to be opened. */
+    chooseFor({ product_id, number, staffs }: ServedLine, order_id: Id | undefined, then: Chosen) {
+      /** Keeps him for the line. Another room may have been quicker: then that is said, and he is not to be added. */
+      const keep = ({ id }: StaffChoice) =>
+        ask.done(StaffQueueApi.staffSelect({ staffs: jsonText([{ id, products: [{ id: product_id, num: number }] }]), order_id }))
+      choose(staffs, async choice => (await keep(choice)) && then(choice), order_id)
     },
   }
 }

@@ -65,7 +65,7 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
       if (picking) void post(picking, products)
     },
     addStaff(card: HandCard, line: OrderLine) {
-      technicians.chooseFor(line, card.order!.product, choice => {
+      technicians.chooseFor(line, card.current_order_id, choice => {
         const staffsOf = (one: OrderLine) => [...one.staffs.map(servingOf), ...(one.id === line.id ? [servingOf(choice)] : [])]
         return post(
           card,
@@ -77,6 +77,12 @@ export function useHandCards(page: OnStack & { handCardList: HandCard[]; select:
 }
 
 export type HandCards = ReturnType<typeof useHandCards>
+
+/** Those that go with a room, as its order names them. */
+export const chosenCards = (cards: HandCard[]) => ({
+  hand_card_id: cards.map(({ id }) => id).join(','),
+  hand_card_orders: cards.map(({ current_order_id }) => current_order_id).join(','),
+})
 
 /** Whether somebody can serve a line: the time takes nobody. */
 export const isServed = ({ product_id }: { product_id: Id }) => product_id !== timeLine

@@ -56,6 +56,7 @@ export interface QuotedCardUnit extends QuotedUnit {
 /** A card as the last quote answered it, with its lines. */
 export interface QuotedHandCard {
   id: Id
+  current_order_id?: Id
   order?: { product?: QuotedCardUnit[] } | null
 }
 
@@ -67,8 +68,9 @@ export interface QuotedBox {
 }
 
 export interface RoomQuoteRequest extends OfferChoice, QuoteTerms {
-  /** The room. */
+  /** The room, and the order that the phone shows: once another runs there, it is refused. */
   consume_id: Id
+  order_id?: Id
   users_id?: Id | ''
   /** Empty in the first quote. */
   products?: JsonText<QuotedUnit[]>
@@ -91,8 +93,9 @@ export interface RoomCheckoutCalls {
   '/room/consume/order': Call<
     OrderPayment &
       OfferChoice & {
-        /** The room. */
         consume_id: Id
+        order_id?: Id
+        /** Refused when the bill has another by now. */
         users_id?: Id | ''
         products?: JsonText<SettledUnit[]>
         taohe?: JsonText<SettledBox[]>

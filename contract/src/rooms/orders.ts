@@ -1,6 +1,6 @@
 // A room's bill (`consume`) belongs to a member or to nobody and has an order for each of its rooms (`room_consume`).
 // An order has lines, each with the staff who serve it, or technicians with the lines that each serves.
-// Every change of its lines raises its `revision`: who edits an older one is refused, with the reason "edited".
+// Every change of its lines or hand cards raises its `revision`: who edits an older one is refused, with the reason "edited".
 import type { ProductKind } from '../codes'
 import type { MemberRecord } from '../members/profile'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
@@ -117,6 +117,12 @@ export interface RoomBillRow {
   created_at: string
 }
 
+/** A room with the order that the phone shows. Once another runs there, nothing is done: that is another guest's. */
+export interface ShownRoom {
+  room_id: Id
+  order_id?: Id
+}
+
 export interface OrderCalls {
   /** Opens rooms, on the bill `id` if there is one, or edits their orders. What is left out stays, and so does the member while `users_id` is empty. */
   '/room/consume/post': Call<
@@ -127,6 +133,8 @@ export interface OrderCalls {
       remark?: string
       /** The hand cards of the first of these rooms, joined by ",". */
       hand_card_id?: string
+      /** Their own orders, as the phone shows them. */
+      hand_card_orders?: string
     },
     { id: Id }
   >
@@ -135,12 +143,12 @@ export interface OrderCalls {
   '/room/consume/info': Call<{ id: Id }, { info: { rooms: RoomBillEntry[]; total: Money } }>
   /** `status` 0: those of open rooms. */
   '/room/consume': Call<PageQuery & { status?: Flag }, PagedList<RoomBillRow>>
-  '/room/consume/add/order': Call<{ room_id: Id; products: JsonText<PostedLine[]> }>
+  '/room/consume/add/order': Call<ShownRoom & { products: JsonText<PostedLine[]> }>
   /** Moves an order to a free room. */
-  '/room/consume/turntable': Call<{ room_id: Id; new_room_id: Id }>
+  '/room/consume/turntable': Call<ShownRoom & { new_room_id: Id }>
   /** Stops the clock or lets it go on; `pause` says which, so that two phones do not undo each other. */
-  '/room/consume/suspend': Call<{ room_id: Id; pause?: Flag }>
-  '/room/consume/resetTime': Call<{ id: Id }>
+  '/room/consume/suspend': Call<ShownRoom & { pause?: Flag }>
+  '/room/consume/resetTime': Call<{ id: Id; order_id?: Id }>
   /** Closes a room without a record. */
-  '/room/consume/shutdown': Call<{ room_id: Id }>
+  '/room/consume/shutdown': Call<ShownRoom>
 }

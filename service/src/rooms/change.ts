@@ -1,10 +1,12 @@
 // How orders change, whoever changes them.
 import type { PostedLine, Serving } from '@velmora/contract/rooms/orders'
+import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
 import { lockStore } from '../platform/chain'
 import { follower } from '../platform/followers'
 import { refuse, type Shop } from '../platform/shop'
+import { refuseOutdated } from '../sales/settle/charge'
 import { settledBy } from '../sales/settle/write-record'
 import { checkLines, replaceLines, unitByUnit } from './lines'
 import { freeStaff, serve } from './queue'
@@ -13,16 +15,24 @@ import { room_order, type StoredLine, type Technician } from './schema'
 
 type Row = typeof room_order.$inferSelect
 
-export const notOpen = '该房台未开台，或已结账'
-
-/** The order of a room, which nobody else changes until this call is done. */
-export async function lockOrder(shop: Shop, room_id: Id): Promise<Order> {
-  await lockStore(shop.tx, shop.store)
-  return findOrder(shop, room_id)
+/** What a phone shows may have ended meanwhile, and another guest be there. `payment_method`: what has been paid for it. */
+interface Seen {
+  order_id?: Id
+  payment_method?: PaymentLine[]
 }
 
-export const findOrder = async (shop: Shop, room_id: Id) =>
-  (await ordersWhere(shop, and(eq(room_order.room_id, room_id), running)))[0] ?? refuse(notOpen)
+/** The order of a room, which nobody else changes until this call is done. */
+export async function lockOrder(shop: Shop, room_id: Id, seen?: Seen): Promise<Order> {
+  await lockStore(shop.tx, shop.store)
+  return findOrder(shop, room_id, seen)
+}
+
+export async function findOrder(shop: Shop, room_id: Id, { order_id, payment_method }: Seen = {}): Promise<Order> {
+  const [order] = await ordersWhere(shop, and(eq(room_order.room_id, room_id), running))
+  if (!order) return refuseOutdated(shop, payment_method, '该房台未开台，或已结账')
+  if (order_id && order_id !== order.row.id) refuseOutdated(shop, payment_method, '该房台已换了客人，请核对')
+  return order
+}
 
 export const updateOrder = ({ tx }: Shop, { id }: Pick<Row, 'id'>, changes: Partial<Row>) =>
   tx.update(room_order).set(changes).where(eq(room_order.id, id))
@@ -35,11 +45,6 @@ interface Changes {
   /** A line for each unit, so that each has its own staff. */
   byUnit?: boolean
 }
-
-const peopleOn = (order: Pick<Row, 'lines' | 'technicians'>): Serving[] => [
-  ...order.technicians,
-  ...order.lines.flatMap(({ staffs }) => staffs),
-]
 
 /** Puts these lines and technicians in the place of those that an order has. */
 export async function changeLines(shop: Shop, row: Row, sent: Changes) {
@@ -55,7 +60,7 @@ export async function changeLines(shop: Shop, row: Row, sent: Changes) {
       : row.technicians,
   }
   await checkLines(shop, servedLines(changed))
-  await serve(shop, row.id, peopleOn(row), peopleOn(changed))
+  await serve(shop, row, changed)
   await updateOrder(shop, row, { ...changed, revision: row.revision + 1 })
 }
 

@@ -11,9 +11,10 @@ import type {
 } from '@velmora/contract/rooms/checkouts'
 import { timeLine } from '@velmora/contract/rooms/orders'
 import type { PricedUnit, QuotedUnit, UnitStaff } from '@velmora/contract/sales/orders'
+import type { PaymentLine } from '@velmora/contract/sales/payment'
 import { minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray } from 'drizzle-orm'
+import { and, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { memberCards } from '../members/cards/cards'
 import { memberRecords } from '../members/profile/record'
@@ -41,10 +42,10 @@ import { settle } from '../sales/settle/settle'
 import type { Bill, Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'
 import { endOrders, findOrder, lockOrder, ordersWith } from './change'
-import { cardsWhere } from './hand-cards'
+import { cardClosed, cardsWhere } from './hand-cards'
 import { idsOf, sameAddons, shownStaff, unitByUnit } from './lines'
-import { chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
-import { hand_card, room_bill, room_order, type StoredLine } from './schema'
+import { billOf, chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
+import { hand_card, room_order, type StoredLine } from './schema'
 
 type Sent<Path extends keyof RoomCheckoutCalls> = Read<RoomCheckoutCalls[Path]['sent']>
 
@@ -88,6 +89,7 @@ function withSentChanges(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[
 
 const quotedCard = z.object({
   id,
+  current_order_id: maybe(id),
   order: z
     .object({
       product: lines(
@@ -140,8 +142,8 @@ async function withUnits(shop: Shop, orders: Order[], units: RoomUnit[][]): Prom
 }
 
 async function quoteRoom(shop: Shop, sent: Sent<'/room/consume/dealOrder'>) {
-  const { consume_id, users_id, products = [], taohe = [], hand_card = [], ...choices } = sent
-  const order = await findOrder(shop, consume_id)
+  const { consume_id, order_id, users_id, products = [], taohe = [], hand_card = [], ...choices } = sent
+  const order = await findOrder(shop, consume_id, { order_id })
   const cards = await ordersWith(shop, order)
   const slots = slotsOf(order).map((staffs, at) => {
     const { card_id = 0, is_used, staffs: typedStaff } = taohe[at] ?? {}
@@ -173,14 +175,17 @@ function withoutMoney({ staff_id, is_zd, self }: Staff, { names }: Order): UnitS
   return { id: staff_id, staff_id, name, is_zd, self, money: '0.00', commission: { name, money: '0.00', achievement: '0.00' } }
 }
 
-const sentUnitsOf = (cards: QuotedHandCard[], { row }: Order): QuotedCardUnit[] =>
-  cards.find(({ id }) => id === row.hand_card_id)?.order?.product ?? []
+/** The card of an order, unless the phone still shows the guest before. */
+const shownCard = (cards: QuotedHandCard[], { row }: Order) =>
+  cards.find(({ id, current_order_id = row.id }) => id === row.hand_card_id && current_order_id === row.id)
+
+const sentUnitsOf = (cards: QuotedHandCard[], order: Order): QuotedCardUnit[] => shownCard(cards, order)?.order?.product ?? []
 
 /** In the order in which they were sent. */
-async function ordersOf(shop: Shop, cards: { id: Id }[]): Promise<Order[]> {
+async function ordersOf(shop: Shop, cards: QuotedHandCard[], pay?: PaymentLine[]): Promise<Order[]> {
   if (!cards.length) refuse('未选择手牌！')
   const orders = await ordersWhere(shop, and(running, inArray(room_order.hand_card_id, idsOf(cards))))
-  return cards.map(({ id }) => orders.find(({ row }) => row.hand_card_id === id) ?? refuse('手牌未开牌，或已结账'))
+  return cards.map(card => orders.find(order => shownCard([card], order)) ?? refuseOutdated(shop, pay, cardClosed))
 }
 
 async function quoteCards(shop: Shop, { user_id, hand_cards = [], ...choices }: Sent<'/room/handcard/commission'>): Promise<HandCardQuote> {
@@ -233,13 +238,18 @@ async function settleParts(
 }
 
 async function settleRoom(shop: Shop, sent: Sent<'/room/consume/order'>) {
-  const { consume_id, users_id, products = [], taohe = [], handCardProducts = [], discount, extra } = sent
-  const order = await lockOrder(shop, consume_id)
+  const { consume_id, users_id, products = [], taohe = [], handCardProducts = [], discount, extra, payment_method } = sent
+  const order = await lockOrder(shop, consume_id, sent)
+  // Another phone may have put another member on the bill: this one's cards do not pay for him.
+  if (users_id !== undefined && (users_id || null) !== (await billOf(shop, order)).users_id)
+    refuseOutdated(shop, payment_method, '该房台已更换会员，请核对')
   const cards = await ordersWith(shop, order)
+  const gone = handCardProducts.find(line => !cards.some(({ name }) => name === line.hand_card))
+  if (gone) refuseOutdated(shop, payment_method, `手牌${gone.hand_card}已关牌或已结账`)
   const slots = slotsOf(order)
-  if (taohe.length !== slots.length) refuse('请选择套盒卡')
+  if (taohe.length !== slots.length) refuseOutdated(shop, payment_method, '请选择套盒卡')
   const pay = payOf(shop, sent)
-  const settled = await settleParts(
+  return settleParts(
     shop,
     [
       { order, sentUnits: products.map(paidUnit) },
@@ -259,17 +269,12 @@ async function settleRoom(shop: Shop, sent: Sent<'/room/consume/order'>) {
       return { number: '1', addons: [], box: use_card_id, close: close === 1, staffs: withAskedFor(staff_arr, staffs) }
     }),
   )
-  await shop.tx
-    .update(room_bill)
-    .set({ users_id: users_id || null })
-    .where(eq(room_bill.id, order.row.bill_id!))
-  return settled
 }
 
 async function settleCards(shop: Shop, sent: Sent<'/room/handcard/payment'>) {
   await lockStore(shop.tx, shop.store)
   const { hand_cards = [] } = sent
-  const orders = await ordersOf(shop, hand_cards)
+  const orders = await ordersOf(shop, hand_cards, sent.payment_method)
   const paid = ({ use_card, use_coupon_id, ...unit }: QuotedCardUnit): PaidUnit => ({
     ...unit,
     card: use_card?.id,
@@ -314,6 +319,7 @@ export default calls<RoomCheckoutCalls>({
       ...sentChoices,
       money_reward_switch: flag.default(1),
       consume_id: id,
+      order_id: maybe(id),
       users_id: memberOrGuest,
       products: json(lines(quotedUnit), []),
       taohe: json(lines(z.object({ card_id: z.coerce.number(), is_used: maybe(flag), staffs: lines(quotedStaff).optional() })), []),
@@ -331,7 +337,8 @@ export default calls<RoomCheckoutCalls>({
       ...settlement,
       ...sentChoices,
       consume_id: id,
-      users_id: memberOrGuest,
+      order_id: maybe(id),
+      users_id: z.union([z.literal(''), memberOrGuest]),
       products: json(lines(settledUnit), []),
       taohe: json(lines(z.object({ use_card_id: id, close: maybe(flag), staff_arr: lines(settledStaff).optional() })), []),
       handCardProducts: json(lines(settledUnit.extend({ hand_card: text(20) }), 5000), []),

@@ -7,6 +7,7 @@ import { bookOnline, payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { lockStore } from '../platform/chain'
+import { ownRows } from '../platform/database/rows'
 import { follower } from '../platform/followers'
 import { text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
@@ -19,16 +20,17 @@ import { returnPaid } from '../sales/settle/refund'
 import { settle } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
 import { addLines, lockOrder, updateOrder } from './change'
-import { roomCode } from './places'
+import { codeText } from './places'
 import { ordersWhere, running } from './read'
-import { guest_order, room_order, type StoredLine } from './schema'
+import { guest_order, room, room_order, type StoredLine } from './schema'
 
 /** A sale of its own, whose lines come to the room's order as paid. */
 const payOrder = customerPayment('room', async (shop, id, payee) => {
   const { tx, now } = shop
   await lockStore(tx, shop.store)
   const [guest] = await tx.select().from(guest_order).where(eq(guest_order.id, id))
-  const { lines, money, order_id } = guest!
+  // His store may have been emptied since.
+  const { lines, money, order_id } = guest ?? refuse('该订单已失效')
   const [order] = await ordersWhere(shop, and(eq(room_order.id, order_id), running))
   if (!order) refuse('该房台已结账')
   await settle(shop, {
@@ -49,13 +51,16 @@ const payOrder = customerPayment('room', async (shop, id, payee) => {
 export const orderByCode = act({
   who: '顾客',
   what: '扫码点单',
-  fields: { code: '点单码内容，如 room/1001/1002', items: '商品名称，多个用逗号隔开' },
-  input: z.object({ code: text(100, 1, '请填写点单码'), items: text(500, 1, '请选择商品项目') }),
+  fields: { code: '扫码得到的网址', items: '商品名称，多个用逗号隔开' },
+  input: z.object({ code: text(500, 1, '请填写点单码'), items: text(500, 1, '请选择商品项目') }),
   async run(outsider, { code, items }) {
     const { tx, store: storeId, now } = outsider
-    const room = Number(code.split('/').at(-1))
-    if (code !== roomCode(outsider, room)) refuse('点单码无效')
-    const { row, name } = await lockOrder(outsider, room)
+    const [place] = await tx
+      .select()
+      .from(room)
+      .where(and(ownRows(outsider, room), eq(room.secret, code.split('/').at(-1)!)))
+    if (!place || !code.endsWith(codeText(place))) refuse('点单码无效')
+    const { row, name } = await lockOrder(outsider, place.id)
     const wanted = items.split(/[,，、]/).map(item => item.trim())
     const found = await tx
       .select({ id: product.id, name: product.name, price: product.price })

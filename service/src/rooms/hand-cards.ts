@@ -11,6 +11,7 @@ import { calls, type Read } from '../platform/http/calls'
 import { count, id, json, lines, maybe, page, text, units } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
+import { refuseOutdated } from '../sales/settle/charge'
 import { changeLines, endOrders } from './change'
 import { pauseColumns } from './clock'
 import { serving } from './lines'
@@ -30,6 +31,8 @@ async function withOrders(shop: Shop, found: Awaited<ReturnType<typeof selectHan
     return handCard(card, rule as BillingRule | null, order, now)
   })
 }
+
+export const cardClosed = '手牌未开牌，或已结账'
 
 /** By their numbers. */
 export const byNumber = [sql`length(${hand_card.number})`, asc(hand_card.number)]
@@ -79,7 +82,7 @@ export async function operateOn(shop: Shop, { hand_card_id, operate, order_id, r
     await tx.insert(room_order).values({ store_id: store, hand_card_id, start_time: now(), created_at: now() })
     return cardInfo(shop, hand_card_id)
   }
-  if (!current_order_id || (order_id && order_id !== current_order_id)) refuse(`手牌${number}已关牌或已结账`)
+  if (!current_order_id || (order_id && order_id !== current_order_id)) refuseOutdated(shop, [], `手牌${number}已关牌或已结账`)
   const [order] = await ordersWhere(shop, eq(room_order.id, current_order_id))
   const { row } = order!
   if (operate === 'close') await endOrders(shop, [row.id])

@@ -1,5 +1,5 @@
 // What runs in rooms, from the opening to the checkout.
-import type { OrderCalls, PostedLine, RoomBillEntry, RoomBillRow } from '@velmora/contract/rooms/orders'
+import type { OrderCalls, PostedLine, RoomBillEntry, RoomBillRow, ShownRoom } from '@velmora/contract/rooms/orders'
 import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, eq, exists, inArray, not } from 'drizzle-orm'
 import { z } from 'zod'
@@ -8,15 +8,17 @@ import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { dateText, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { count, flag, id, json, lines, maybe, page, text } from '../platform/input'
+import { count, flag, id, idsOf, json, lines, maybe, page, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { addLines, changeLines, endOrders, findOrder, lockOrder, notOpen, ordersWith, updateOrder } from './change'
+import { refuseOutdated } from '../sales/settle/charge'
+import { addLines, changeLines, endOrders, findOrder, lockOrder, ordersWith, updateOrder } from './change'
 import { pauseColumns, secondsUsed } from './clock'
-import { cardsWith } from './hand-cards'
+import { cardClosed, cardsWith } from './hand-cards'
 import { replaceLines, sentLine, serving } from './lines'
 import { roomInfo } from './places'
-import { allLines, chargeOf, ordersWhere, roomOrder, running, totalOf, type Order } from './read'
+import { restartStaff } from './queue'
+import { allLines, billOf, chargeOf, ordersWhere, roomOrder, running, totalOf, type Order } from './read'
 import { room_bill, room_order } from './schema'
 
 const sentRoom = z.object({
@@ -34,11 +36,12 @@ const posted = z.object({
   users_id: maybe(id),
   remark: text(500).optional(),
   hand_card_id: text(10_000).optional(),
+  hand_card_orders: text(10_000).optional(),
 })
 
 export async function postOrders(
   shop: Shop,
-  { rooms, users_id, remark, hand_card_id, ...sent }: Read<OrderCalls['/room/consume/post']['sent']>,
+  { rooms, users_id, remark, hand_card_id, hand_card_orders, ...sent }: Read<OrderCalls['/room/consume/post']['sent']>,
 ) {
   const { tx, store, now } = shop
   if (!rooms.length) refuse('请选择房台')
@@ -49,9 +52,8 @@ export async function postOrders(
   for (const one of rooms) {
     const changes = { revision: one.revision, lines: one.products, technicians: one.artificers }
     if (one.edit) {
-      const { row } = await findOrder(shop, one.room_id)
-      if (one.id && one.id !== row.id) refuse(notOpen)
-      if (changes.lines || changes.technicians) await changeLines(shop, row, changes)
+      const { row } = await findOrder(shop, one.room_id, { order_id: one.id })
+      if (changes.lines || changes.technicians || hand_card_id !== undefined) await changeLines(shop, row, changes)
       bill = row.bill_id!
       orders.push(row.id)
       continue
@@ -74,7 +76,8 @@ export async function postOrders(
       .update(room_bill)
       .set({ users_id: users_id || undefined, remark })
       .where(eq(room_bill.id, bill!))
-  if (hand_card_id !== undefined) await takeCards(shop, orders[0]!, hand_card_id.split(',').filter(Boolean).map(Number))
+  if (hand_card_id !== undefined)
+    await takeCards(shop, orders[0]!, idsOf(hand_card_id), hand_card_orders ? idsOf(hand_card_orders) : undefined)
   return { id: bill! }
 }
 
@@ -86,11 +89,12 @@ async function checkBill({ tx, store }: Shop, id: Id): Promise<Id> {
   return bill?.id ?? refuse(notFound)
 }
 
-/** These hand cards, and no others, go with an order. */
-async function takeCards(shop: Shop, order: Id, cards: Id[]) {
+/** These hand cards, and no others, go with an order. `seen`: their own orders, as the phone knows them. */
+async function takeCards(shop: Shop, order: Id, cards: Id[], seen?: Id[]) {
   const { tx } = shop
-  const open = cards.length ? await ordersWhere(shop, and(running, inArray(room_order.hand_card_id, cards))) : []
-  if (open.length < new Set(cards).size) refuse('手牌未开牌，或已结账')
+  const found = cards.length ? await ordersWhere(shop, and(running, inArray(room_order.hand_card_id, cards))) : []
+  const open = seen ? found.filter(({ row }) => seen.includes(row.id)) : found
+  if (open.length < cards.length) refuseOutdated(shop, [], cardClosed)
   const taken = open.find(({ row }) => row.with_id && row.with_id !== order)
   if (taken) refuse(`手牌${taken.name}已在其他房台使用`)
   await tx
@@ -103,14 +107,12 @@ async function takeCards(shop: Shop, order: Id, cards: Id[]) {
 
 async function openRoom(shop: Shop, { id }: { id: Id }) {
   const order = await findOrder(shop, id)
-  const { bill_id } = order.row
-  const [bill] = await shop.tx.select().from(room_bill).where(eq(room_bill.id, bill_id!))
-  const { users_id, remark } = bill!
+  const { id: bill_id, users_id, remark } = await billOf(shop, order)
   const [user] = await memberRecords(shop, users_id ? [users_id] : [])
   return {
     room: await roomInfo(shop, id),
     room_consume: roomOrder(order, shop.now()),
-    consume: { id: bill_id!, users_id: users_id ?? ('' as const), remark, user: user ?? null },
+    consume: { id: bill_id, users_id: users_id ?? ('' as const), remark, user: user ?? null },
     hand_card: await cardsWith(shop, order.row.id),
   }
 }
@@ -155,14 +157,14 @@ async function listBills(shop: Shop, { status, ...sent }: PageQuery & { status?:
   return { list: rows, ...page }
 }
 
-async function addOrder(shop: Shop, { room_id, products }: { room_id: Id; products: PostedLine[] }) {
-  const { row } = await lockOrder(shop, room_id)
+async function addOrder(shop: Shop, { products, ...shown }: ShownRoom & { products: PostedLine[] }) {
+  const { row } = await lockOrder(shop, shown.room_id, shown)
   await addLines(shop, row, replaceLines([], products))
   return null
 }
 
-async function moveOrder(shop: Shop, { room_id, new_room_id }: { room_id: Id; new_room_id: Id }) {
-  const order = await lockOrder(shop, room_id)
+async function moveOrder(shop: Shop, { new_room_id, ...shown }: ShownRoom & { new_room_id: Id }) {
+  const order = await lockOrder(shop, shown.room_id, shown)
   const place = await roomInfo(shop, new_room_id)
   if (place.status !== 1) refuse(`${place.name}已停用`)
   if (place.room_consume) refuse('该房台处于已开台的状态，请转至空闲房台')
@@ -171,20 +173,21 @@ async function moveOrder(shop: Shop, { room_id, new_room_id }: { room_id: Id; ne
   return null
 }
 
-async function suspend(shop: Shop, { room_id, pause }: { room_id: Id; pause?: Flag }) {
-  const { row } = await lockOrder(shop, room_id)
+async function suspend(shop: Shop, { pause, ...shown }: ShownRoom & { pause?: Flag }) {
+  const { row } = await lockOrder(shop, shown.room_id, shown)
   await updateOrder(shop, row, pauseColumns(row, pause === undefined ? !row.suspend_time : pause === 1, shop.now()))
   return null
 }
 
-async function resetClock(shop: Shop, { id }: { id: Id }) {
-  const { row } = await lockOrder(shop, id)
+async function resetClock(shop: Shop, { id, ...shown }: { id: Id; order_id?: Id }) {
+  const { row } = await lockOrder(shop, id, shown)
   await updateOrder(shop, row, { start_time: shop.now(), suspend_time: null, suspended: 0, charged: '0.00', charged_seconds: 0 })
+  await restartStaff(shop, row.id)
   return null
 }
 
-async function shutDown(shop: Shop, { room_id }: { room_id: Id }) {
-  const order = await lockOrder(shop, room_id)
+async function shutDown(shop: Shop, shown: ShownRoom) {
+  const order = await lockOrder(shop, shown.room_id, shown)
   if (order.served.some(line => line.paid !== undefined)) refuse('该房台有已付款的项目，请结账')
   await endOrders(shop, [order.row.id, ...(await ordersWith(shop, order)).map(({ row }) => row.id)])
   return null
@@ -192,6 +195,7 @@ async function shutDown(shop: Shop, { room_id }: { room_id: Id }) {
 
 const right = 'roomConsume'
 const writes = { writes: true, right } as const
+const shown = { room_id: id, order_id: maybe(id) }
 
 export default calls<OrderCalls>({
   '/room/consume/post': { ...writes, input: posted, run: postOrders },
@@ -200,11 +204,11 @@ export default calls<OrderCalls>({
   '/room/consume': { right, input: z.object({ ...page, status: maybe(flag) }), run: listBills },
   '/room/consume/add/order': {
     ...writes,
-    input: z.object({ room_id: id, products: json(lines(sentLine), []) }),
+    input: z.object({ ...shown, products: json(lines(sentLine), []) }),
     run: addOrder,
   },
-  '/room/consume/turntable': { ...writes, input: z.object({ room_id: id, new_room_id: id }), run: moveOrder },
-  '/room/consume/suspend': { ...writes, done: '操作成功', input: z.object({ room_id: id, pause: flag.optional() }), run: suspend },
-  '/room/consume/resetTime': { ...writes, input: z.object({ id }), run: resetClock },
-  '/room/consume/shutdown': { ...writes, input: z.object({ room_id: id }), run: shutDown },
+  '/room/consume/turntable': { ...writes, input: z.object({ ...shown, new_room_id: id }), run: moveOrder },
+  '/room/consume/suspend': { ...writes, done: '操作成功', input: z.object({ ...shown, pause: flag.optional() }), run: suspend },
+  '/room/consume/resetTime': { ...writes, input: z.object({ id, order_id: maybe(id) }), run: resetClock },
+  '/room/consume/shutdown': { ...writes, input: z.object(shown), run: shutDown },
 })

@@ -15,7 +15,8 @@ import { checkRule, ruleColumns, timing } from './rules'
 import { price_config, room, room_area, room_order } from './schema'
 
 /** What the code of a room says, by which guests order. */
-export const roomCode = ({ store }: Pick<Shop, 'store'>, id: Id) => `room/${store}/${id}`
+export const codeText = ({ store_id, id, secret }: Pick<typeof room.$inferSelect, 'store_id' | 'id' | 'secret'>) =>
+  `room/${store_id}/${id}/${secret}`
 
 async function roomsWhere(shop: Shop, condition?: SQL): Promise<RoomTable[]> {
   const rows = await shop.tx
@@ -45,6 +46,12 @@ async function roomsWhere(shop: Shop, condition?: SQL): Promise<RoomTable[]> {
 }
 
 export const roomInfo = async (shop: Shop, id: Id) => (await roomsWhere(shop, eq(room.id, id)))[0] ?? refuse(notFound)
+
+async function withCode(shop: Shop, { id }: { id: Id }) {
+  const info = await roomInfo(shop, id)
+  const [row] = await shop.tx.select().from(room).where(eq(room.id, id))
+  return { info: { ...info, qrcode: codePicture(codeText(row!)) } }
+}
 
 const selectAreas = ({ tx }: Shop) => tx.select({ id: room_area.id, name: room_area.name, sort: room_area.sort }).from(room_area)
 const bySort = [asc(room_area.sort), asc(room_area.id)]
@@ -120,11 +127,7 @@ const one = z.object({ id })
 
 export default calls<PlaceCalls>({
   '/room/platform/all': { right, input: z.object({ status: maybe(oneOrTwo) }), run: roomsByArea },
-  '/room/platform/info': {
-    right,
-    input: one,
-    run: async (shop, { id }) => ({ info: { ...(await roomInfo(shop, id)), qrcode: codePicture(roomCode(shop, id)) } }),
-  },
+  '/room/platform/info': { right, input: one, run: withCode },
   '/room/platform/post': { writes: true, right, input: form, run: saveRoom },
   '/room/platform/del': { writes: true, right, input: one, run: deleteRoom },
   '/room/platform/area': { right, input: z.object(page), run: areaList },

@@ -5,6 +5,7 @@ import type { Timing } from '@velmora/contract/rooms/places'
 import type { BillingRule } from '@velmora/contract/rooms/rules'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql, type SQL } from 'drizzle-orm'
+import { users } from '../members/schema'
 import { timeText } from '../platform/dates'
 import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
@@ -12,7 +13,7 @@ import { timeCharge } from '../sales/price/time-charge'
 import { clockOf, minutesOf, secondsUsed } from './clock'
 import { namesFor, shownLine, shownStaff, timeLineOf, unpaidTotal, type Names } from './lines'
 import { ruleColumns } from './rules'
-import { hand_card, price_config, room, room_order, type StoredLine } from './schema'
+import { hand_card, price_config, room, room_bill, room_order, type StoredLine } from './schema'
 
 type Row = typeof room_order.$inferSelect
 export type Place = Pick<
@@ -59,6 +60,17 @@ export async function ordersWhere(shop: Pick<Shop, 'tx' | 'store'>, condition: S
     names,
     served: served[at]!,
   }))
+}
+
+/** The bill of a room's order. Whoever has been deleted since pays as anybody does. */
+export async function billOf({ tx }: Pick<Shop, 'tx'>, { row }: Order) {
+  const { id, remark } = room_bill
+  const [bill] = await tx
+    .select({ id, remark, users_id: users.id })
+    .from(room_bill)
+    .leftJoin(users, and(eq(users.id, room_bill.users_id), isNull(users.deleted_at)))
+    .where(eq(id, row.bill_id!))
+  return bill!
 }
 
 /** What its time costs up to a moment: in each room by that room's rule. */

@@ -1,17 +1,19 @@
 import { boxSetLine, timeLine, type RoomOrderRoom } from '@velmora/contract/rooms/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
-import { eq } from 'drizzle-orm'
+import { eq, like } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { moveMember } from '../members/ledger'
-import { users_card } from '../members/schema'
+import { users, users_card } from '../members/schema'
 import { followPayments } from '../platform/outside/in-app'
 import { sandbox_charge } from '../platform/outside/schema'
-import { records } from '../sales/schema'
+import { records, scan_payments } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { refund } from '../sales/settle/refund'
 import { exampleShop } from '../sales/testing'
+import { codeText } from './places'
+import { guest_order, room } from './schema'
 
 const { shop, db, S, T, H, label, A, B, X, member } = await exampleShop()
 const start = '2027-01-31T09:00:00+08:00'
@@ -93,6 +95,7 @@ test('an edit of an older order is refused; a member or a hand card changes no l
 
   expect(await edit(id, { revision, products: [{ product_id: H, number: 3 }] })).toMatchObject({ code: 0 })
   expect(await edit(id, { revision, products: [] })).toMatchObject({ code: -1, data: { reason: 'edited' } })
+  expect(await edit(id, { revision }, { hand_card_id: '' })).toMatchObject({ code: -1, data: { reason: 'edited' } })
   expect(await edit(id, {}, { users_id: X, remark: '靠窗' })).toMatchObject({ code: 0 })
   expect(await edit(id, {}, { users_id: '' })).toMatchObject({ code: 0 })
   expect(await info(id)).toMatchObject({
@@ -160,6 +163,65 @@ test('the turn goes round; who was asked for keeps his place, and who is kept fo
   shop.setTime(start)
 })
 
+test('staff are free once their own services are over, counted from when they were given; goods keep nobody', async () => {
+  const at = (time: string) => shop.setTime(`2027-02-01T${time}:00+08:00`)
+  const time = (seconds: number) => seconds && new Date(seconds * 1000 + 8 * 3600_000).toISOString().slice(11, 16)
+  const busy = async (order_id?: Id) => {
+    const people = (await shop.call('/staff/byJob', { queue: 1, order_id })).flatMap(group => group.staffs)
+    return [A, B].map(id => time(people.find(one => one.id === id)!.busy_time))
+  }
+  const by = (staff_id: Id) => ({ staff: [{ staff_id, is_zd: 0 as const }] })
+  at('10:00')
+  const first = await openRoom({ products: [{ product_id: H, number: 1, ...by(B) }] })
+  const order = (await info(first)).room_consume.id
+  expect(await busy()).toEqual([0, 0])
+  const lines = [
+    { product_id: H, number: 1 },
+    { product_id: S, number: 1, ...by(A) },
+  ]
+  await edit(first, { products: lines })
+  expect(await busy()).toEqual(['11:00', 0])
+  expect(await busy(order)).toEqual([0, 0])
+
+  at('10:30')
+  await shop.call('/room/consume/suspend', { room_id: first, pause: 1 })
+  at('10:50')
+  expect(await busy()).toEqual(['11:20', 0])
+  await shop.call('/room/consume/suspend', { room_id: first, pause: 0 })
+  // What he gets before he is done comes after that; what he gets later begins then.
+  await edit(first, { products: [lines[0]!, { product_id: S, number: 2, ...by(A) }] })
+  expect(await busy()).toEqual(['12:20', 0])
+  at('13:00')
+  expect(await busy()).toEqual([0, 0])
+  await edit(first, { products: [lines[0]!, { product_id: S, number: 3, ...by(A) }] })
+  expect(await busy()).toEqual(['14:00', 0])
+  const second = await newRoom()
+  const takes = (room_id: Id, staff_id: Id) => post({ room_id, artificers: [{ staff_id, is_zd: 1, products: [] }] })
+  expect((await takes(second, A)).msg).toBe('A正在服务中，请选择其他员工')
+
+  // In the next room he has no item yet; the first one is none of his any more, whatever becomes of it.
+  at('14:00')
+  expect((await takes(second, A)).msg).toBe('')
+  await shop.call('/room/consume/resetTime', { id: first })
+  await edit(first, { products: [] })
+  at('20:00')
+  expect(await busy()).toEqual(['20:00', 0])
+  // Nobody knows how long T takes.
+  const artificers = [{ staff_id: A, is_zd: 1 as const, products: [{ product_id: S, number: 1 }] }]
+  await edit(second, { artificers: [{ ...artificers[0]!, products: [{ product_id: T, number: 1 }] }] })
+  at('23:00')
+  expect(await busy()).toEqual(['23:00', 0])
+  await edit(second, { artificers })
+  expect(await busy()).toEqual(['00:00', 0])
+  // The room's clock begins anew, and his work with it.
+  at('23:30')
+  await shop.call('/room/consume/resetTime', { id: second })
+  expect(await busy()).toEqual(['00:30', 0])
+  for (const room_id of [first, second]) await shop.call('/room/consume/shutdown', { room_id })
+  expect(await busy()).toEqual([0, 0])
+  shop.setTime(start)
+})
+
 test('a room is paid with its time, its hand card and a box set, and can be paid again after a refund', async () => {
   // Nothing happens on the full second.
   shop.setTime('2027-01-31T09:00:00.300+08:00')
@@ -199,8 +261,6 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   const [box] = await shop.call('/room/consume/cardList', { users_id })
   expect(box).toMatchObject({ id: held!.id, card_id: held!.id })
 
-  // A minute later the customer still pays what he was shown.
-  shop.setTime('2027-01-31T10:01:01+08:00')
   const sentUnit = (unit: (typeof quoted.products)[number]) => ({
     product_id: unit.product_id!,
     real_consume: unit.real_consume,
@@ -214,6 +274,10 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
     handCardProducts: jsonText(quoted.hand_card[0]!.order.product.map(unit => ({ ...sentUnit(unit), hand_card: '101' }))),
     taohe: jsonText([{ use_card_id: held!.id }]),
   }
+  // An hour later it costs something else. A minute later the customer still pays what he was shown.
+  shop.setTime('2027-01-31T11:01:01+08:00')
+  expect(await shop.reply('/room/consume/order', bill)).toMatchObject({ code: -1, data: { reason: 'changed' } })
+  shop.setTime('2027-01-31T10:01:01+08:00')
   await shop.call('/room/consume/add/order', { room_id: id, products: jsonText([{ product_id: T, number: 1 }]) })
   expect(await shop.reply('/room/consume/order', bill)).toMatchObject({ code: -1, data: { reason: 'changed' } })
   await edit(id, { products })
@@ -233,6 +297,98 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   expect(gone).toMatchObject({ code: -1, msg: '剩余次数不足' })
   await shop.call('/room/consume/shutdown', { room_id: id })
   shop.setTime(start)
+})
+
+test('a phone that still shows the guest before does nothing to the next', async () => {
+  const users_id = await member('X')
+  await shop.inside(shop => moveMember(shop, { users_id, field: 'money', value: 500, type_name: '办卡' }))
+  const tea = { products: [{ product_id: H, number: 1 }] }
+  const room_id = await openRoom(tea, { users_id })
+  const order_id = (await info(room_id)).room_consume.id
+  const outdated = (msg: string) => ({ code: -1, msg, data: { reason: 'changed' } })
+
+  // She is asked for 25.00, and pays by scan, while another phone does something else to her bill.
+  const { id: charge_id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: '25.00' })
+  await shop.sandbox(`charge/${charge_id}`, { status: 'paid' })
+  await shop.call('/payment/status', { id: charge_id })
+  const returned = async () => (await db.select().from(scan_payments).where(eq(scan_payments.id, charge_id)))[0]!.payment_status === 3
+  const pay = (extra = {}) =>
+    shop.reply('/room/consume/order', {
+      consume_id: room_id,
+      order_id,
+      users_id,
+      due: '25.00',
+      payment_method: jsonText([{ id: 10, money: '25.00', charge_id }]),
+      products: jsonText([{ product_id: H }]),
+      ...extra,
+    })
+  const token = await card('303')
+  const handCardProducts = jsonText([{ product_id: H, hand_card: token.number }])
+  expect(await pay({ handCardProducts })).toMatchObject(outdated('手牌303已关牌或已结账'))
+  expect(await returned()).toBe(true)
+
+  // From her balance nothing is taken unseen either, nor from that of the member who was there before.
+  const fromBalance = (extra = {}) => {
+    const products = jsonText([{ product_id: H, use_card_id: balance, typed: 0, users_product: { product_price: '25.00' } }])
+    return pay({ due: '0.00', payment_method: '[]', products, ...extra })
+  }
+  const balance = (await shop.call('/room/consume/dealOrder', { consume_id: room_id, users_id })).products[0]!.use_card!.id
+  await shop.call('/room/consume/add/order', { room_id, order_id, products: jsonText(tea.products) })
+  expect(await fromBalance()).toMatchObject(outdated('账单已变动，请重新结算'))
+  await edit(room_id, tea, { users_id: X })
+  expect(await fromBalance()).toMatchObject(outdated('该房台已更换会员，请核对'))
+
+  await shop.call('/room/consume/shutdown', { room_id, order_id })
+  expect(await pay()).toMatchObject(outdated('该房台未开台，或已结账'))
+  expect(await post({ room_id, ...tea }, { users_id })).toMatchObject({ code: 0 })
+  const before = await info(room_id)
+  const seen = { room_id, order_id }
+  const replies = [
+    await shop.reply('/room/consume/shutdown', seen),
+    await shop.reply('/room/consume/turntable', { ...seen, new_room_id: await newRoom() }),
+    await shop.reply('/room/consume/suspend', { ...seen, pause: 1 }),
+    await shop.reply('/room/consume/resetTime', { id: room_id, order_id }),
+    await shop.reply('/room/consume/add/order', { ...seen, products: jsonText(tea.products) }),
+    await edit(room_id, { id: order_id, products: [] }),
+    await shop.reply('/room/consume/dealOrder', { consume_id: room_id, order_id, users_id }),
+    await fromBalance(),
+  ]
+  for (const reply of replies) expect(reply).toMatchObject(outdated('该房台已换了客人，请核对'))
+  expect(await info(room_id)).toEqual(before)
+
+  // The same with her hand card, which somebody else carries by now.
+  const turn = (operate: 'close' | 'open') => shop.call('/room/handcard/order', { hand_card_id: token.id, operate })
+  await turn('close')
+  await turn('open')
+  const hand_cards = jsonText([token])
+  expect(
+    await shop.reply('/room/handcard/order', { hand_card_id: token.id, operate: 'close', order_id: token.current_order_id }),
+  ).toMatchObject(outdated('手牌303已关牌或已结账'))
+  const joined = { hand_card_id: String(token.id), hand_card_orders: String(token.current_order_id) }
+  for (const reply of [
+    await shop.reply('/room/handcard/commission', { hand_cards }),
+    await shop.reply('/room/handcard/payment', { hand_cards, due: '0.00', payment_method: '[]' }),
+    await edit(room_id, {}, joined),
+  ])
+    expect(reply).toMatchObject(outdated('手牌未开牌，或已结账'))
+  await turn('close')
+  await shop.call('/room/consume/shutdown', { room_id })
+})
+
+test('a guest who is no member any more pays as anybody does', async () => {
+  const users_id = await member('X')
+  const consume_id = await openRoom({ products: [{ product_id: H, number: 1 }] }, { users_id })
+  await db.update(users).set({ deleted_at: shop.service.now() }).where(eq(users.id, users_id))
+  const { consume } = await info(consume_id)
+  expect(consume).toMatchObject({ users_id: '', user: null })
+  const payment_method = jsonText([{ id: 4 as const, money: '25.00' }])
+  await shop.call('/room/consume/order', {
+    consume_id,
+    users_id: '',
+    due: '25.00',
+    payment_method,
+    products: jsonText([{ product_id: H }]),
+  })
 })
 
 test('a hand card keeps the staff and add-ons of its units, and is paid by itself', async () => {
@@ -269,21 +425,21 @@ test('a hand card keeps the staff and add-ons of its units, and is paid by itsel
 
 test('guests order by the code of their room; what they pay at once stays paid, and goes back when it is refunded', async () => {
   const room_id = await openRoom()
-  const order = async (items: string) => {
+  const [row] = await db.select().from(room).where(eq(room.id, room_id))
+  const order = async (items: string, code = `https://shop.example/${codeText(row!)}`) => {
     const { list } = await shop.sandbox<{ list: { what: string }[] }>('acts')
     const place = list.findIndex(({ what }) => what === '扫码点单')
-    return (
-      await shop.sandbox<{ msg: string }>(`act/${place}`, { store: shop.store, sent: { code: `room/${shop.store}/${room_id}`, items } })
-    ).msg
+    return (await shop.sandbox<{ msg: string }>(`act/${place}`, { store: shop.store, sent: { code, items } })).msg
   }
   expect([await order('H'), await order('H'), await order('Q')]).toEqual(['', '', '没有Q'])
+  expect(await order('H', `room/${shop.store}/${room_id}`)).toBe('点单码无效')
   expect((await info(room_id)).room_consume).toMatchObject({ total: '50.00', products: [{ product_id: H, number: 2, paid: 0 }] })
 
   await shop.call('/edit/profile', { qrcode_order_pay: 1 })
   expect((await shop.call('/store/info')).info.qrcode_order_pay).toBe(1)
   expect(await order('T')).toBe('')
   expect((await info(room_id)).room_consume.products).toHaveLength(1)
-  const charges = () => db.select().from(sandbox_charge)
+  const charges = () => db.select().from(sandbox_charge).where(like(sandbox_charge.id, 'in-app%'))
   await expect.poll(charges).toMatchObject([{ amount: '80.00', status: 'waiting' }])
   await shop.sandbox(`charge/${(await charges())[0]!.id}`, { status: 'paid' })
   await expect.poll(async () => (await info(room_id)).room_consume.products).toMatchObject([{ paid: 0 }, { product_id: T, paid: 1 }])
@@ -312,5 +468,12 @@ test('guests order by the code of their room; what they pay at once stays paid, 
   expect((await info(room_id)).room_consume).toMatchObject({ total: '105.00', products: [{ paid: 0 }, { paid: 0 }] })
   await followPayments.run(shop.service)
   expect(await charges()).toMatchObject([{ status: 'returned' }])
+
+  // Whoever pays once the store has been emptied has his money back at once.
+  expect(await order('T')).toBe('')
+  await expect.poll(charges).toHaveLength(2)
+  await db.delete(guest_order).where(eq(guest_order.order_id, (await info(room_id)).room_consume.id))
+  await shop.sandbox(`charge/${(await charges())[1]!.id}`, { status: 'paid' })
+  await expect.poll(async () => (await followPayments.run(shop.service), await charges())).toMatchObject([{}, { status: 'returned' }])
   await shop.call('/room/consume/shutdown', { room_id })
 })

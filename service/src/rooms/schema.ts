@@ -3,7 +3,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
 import { users } from '../members/schema'
-import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
+import { count, createdAt, flag, id, money, neverNegative, ref, secret, storeId, time } from '../platform/database/columns'
 import { staff } from '../staff/schema'
 
 /** What time costs. */
@@ -49,6 +49,7 @@ export const room = pgTable(
     sort: count(),
     /** 1 in service, 2 not. */
     status: integer().$type<1 | 2>().notNull().default(1),
+    secret: secret(),
     ...timing(),
     created_at: createdAt(),
     deleted_at: time(),
@@ -147,8 +148,10 @@ export const staff_turn = pgTable(
     /** Smaller ones are next. */
     sort_num: count(),
     order_id: ref().references(() => room_order.id),
+    /** The second of that order's clock from which his services there count. */
+    since: integer().notNull().default(0),
+    /** Until when he is kept, and by which sign-in. */
     until: time(),
-    /** The sign-in that keeps him. */
     kept_by: text().notNull().default(''),
   },
   t => [index().on(t.store_id)],

@@ -19,8 +19,9 @@ export type Slot = BoxCardSlot & { product?: MemberCard & { isActive?: boolean }
 
 /** With the member as the room's bill knows him; without `users_id` nobody has asked for him yet. */
 export type RoomToPay = Partial<Pick<MemberRecord, 'name' | 'avatar' | 'integral' | 'password_open' | 'is_autograph'>> & {
-  /** The room. */
+  /** The room, and the order that is paid: another guest may be there by now. */
   consume_id: Id
+  order_id: Id
   users_id: Id | ''
   region: string
   roomName: string
@@ -29,7 +30,8 @@ export type RoomToPay = Partial<Pick<MemberRecord, 'name' | 'avatar' | 'integral
 const settled = (unit: RoomUnit): SettledUnit => ({ ...settledUnit(unit), real_consume: unit.real_consume })
 
 /** The bill of a room: what it costs with the offers and cards that are chosen, and its payment. */
-export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomName = '', ...member }: Partial<RoomToPay>) {
+export function useRoomCheckout({ consume_id = 0, order_id: shown, users_id, region = '', roomName = '', ...member }: Partial<RoomToPay>) {
+  let order_id = Number(shown) || undefined
   const ask = useAsk()
   const { price, prepare } = usePricing()
   const backAfter = useBackAfter()
@@ -55,6 +57,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     return {
       ...postInfo,
       consume_id,
+      order_id,
       use_card,
       users_id: orderOBj.id ?? '',
       money_reward_switch: sel_money_reward ? 1 : 0,
@@ -80,6 +83,8 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
     dealOrder.value = quote
     counted.value = !keepStaff
     showOffers(page, quote, noneWanted)
+    const gone = page.payHandCardList.find(card => !quote.hand_card.some(one => one.current_order_id === card.current_order_id))
+    if (gone) toast(`手牌${gone.number}已关牌或已结账`)
     page.payHandCardList = quote.hand_card
     const before = keepStaff ? page.list : []
     page.list = quote.products.map((unit, place) => {
@@ -111,6 +116,7 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
           ...page.postInfo,
           ...payment,
           consume_id,
+          order_id,
           users_id: page.orderOBj.id ?? '',
           full_minus_id: page.postInfo.full_minus_id === noneWanted ? '' : page.postInfo.full_minus_id,
           money_reward_switch: page.sel_money_reward ? 1 : 0,
@@ -136,18 +142,18 @@ export function useRoomCheckout({ consume_id = 0, users_id, region = '', roomNam
       products: receiptUnits([...page.list, ...cardLines.value]),
       taohe: page.taohe.map(({ card_id }) => ({ use_card_id: card_id })),
     }),
-    changed: () => void getInfo(),
+    // Another phone may have put another member on the bill.
+    changed: () => void readRoom(),
   })
 
-  async function open() {
-    if (users_id === undefined) {
-      const { code, data } = await ask(ApiCatalogue.roomconsumeinforoom({ id: consume_id }))
-      // Whatever is wrong, the quote says it.
-      if (code >= 0) Object.assign(page, { orderOBj: data.consume.user ?? {}, region: data.room.area_name, roomName: data.room.name })
-    }
+  async function readRoom() {
+    const { code, data } = await ask(ApiCatalogue.roomconsumeinforoom({ id: consume_id }))
+    // Whatever is wrong, the quote says it.
+    if (code >= 0 && (order_id ??= data.room_consume.id) === data.room_consume.id)
+      Object.assign(page, { orderOBj: data.consume.user ?? {}, region: data.room.area_name, roomName: data.room.name })
     await getInfo()
   }
-  void open()
+  void (users_id === undefined ? readRoom() : getInfo())
 
   return reactive({
     page,
