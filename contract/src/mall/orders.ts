@@ -110,8 +110,8 @@ export type MallStaffRow = StaffArrRow & { product_id: Id }
 export interface MallOrderCalls {
   /** `total_data` counts what waits for the shop among orders of this `type`. */
   '/users/order': Call<MallOrderQuery, PagedList<MallOrder> & { total_data: { total1: number; total9: number } }>
-  /** Orders that wait for the shop, by their type. */
-  '/users/order/index1': Call<undefined, Record<'total_data1' | 'total_data2' | 'total_data3' | 'total_data4' | 'total_data5', number>>
+  /** Orders that wait for the shop, by their type; 9 counts those that customers want to give back. */
+  '/users/order/index1': Call<undefined, Record<`total_data${1 | 2 | 3 | 4 | 5 | 9}`, number>>
   '/users/order/info': Call<{ id: Id }, MallOrder>
   '/users/order/express': Call<{ id: Id; express_number: string; express_company: string }>
   '/users/order/check': Call<{

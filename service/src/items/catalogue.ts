@@ -79,12 +79,14 @@ export async function listProducts(shop: Shop, query: ProductQuery): Promise<Pro
       )
     : new Map<string, Money>()
   const sold = query.sales ? await soldOnline(shop, list) : undefined
+  const stocks = query.sales && mergeAttrs ? await stockByItem(shop, list) : undefined
   const deposits = query.is_subscribe === undefined ? undefined : await depositsOf(shop)
   const records = (await withLabels(shop, list)).map(row => {
     const scanned = !!name && row.bar_code === name
     return {
       ...row,
       ...(sold && { shop_sales_volume: sold(row) }),
+      ...(stocks && !scanned && { stock: stocks.get(row.uuid) ?? 0 }),
       ...(deposits && { is_subscribe: (deposits.has(row.id) ? 1 : 0) as Flag, deposit: deposits.get(row.id) }),
       min_price: (!scanned && lowest.get(row.uuid)) || row.price,
       attr_names: scanned ? row.attr_name : '',
@@ -135,6 +137,18 @@ async function soldOnline({ tx, store }: Shop, rows: Pick<SkuRow, 'id' | 'uuid'>
     )
     .groupBy(product.uuid)
   return ({ uuid }: Pick<SkuRow, 'uuid'>) => sold.find(one => one.uuid === uuid)?.number ?? 0
+}
+
+/** How much of each item there is, whatever its specification. */
+async function stockByItem(shop: Shop, rows: Pick<SkuRow, 'uuid'>[]) {
+  const uuids = rows.map(({ uuid }) => uuid)
+  const counted = await shop.tx
+    .select({ uuid: product.uuid, stock: sql<number>`sum(${stock.stock})::float8` })
+    .from(product)
+    .innerJoin(stock, and(eq(stock.product_id, product.id), eq(stock.store_id, shop.store)))
+    .where(and(await onSale(shop), inArray(product.uuid, uuids)))
+    .groupBy(product.uuid)
+  return new Map(counted.map(row => [row.uuid, row.stock]))
 }
 
 /** Of all services that can be booked here. */

@@ -84,7 +84,7 @@ test('the stock changes by what was typed, not by what was sold meanwhile', asyn
 test('the catalogue is found by kind, name and barcode, an item in one row', async () => {
   const { uuid } = await itemWith(
     await add({
-      ...shirt({ attr_name: '红-S', price: 68, bar_code: '6901' }, { attr_name: '红-M', price: 60, bar_code: '6902' }),
+      ...shirt({ attr_name: '红-S', price: 68, bar_code: '6901', stock: 3 }, { attr_name: '红-M', price: 60, bar_code: '6902', stock: 4 }),
       name: '围裙Pro',
     }),
   )
@@ -100,6 +100,8 @@ test('the catalogue is found by kind, name and barcode, an item in one row', asy
   expect([whole, rest]).toMatchObject([{ uuid, price: '68.00', min_price: '60.00', attr_names: '' }, []])
   const [scanned] = (await shop.call('/product', { name: '6902', mergeAttrs: 1 })).list
   expect(scanned).toMatchObject({ uuid, price: '60.00', min_price: '60.00', attr_name: '红-M', attr_names: '红-M' })
+  // In the online mall’s shelf its specifications count together.
+  expect((await shop.call('/product', { name: '围裙', mergeAttrs: 1, sales: 1 })).list).toMatchObject([{ stock: 7, shop_sales_volume: 0 }])
   expect((await shop.call('/product/info/code', { code: '6902' })).product?.id).toBe(scanned!.id)
   expect((await shop.call('/product/info/code', { code: '69' })).product).toBeNull()
   expect((await shop.call('/product/all/id')).ids).toHaveLength((await shop.call('/product')).total)

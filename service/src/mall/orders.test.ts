@@ -1,8 +1,9 @@
+import { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { eq, inArray } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
-import { online_ledger } from '../finance/schema'
+import { online_ledger, withdrawal } from '../finance/schema'
 import { product } from '../items/schema'
 import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
@@ -12,13 +13,14 @@ import { followPayments } from '../platform/outside/in-app'
 import type { Shop } from '../platform/shop'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
+import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
 import { receiveOrders } from './hand-over'
 import { placeCardOrder, placeOrder, type NewOrder } from './place'
-import { askRefund, returnExpired, returnOrders } from './refunds'
+import { askRefund, dropUnpaid, returnExpired, returnOrders } from './refunds'
 import { mall_order } from './schema'
 
-const { shop, db, S, G, H, X, Y, A, member } = await exampleShop()
+const { shop, db, S, G, H, X, Y, A, level, member, item } = await exampleShop()
 await db
   .update(product)
   .set({ shop_on: 1, integral: 30 })
@@ -62,6 +64,7 @@ const check = async (id: Id, product_id: Id, number: number, staff: object[] = [
     ...extra,
   })
 const books = () => db.transaction(audit)
+const letDaysPass = (days: number) => shop.setTime(new Date(Date.now() + days * 86_400_000).toISOString())
 
 test('an order is a bill once it is paid, and its goods leave the shop when they are sent', async () => {
   await shop.call('/shop/freight/post', { name: '水果', first_piece: 1, first_money: '8', add_money: '2', free_num: 5 })
@@ -176,15 +179,6 @@ test('balance and points pay an order at once, or not at all', async () => {
   expect(await books()).toEqual([])
 })
 
-test('whoever pays for what has changed meanwhile gets his money back', async () => {
-  const { id } = await place({ lines: [{ product_id: S, number: 1 }] })
-  await db.update(product).set({ price: '120.00' }).where(eq(product.id, S))
-  await pay()
-  expect((await shop.reply('/users/order/info', { id })).code).toBe(-1)
-  await followPayments.run(shop.service)
-  expect((await charges())[0]!.status).toBe('returned')
-})
-
 test('cards are sold to whoever is allowed to buy them', async () => {
   await shop.call('/card/post', { type: 2, name: '储值500', price: '500', usable: '550' })
   const [card] = (await shop.call('/card')).list
@@ -241,6 +235,100 @@ test('an order says what its coupon took off', async () => {
   })
 })
 
+test('an order costs what it cost when it was placed', async () => {
+  const users_id = await member('V', { level_id: level })
+  const give = (value: number) => shop.inside(shop => moveMember(shop, { users_id, field: 'money_reward', value, type_name: '返利' }))
+  await give(5)
+  const coupon = await shop.call('/coupon/post', { type: 1, full: '100', reduce: '10', validity: 1, product_use: 2 })
+  await shop.inside(shop => giveCoupons(shop, users_id, [{ id: coupon.id, number: 1 }], 'test', 1))
+  const lines = [S, G].map(product_id => ({ product_id, number: 1 }))
+  letDaysPass(0.99)
+  const { id, due } = await place({ users_id, use_reward: true, lines })
+  // 85 % of 100.00 and 90 % of 150.00, less the coupon and the reward.
+  expect(due).toBe('205.00')
+
+  await db.update(product).set({ price: '120.00' }).where(eq(product.id, S))
+  await give(5)
+  letDaysPass(1.01)
+  await pay()
+  letDaysPass(0)
+  const { record_id } = (await db.select().from(mall_order).where(eq(mall_order.id, id)))[0]!
+  const bill = await shop.call('/log/infoPc', { id: record_id! })
+  expect(bill).toMatchObject({ real_collect: '205.00', money_reward: '5.00', level_radio_price: '15.00' })
+  expect(bill.product.map(line => line.new_product_price)).toEqual(['85.00', '135.00'])
+  expect(await books()).toEqual([])
+})
+
+test('the mall sells nothing twice, and whoever pays too late has his money back', async () => {
+  const Q = await item('Q', 1, '10.00', { shop_on: 1, integral: 1 })
+  await shop.inside(shop => moveMember(shop, { users_id: Y, field: 'integral', value: 9, type_name: '赠送' }))
+  await shop.inside(shop => moveStock(shop, [{ product_id: Q, num: '3', type_name: '采购入库', source: 'test', source_id: 2 }]))
+  const order = (number: number) => ({ users_id: X, type: goods, lines: [{ product_id: Q, number }] })
+  await expect(place(order(4))).rejects.toThrow('库存不足')
+  await place(order(2))
+  let second: Promise<unknown>
+  await asCustomer(async shop => {
+    await placeOrder(shop, { ...order(2), use_balance: true })
+    second = place({ ...order(2), users_id: Y, type: points })
+    // He has to wait for the first.
+    await Promise.race([second.catch(() => {}), new Promise(resolve => setTimeout(resolve, 100))])
+  })
+  await expect(second!).rejects.toThrow('库存不足')
+  await pay()
+  await followPayments.run(shop.service)
+  expect((await charges())[0]!.status).toBe('returned')
+
+  await expect(place(order(2))).rejects.toThrow('库存不足')
+  await paid({ lines: [{ product_id: Q, number: 1 }] })
+  // The counter sells what it has.
+  expect(await left(Q)).toBe('3.00')
+  const sold = { products: jsonText([{ id: Q, number: 1 }]), payment_method: jsonText([{ id: 4, money: '10' }]) }
+  expect((await shop.reply('/users/record/consume/fast', sold)).code).toBe(0)
+  expect(await books()).toEqual([])
+})
+
+test('whatever was bought can be asked back, and what the store has withdrawn it must have again first', async () => {
+  const users_id = await member('U')
+  const has = async () => {
+    const [row] = await db.select().from(users).where(eq(users.id, users_id))
+    return [row!.money, row!.integral]
+  }
+  const answer = async (id: Id) => {
+    const { order_no } = await info(id)
+    await asCustomer(shop => askRefund(shop, order_no))
+    return (await shop.reply('/users/order/refund', { id, refund: 2 })).msg
+  }
+  await shop.inside(shop => moveMember(shop, { users_id, field: 'integral', value: 30, type_name: '赠送' }))
+  const swapped = await paid({ users_id, type: points, lines: [{ product_id: S, number: 1 }] })
+  const [card] = (await shop.call('/card')).list
+  const bought = await asCustomer(shop => placeCardOrder(shop, { users_id, card_id: card!.id }))
+  await pay()
+  expect(await has()).toEqual(['550.00', 0])
+  expect(await answer(swapped)).toBe('')
+
+  const { money } = await shop.call('/store/money/log/total')
+  const paidOut = { store_id: shop.store, admin_id: shop.id, type: WithdrawalType.wechat, money }
+  await db.insert(withdrawal).values(paidOut)
+  expect(await answer(bought.id)).toBe('账户余额不足，暂不能退还顾客￥500.00，请待线上收款补足后再试')
+  expect(await shop.call('/users/order', { refund: 1 })).toMatchObject({ list: [{ id: bought.id, type: 7 }], total_data: { total9: 1 } })
+  expect(await shop.call('/users/order/index1')).toMatchObject({ total_data9: 1 })
+  await db.delete(withdrawal)
+  await shop.call('/users/order/refund', { id: bought.id, refund: 2 })
+  expect(await has()).toEqual(['0.00', 30])
+  expect(await books()).toEqual([])
+})
+
+test('an order that nobody pays ends after a day', async () => {
+  const { id } = await place({ lines: [{ product_id: H, number: 1 }] })
+  const exists = async (days: number) => {
+    letDaysPass(days)
+    await dropUnpaid.run(shop.service)
+    return db.$count(mall_order, eq(mall_order.id, id))
+  }
+  expect([await exists(0.9), await exists(1.1)]).toEqual([1, 0])
+  letDaysPass(0)
+})
+
 test('by the clock, parcels count as received and what nobody fetched is paid back', async () => {
   const sent = await paid({ lines: [{ product_id: H, number: 1 }], consignee })
   await shop.call('/users/order/express', { id: sent, express_number: '1', express_company: '顺丰' })
@@ -257,7 +345,6 @@ test('by the clock, parcels count as received and what nobody fetched is paid ba
       .orderBy(mall_order.id)
     return rows.map(({ order_status, refund }) => [order_status, refund])
   }
-  const letDaysPass = (days: number) => shop.setTime(new Date(Date.now() + days * 86_400_000).toISOString())
   await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '' })
   letDaysPass(13)
   expect(await states()).toEqual([

@@ -164,14 +164,17 @@ export const openOrders = (shop: Pick<Shop, 'tx' | 'store'>, condition?: SQL) =>
 
 async function openByType(shop: Shop) {
   const open = await openOrders(shop)
-  const count = (type: MallOrderType) => open.reduce((sum, row) => sum + (row.type === type ? row.count : 0), 0)
+  const count = (condition: (row: (typeof open)[number]) => boolean) => open.filter(condition).reduce((sum, row) => sum + row.count, 0)
   const { goods, groupBuy, seckill, bargain, points } = MallOrderType
+  // Of the other kinds, those that are asked back stand in the list of after-sales alone.
+  const ofType = (type: MallOrderType) => count(row => row.type === type && row.status !== afterSale)
   return {
-    total_data1: count(goods),
-    total_data2: count(groupBuy),
-    total_data3: count(seckill),
-    total_data4: count(bargain),
-    total_data5: count(points),
+    total_data1: count(row => row.type === goods),
+    total_data2: ofType(groupBuy),
+    total_data3: ofType(seckill),
+    total_data4: ofType(bargain),
+    total_data5: ofType(points),
+    total_data9: count(row => row.status === afterSale),
   }
 }
 

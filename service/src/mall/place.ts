@@ -23,7 +23,7 @@ import { records } from '../sales/schema'
 import { settle } from '../sales/settle/settle'
 import { moveForBill } from '../sales/settle/write-record'
 import type { Bill, Line, Quote } from '../sales/types'
-import { stock } from '../stock/schema'
+import { availableGoods, checkStock } from './available'
 import { freightOf } from './freight'
 import { mall_order, mall_order_product, unpaid } from './schema'
 import { cardsForSale, tradeSettings } from './settings'
@@ -156,19 +156,19 @@ export async function placeCardOrder(shop: Shop, { users_id, card_id }: { users_
 async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean, won: boolean) {
   const ids = wanted.map(({ product_id }) => product_id)
   const found = await shop.tx
-    .select({ item: product, stock: stock.stock })
+    .select()
     .from(product)
-    .leftJoin(stock, and(eq(stock.product_id, product.id), eq(stock.store_id, shop.store)))
     .where(and(inArray(product.id, ids), won ? undefined : await onSale(shop)))
+  const available = await availableGoods(shop, ids)
   return wanted.map(line => {
-    const { item, stock } = found.find(({ item }) => item.id === line.product_id) ?? refuse('该商品已下架')
+    const item = found.find(({ id }) => id === line.product_id) ?? refuse('该商品已下架')
     const { name, attr_name, images, type, integral, price: list } = item
     const freight_id = line.freight_id ?? item.freight_id
     if (line.price === undefined) {
       if (!item.shop_on) refuse('该商品已下架')
       if (item.wx_price_type) refuse('该商品价格面议，请联系门店')
     }
-    if (!won && type === ProductKind.goods && Number(stock ?? 0) < line.number) refuse('库存不足')
+    if (!won && type === ProductKind.goods && !available.get(item.id)?.gte(line.number)) refuse('库存不足')
     if (sent && (type === ProductKind.service || freight_id === FreightId.fetched)) refuse(`“${name}”只可到店核销`)
     return { ...line, name, attr_name, images, type, integral, freight_id, list }
   })
@@ -265,6 +265,8 @@ export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
     )
   else if (held) await held.paid(shop, id)
   else await announce(shop, booked!)
+  // What was won had been promised before.
+  if (!isCard && type !== MallOrderType.luckyDraw) await checkStock(shop, id)
 }
 
 const paidBy = ({ use_card, pay_price }: Order) => ({
@@ -286,6 +288,7 @@ const buyCard = (shop: Shop, order: Order) =>
 
 async function buyGoods(shop: Shop, order: Order): Promise<{ id: Id }> {
   const { id, users_id, order_no, remark, freight_price, pay_price, use_card, points, coupons, offers, money_reward } = order
+  const { created_at: ordered_at } = order
   const member = await serveMember(shop, users_id)
   if (use_card && new Decimal(member.money).lt(pay_price)) refuse('余额不足')
   const lines: OrderLine[] = await shop.tx
@@ -301,12 +304,20 @@ async function buyGoods(shop: Shop, order: Order): Promise<{ id: Id }> {
     special: coupons,
     coupon: coupons,
     full_minus: offers,
-    reward: Number(money_reward) > 0,
+    reward: money_reward,
+    ordered_at,
     lines: lines.map(({ fixed, data_price, ...line }) => billLine({ ...line, price: fixed ? data_price : undefined })),
+  }
+  const { lines: today } = await quote(shop, bill)
+  /** What was ordered keeps its price, whatever the catalogue or his grade says by now. */
+  const asOrdered = (line: Line, index: number): Line => {
+    const { data_price: price } = lines[index]!
+    return today.some(row => row.index === index && row.level_price !== price) ? { ...line, price, typed: true } : line
   }
   const created_at = shop.now()
   const record = await settle(shop, {
     ...bill,
+    lines: bill.lines.map(asOrdered),
     ...paidBy(order),
     created_at,
     freight: freight_price,

@@ -2,7 +2,7 @@
 import { MallOrderStatus, MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull, lt, lte, ne, notExists, sql } from 'drizzle-orm'
+import { and, eq, inArray, isNull, lt, lte, ne, notExists, or, sql } from 'drizzle-orm'
 import { followOnline } from '../finance/online-ledger'
 import { returnOnline } from '../finance/online-returns'
 import { logError } from '../platform/log'
@@ -27,7 +27,9 @@ export async function askRefund(shop: Shop, order_no: string): Promise<null> {
     .where(and(eq(mall_order.store_id, shop.store), eq(mall_order.order_no, order_no), ne(mall_order.order_status, unpaid)))
     .for('no key update')
   if (!order) refuse('没有该订单')
-  if (!(await tradeSettings(shop)).can_refund || order.type !== MallOrderType.goods) refuse('该订单不支持退款')
+  // A prize was never paid for.
+  if (!(await tradeSettings(shop)).can_refund || order.type === MallOrderType.luckyDraw) refuse('该订单不支持退款')
+  if (order.forming) refuse('该订单尚未成团')
   if (order.refund === asked || order.refund === agreed) refuse('该订单已申请退款')
   await shop.tx
     .update(mall_order)
@@ -69,17 +71,16 @@ export async function returnOrders(shop: Shop, stores: Id[]) {
 }
 
 const { groupBuy, seckill, bargain } = MallOrderType
-const hold = 15 * minute
 
 /** What there is only so much of is not held for long. Whoever pays later gets his money back. */
 export const dropUnpaid: Job = {
   name: 'unpaid mall orders',
   every: 'minute',
   async run({ db, now }) {
-    const overdue = lt(mall_order.created_at, new Date(now().getTime() - hold))
-    await db
-      .delete(mall_order)
-      .where(and(eq(mall_order.order_status, unpaid), overdue, inArray(mall_order.type, [groupBuy, seckill, bargain])))
+    const { order_status, created_at, type } = mall_order
+    const olderThan = (ms: number) => lt(created_at, new Date(now().getTime() - ms))
+    const scarce = inArray(type, [groupBuy, seckill, bargain])
+    await db.delete(mall_order).where(and(eq(order_status, unpaid), or(olderThan(day), and(scarce, olderThan(15 * minute)))))
   },
 }
 

@@ -43,13 +43,16 @@ export interface Bill {
   special: Want
   coupon: Want
   full_minus: Want
-  reward: boolean
+  /** Reward money pays as much as it can, or at most as much as this. */
+  reward: boolean | Money
   /** The typed discount. */
   discount: Money
   /** The member pays what anybody pays: the calculator does not price for him. */
   guest?: boolean
   /** When the bill was opened: offers of that moment still hold. */
   created_at?: Date
+  /** When the customer ordered, where he pays later: they hold, too. */
+  ordered_at?: Date
   /** A quote puts the best in the place of choices that the bill no longer reaches; a settlement does without. */
   instead?: 'best'
 }

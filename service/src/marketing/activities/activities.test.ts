@@ -2,7 +2,7 @@ import { MallOrderStatus } from '@velmora/contract/mall/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dropUnpaid, returnExpired, returnOrder } from '../../mall/refunds'
+import { askRefund, dropUnpaid, returnExpired, returnOrder } from '../../mall/refunds'
 import { indexForSearch } from '../../members/profile/list'
 import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
@@ -162,6 +162,8 @@ test('a group has its goods once enough have paid, and its money back if they do
   const [opened] = await groups(0)
   expect(opened).toMatchObject({ users: { name: 'X' }, collage: { data: { name: 'H', price: '25.00' } } })
   expect([(await fetch(first.id)).msg, await waiting()]).toEqual(['该订单尚未成团', 0])
+  const { order_no } = (await order(first.id)).data
+  await expect(outside(shop => askRefund(shop, order_no))).rejects.toThrow('该订单尚未成团')
   await expect(join(opened!.id, X)).rejects.toThrow('您已参加该团')
   await join(opened!.id, Y)
   await pay()

@@ -71,7 +71,8 @@ function reckon(bill: Bill, facts: Facts): Quote {
   )
   const afterOffer = afterCoupon.minus(offer?.off ?? 0)
 
-  const reward = Decimal.min(bill.reward && member ? member.money_reward : 0, afterOffer)
+  const most = bill.reward === true ? afterOffer : bill.reward || 0
+  const reward = Decimal.min(member?.money_reward ?? 0, most, afterOffer)
   const before = afterOffer.minus(reward)
   const paysAll = billCard && used.gt(0) ? payer(billCard) : undefined
   return {

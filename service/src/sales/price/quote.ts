@@ -23,7 +23,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
     chosen: chosenCards(bill),
     kinds: kinds(bill.card),
     now,
-    opened: bill.created_at ?? now,
+    opened: bill.ordered_at ?? bill.created_at ?? now,
   }
   // No question waits for the answer of another.
   const [catalogue, member, cards, coupons, offers, coupon_scope] = await Promise.all([
