@@ -26,10 +26,13 @@ test('sends what was ordered, and hands out what is fetched', async () => {
   await screen.getByLabel('返回').tap()
   await waiting(4).waitFor()
 
-  // In a browser the code on the customer's phone is typed.
+  // Without a camera the customer reads out his code, once.
   await screen.getByText('核销', { exact: true }).tap()
-  await enter(page.locator('.van-dialog input'), String(fetched))
-  await agree()
+  const { code } = await ask('/users/order/info', { id: Number(fetched) })
+  await enter(screen.getByPlaceholder('订单号|姓名|手机号|核销码|商品'), code)
+  await screen.getByText('搜索').tap()
+  await expect.poll(() => rows.count()).toBe(1)
+  await rows.tap()
   await screen.getByText('点击选择提成员工').tap()
   await screen.getByText('程蕾').tap()
   await screen.getByLabel('减少').tap()

@@ -23,8 +23,8 @@ let closing: ReturnType<typeof setTimeout> | undefined
 const screenSays = (message: string) =>
   [...document.querySelectorAll<HTMLElement>('.failed')].some(one => one.offsetHeight && one.textContent.includes(message))
 
-/** A message that goes by itself. It stands above the bar at the foot, and the field that it speaks of is marked. */
-export function toast(message: string, ms = 2000) {
+/** A message that goes by itself, a long one later. It stands above the bar at the foot, and the field that it speaks of is marked. */
+export function toast(message: string, ms?: number) {
   acted = false
   if (!message || screenSays(message)) return
   lastMessage = message
@@ -32,7 +32,7 @@ export function toast(message: string, ms = 2000) {
   document.documentElement.style.setProperty('--foot', `${foot}px`)
   showToast({ message, duration: 0, wordBreak: 'break-word', position: 'bottom' })
   clearTimeout(closing)
-  closing = setTimeout(closeToast, ms)
+  closing = setTimeout(closeToast, ms ?? Math.max(2000, message.length * 150))
   markField(message)
 }
 

@@ -1,7 +1,7 @@
-/** What lies above the screens and wants an answer: the shade beneath it. Messages have none. */
+/** What lies above the screens and wants an answer: the shade beneath it, or a poster, which closes by a tap as well. Messages have none. */
 export function topPopup(): HTMLElement | undefined {
   // What is going already wants nothing any more.
-  const shades = [...document.querySelectorAll<HTMLElement>('.van-overlay:not(.van-fade-leave-active)')].filter(
+  const shades = [...document.querySelectorAll<HTMLElement>('.van-overlay:not(.van-fade-leave-active), .poster')].filter(
     // Hidden ones stay in the page.
     shade => shade.getClientRects().length,
   )

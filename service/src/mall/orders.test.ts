@@ -345,14 +345,14 @@ test('by the clock, parcels count as received and what nobody fetched is paid ba
       .orderBy(mall_order.id)
     return rows.map(({ order_status, refund }) => [order_status, refund])
   }
-  await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '' })
+  expect((await shop.reply('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '' })).msg).toBe('请输入天数')
   letDaysPass(13)
   expect(await states()).toEqual([
     [shipped, 0],
     [toWriteOff, 0],
     [toWriteOff, 0],
   ])
-  await shop.call('/setting/setTrade', { order_expire_days: '10' })
+  await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '10' })
   letDaysPass(15)
   expect(await states()).toEqual([
     [done, 0],

@@ -15,7 +15,7 @@ import { ownRows } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { days, flag, maybe, text } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
-import type { Shop } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 
 type Caller = Pick<Shop, 'tx' | 'store'>
 
@@ -68,9 +68,14 @@ const save =
     return null
   }
 
-/** "all" stays so: it means those of tomorrow too. */
-const saveTrade = (shop: Shop, { card_ids, ...fields }: MallSettingCalls['/setting/setTrade']['sent']) =>
-  save('mall_trade')(shop, { ...fields, card_ids: card_ids === 'all' ? card_ids : card_ids?.split(',').filter(Boolean).map(Number) })
+async function saveTrade(shop: Shop, { card_ids, ...fields }: MallSettingCalls['/setting/setTrade']['sent']): Promise<null> {
+  const before = await tradeSettings(shop)
+  const { order_expire_switch = before.order_expire_switch, order_expire_days = before.order_expire_days } = fields
+  if (order_expire_switch && !order_expire_days) refuse('请输入天数')
+  // "all" stays so: it means those of tomorrow too.
+  const cards = card_ids === 'all' ? card_ids : card_ids?.split(',').filter(Boolean).map(Number)
+  return save('mall_trade')(shop, { ...fields, card_ids: cards })
+}
 
 const switches = <Name extends string>(names: Name[]) =>
   z.object(Object.fromEntries(names.map(name => [name, maybe(flag)])) as Record<Name, ReturnType<typeof maybe<typeof flag>>>)

@@ -2,7 +2,7 @@ import { and, eq, isNull } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { card_types } from '../cards/schema'
 import { users, users_coupon } from '../members/schema'
-import { store } from '../platform/schema'
+import { admin, store } from '../platform/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
 import { saveCommissionSettings } from '../staff/settings'
@@ -50,6 +50,20 @@ test('a partner is found by his whole number, and by nobody who goes on trying',
   expect((await shop.reply('/union_activity/chooseStore', { mobile: '1370000' })).msg).toBe('手机号不正确')
   expect((await partner.reply('/union_activity/chooseStore', { mobile: '13700000001' })).msg).toBe('没有找到该商家')
   expect(await shop.call('/union_activity/chooseStore', { mobile: '13700000001' })).toMatchObject({ id: partner.store, nickname: '花店' })
+  // A branch has the number of its first operator, and of no other.
+  const branch = await shop.branch()
+  const operator = (place: number) => ({
+    store_id: branch.store,
+    username: `分店${place}`,
+    mobile: `1380000000${place}`,
+    password_hash: '',
+  })
+  await db.insert(admin).values([operator(1), operator(2)])
+  expect(await shop.call('/union_activity/chooseStore', { mobile: '13800000001' })).toMatchObject({
+    id: branch.store,
+    mobile: '13800000001',
+  })
+  expect((await shop.reply('/union_activity/chooseStore', { mobile: '13800000002' })).msg).toBe('没有找到该商家')
   expect((await shop.call('/union_activity/chooseCoupon', { store_id: partner.store })).list).toMatchObject([{ id: off20 }])
   expect((await shop.call('/union_activity/chooseCard', { store_id: partner.store })).list).toMatchObject([{ id: theirs }])
   for (let tries = 0; tries < 29; tries++) await partner.reply('/union_activity/chooseStore', { mobile: '13700000002' })

@@ -1,31 +1,50 @@
 // Two stores that send each other customers: the one names a condition, the other gives presents to whoever meets it.
 import type { AllianceActivity, AllianceCalls, AllianceForm, AllianceStore } from '@velmora/contract/marketing/alliances'
 import type { Id, PageQuery } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull, ne, or } from 'drizzle-orm'
+import { and, eq, inArray, isNull, ne, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { card_types } from '../cards/schema'
 import { listCards } from '../cards/types'
+import type { Tx } from '../platform/database/database'
 import { pageOf } from '../platform/database/lists'
 import { checkRow } from '../platform/database/rows'
 import { readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { limit } from '../platform/http/limits'
 import { count, id, json, lines, maybe, mobile, moment, money, oneOrTwo, optionalId, page, text, units } from '../platform/input'
-import { store } from '../platform/schema'
+import { admin, store } from '../platform/schema'
 import { notFound, refuse, type Shop, type Steps } from '../platform/shop'
 import { listCoupons } from './coupons'
 import { coupon, union_activity, union_partner, union_present } from './schema'
 
 const partner = alias(store, 'partner')
-const storeColumns = ({ id, avatar, nickname, mobile }: typeof store | typeof partner) => ({ id, avatar, nickname, mobile })
+type Store = typeof store | typeof partner
+
+/** The number of a store's own account: a branch's is that of its first operator. */
+function accountMobile(tx: Tx, { id, parent_id, mobile }: Store) {
+  const operators = tx
+    .select({ mobile: admin.mobile })
+    .from(admin)
+    .where(and(eq(admin.store_id, id), isNull(admin.deleted_at)))
+    .orderBy(admin.id)
+    .limit(1)
+  return sql<string>`case when ${parent_id} is null then ${mobile} else coalesce(${operators}, '') end`
+}
+
+const storeColumns = (tx: Tx, table: Store) => ({
+  id: table.id,
+  avatar: table.avatar,
+  nickname: table.nickname,
+  mobile: accountMobile(tx, table),
+})
 
 const selectAlliances = ({ tx }: Shop) =>
   tx
     .select({
       activity: union_activity,
-      store: storeColumns(store),
-      union_store: storeColumns(partner),
+      store: storeColumns(tx, store),
+      union_store: storeColumns(tx, partner),
       card: { id: card_types.id, name: card_types.name },
     })
     .from(union_activity)
@@ -150,9 +169,9 @@ async function findPartner(steps: Steps, { mobile }: { mobile: string }): Promis
   await limit(steps, `partners of ${ownId}`, 30, 60)
   return steps.transact(async ({ tx }) => {
     const [found] = await tx
-      .select(storeColumns(store))
+      .select(storeColumns(tx, store))
       .from(store)
-      .where(and(eq(store.mobile, mobile), ne(store.id, ownId), isNull(store.deleted_at)))
+      .where(and(eq(accountMobile(tx, store), mobile), ne(store.id, ownId), isNull(store.deleted_at)))
       .orderBy(store.id)
       .limit(1)
     if (!found) refuse('没有找到该商家')

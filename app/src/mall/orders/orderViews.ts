@@ -37,6 +37,13 @@ export const orderKindNames: Record<MallOrderType, string> = {
   7: '办卡订单',
 }
 
+/** Whose it is: nobody is named to receive what is fetched. */
+export const customerOf = ({ name, user }: Pick<MallOrder, 'name' | 'user'>) => (name ? `收货人：${name}` : `会员名：${user.name}`)
+
+/** What was ordered, for a list that holds all kinds. */
+export const contentsOf = ({ type, order_card, order_product }: Pick<MallOrder, 'type' | 'order_card' | 'order_product'>) =>
+  `${orderKindNames[type]}：${order_card?.name ?? order_product.map(({ data_name }) => data_name).join('、')}`
+
 export const refundNames: Record<MallRefundState, string> = { 0: '', 1: '待处理', 2: '已完成', 3: '已拒绝' }
 
 /** How an order opens from a list of orders in this status. A prize can only be fetched. */
