@@ -15,7 +15,8 @@ import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
-import { receiveOrders } from './hand-over'
+import { freightOf } from './freight'
+import { checkOrder, receiveOrders } from './hand-over'
 import { placeCardOrder, placeOrder, type NewOrder } from './place'
 import { askRefund, dropUnpaid, returnExpired, returnOrders } from './refunds'
 import { mall_order } from './schema'
@@ -63,6 +64,16 @@ const check = async (id: Id, product_id: Id, number: number, staff: object[] = [
     staff_arr: jsonText(staff),
     ...extra,
   })
+/** Begins the second before the first is done. */
+async function whileOpen<Result>(first: (shop: Shop) => Promise<unknown>, second: () => Promise<Result>): Promise<Result> {
+  let begun!: Promise<Result>
+  await asCustomer(async shop => {
+    await first(shop)
+    begun = second()
+    await Promise.race([begun.catch(() => {}), new Promise(resolve => setTimeout(resolve, 100))])
+  })
+  return begun
+}
 const books = () => db.transaction(audit)
 const letDaysPass = (days: number) => shop.setTime(new Date(Date.now() + days * 86_400_000).toISOString())
 
@@ -75,6 +86,9 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
   const stranger = await shop.stranger()
   for (const path of ['/shop/freight/info', '/shop/freight/del'] as const)
     expect((await stranger.reply(path, { id: template!.id })).msg).toBe('数据不存在')
+
+  const freight = (number: number) => shop.inside(shop => freightOf(shop, [{ freight_id: template!.id, number }]))
+  expect([await freight(4), await freight(5)]).toEqual(['14.00', '0.00'])
 
   const { id, due } = await place({ users_id: Y, consignee })
   // 90 % of 150.00 for his grade, twice, and the freight of two pieces, which no grade lowers.
@@ -112,13 +126,24 @@ test('what a customer fetches is handed out against his code, piece by piece, an
   expect(await shop.call('/productSet/goodsInfo', asked)).toMatchObject([{ staff: [{ money: '5.00' }] }])
   expect(await check(id, H, 1, served, { code: '1' })).toMatchObject({ msg: '核销码不正确' })
   expect(await check(id, H, 4, served)).toMatchObject({ msg: '剩余次数不足' })
-  expect((await check(id, H, 2, served)).code).toBe(0)
+  // Two phones hand out the same.
+  const { code } = await info(id)
+  const handed = {
+    id,
+    code,
+    products: [{ product_id: H, number: 2, staff: [] }],
+    staff_arr: [{ product_id: H, staff_id: A, is_zd: 0 as const }],
+  }
+  const late = whileOpen(
+    shop => checkOrder(shop, handed),
+    () => check(id, H, 2, served),
+  )
+  expect((await late).msg).toBe('剩余次数不足')
   expect(await info(id)).toMatchObject({
     order_status: toWriteOff,
     checked_num: 2,
     order_log: [{ number: 2, product: { name: 'H', price: '25.00' }, staff: [{ name: 'A', commission_money: '5.00' }] }],
   })
-  expect((await check(id, H, 2, served)).msg).toBe('剩余次数不足')
   await check(id, H, 1)
   await db.update(product).set({ price: '25.00' }).where(eq(product.id, H))
   expect([(await info(id)).order_status, await left(H), await ledger(id)]).toEqual([done, '7.00', ['75.00', 1, done]])
@@ -266,22 +291,22 @@ test('the mall sells nothing twice, and whoever pays too late has his money back
   const order = (number: number) => ({ users_id: X, type: goods, lines: [{ product_id: Q, number }] })
   await expect(place(order(4))).rejects.toThrow('库存不足')
   await place(order(2))
-  let second: Promise<unknown>
-  await asCustomer(async shop => {
-    await placeOrder(shop, { ...order(2), use_balance: true })
-    second = place({ ...order(2), users_id: Y, type: points })
-    // He has to wait for the first.
-    await Promise.race([second.catch(() => {}), new Promise(resolve => setTimeout(resolve, 100))])
-  })
-  await expect(second!).rejects.toThrow('库存不足')
+  const second = whileOpen(
+    shop => placeOrder(shop, { ...order(2), use_balance: true }),
+    () => place({ ...order(2), users_id: Y, type: points }),
+  )
+  await expect(second).rejects.toThrow('库存不足')
   await pay()
   await followPayments.run(shop.service)
   expect((await charges())[0]!.status).toBe('returned')
 
   await expect(place(order(2))).rejects.toThrow('库存不足')
-  await paid({ lines: [{ product_id: Q, number: 1 }] })
-  // The counter sells what it has.
+  const last = await paid({ lines: [{ product_id: Q, number: 1 }], consignee })
   expect(await left(Q)).toBe('3.00')
+  // The store brings it itself.
+  await shop.call('/users/order/receiving', { id: last })
+  expect(await left(Q)).toBe('2.00')
+  // The counter sells what it has.
   const sold = { products: jsonText([{ id: Q, number: 1 }]), payment_method: jsonText([{ id: 4, money: '10' }]) }
   expect((await shop.reply('/users/record/consume/fast', sold)).code).toBe(0)
   expect(await books()).toEqual([])

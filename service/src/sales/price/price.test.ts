@@ -196,6 +196,9 @@ test.each([
   expect([quoted.list, quoted.level, quoted.used, quoted.rest, quoted.due].map(Number)).toEqual([list, level, used, rest, due])
 })
 
+test('reward money pays no more than is left after the offer', () =>
+  expect(quote('S', 'X, offer 50-20, reward 200')).toMatchObject({ reward: '80.00', due: '0.00' }))
+
 // oxfmt-ignore
 test.each([
   // bought             by whom, and with what                              each unit, and the card that pays it              due

@@ -71,6 +71,7 @@ test('only what is valid now, or was when the bill was opened, lowers it', async
   await db.insert(full_minus).values([
     { store_id, ...past, status: 3 },
     { store_id, full: '1', minus: '99', status: 2 },
+    { store_id: (await shop.stranger()).store, full: '1', minus: '99' },
   ])
   const best = await offer('100', '10')
 
