@@ -21,15 +21,15 @@ import { coupon, union_activity, union_partner, union_present } from './schema'
 const partner = alias(store, 'partner')
 type Store = typeof store | typeof partner
 
-/** The number of a store's own account: a branch's is that of its first operator. */
-function accountMobile(tx: Tx, { id, parent_id, mobile }: Store) {
-  const operators = tx
+/** The number of a store's own account, which is its first operator's: branches have no other. */
+function accountMobile(tx: Tx, { id, mobile }: Store) {
+  const first = tx
     .select({ mobile: admin.mobile })
     .from(admin)
     .where(and(eq(admin.store_id, id), isNull(admin.deleted_at)))
     .orderBy(admin.id)
     .limit(1)
-  return sql<string>`case when ${parent_id} is null then ${mobile} else coalesce(${operators}, '') end`
+  return sql<string>`coalesce(nullif(${first}, ''), ${mobile})`
 }
 
 const storeColumns = (tx: Tx, table: Store) => ({
