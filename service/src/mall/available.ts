@@ -10,7 +10,7 @@ import { stock } from '../stock/schema'
 import { mall_order, mall_order_product } from './schema'
 
 const { toShip, toWriteOff, afterSale } = MallOrderStatus
-const inStore = [toShip, toWriteOff]
+const open = [toShip, toWriteOff]
 
 export async function availableGoods({ tx, store }: Shop, ids: Id[]): Promise<Map<Id, Decimal>> {
   const { order_status, former_status, store_id } = mall_order
@@ -23,7 +23,7 @@ export async function availableGoods({ tx, store }: Shop, ids: Id[]): Promise<Ma
       and(
         eq(product_id, stock.product_id),
         eq(store_id, store),
-        or(inArray(order_status, inStore), and(eq(order_status, afterSale), inArray(former_status, inStore))),
+        or(inArray(order_status, open), and(eq(order_status, afterSale), inArray(former_status, open))),
       ),
     )
   const rows = await tx
