@@ -389,6 +389,10 @@ test('by the clock, parcels count as received and what nobody fetched is paid ba
 
 test('whoever waits for his goods when the store is emptied has his money back', async () => {
   const id = await paid({ lines: [{ product_id: G, number: 1 }] })
+  // A card that has been used cannot go back, and keeps nobody from emptying his store.
+  const [card] = await db.select().from(mall_order).where(eq(mall_order.type, MallOrderType.card))
+  await shop.call('/users/record/consume/money', { users_id: X, consumption_amount: '50' })
+  await asCustomer(shop => askRefund(shop, card!.order_no))
   await shop.inside(here => returnOrders(here, [shop.store]))
   expect(await info(id)).toMatchObject({ order_status: done, refund: 2 })
   expect(await books()).toEqual([])

@@ -60,12 +60,18 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
   return null
 }
 
-/** Customers of stores that are emptied get back what they have paid for and not received. */
+/** Customers of stores that are emptied get back what they have paid for and not received. Cards end with all others that the store has sold. */
 export async function returnOrders(shop: Shop, stores: Id[]) {
   const open = await shop.tx
     .select({ id: mall_order.id, store: mall_order.store_id })
     .from(mall_order)
-    .where(and(inArray(mall_order.store_id, stores), inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale])))
+    .where(
+      and(
+        inArray(mall_order.store_id, stores),
+        inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale]),
+        ne(mall_order.type, MallOrderType.card),
+      ),
+    )
     .orderBy(mall_order.id)
   for (const { id, store } of open) await returnOrder({ ...shop, store }, id)
 }
