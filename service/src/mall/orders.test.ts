@@ -334,6 +334,8 @@ test('whatever was bought can be asked back, and what the store has withdrawn it
   const { money } = await shop.call('/store/money/log/total')
   const paidOut = { store_id: shop.store, admin_id: shop.id, type: WithdrawalType.wechat, money }
   await db.insert(withdrawal).values(paidOut)
+  // What he has not received yet goes back in any case.
+  expect(await answer(await paid({ users_id, lines: [{ product_id: H, number: 1 }] }))).toBe('')
   expect(await answer(bought.id)).toBe('账户余额不足，暂不能退还顾客￥500.00，请待线上收款补足后再试')
   expect(await shop.call('/users/order', { refund: 1 })).toMatchObject({ list: [{ id: bought.id, type: 7 }], total_data: { total9: 1 } })
   expect(await shop.call('/users/order/index1')).toMatchObject({ total_data9: 1 })
