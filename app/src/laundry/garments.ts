@@ -1,4 +1,5 @@
 // What a laundry notes of each garment, and how it travels.
+import type { ProductKind } from '@velmora/contract/codes'
 import type { GarmentAddon, LaundryGarment, QuotedGarment, SentGarment } from '@velmora/contract/laundry/orders'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { Id, Money } from '@velmora/contract/wire'
@@ -7,6 +8,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 export interface IntakeLine {
   product_id: Id
   name: string
+  type?: ProductKind
   attr_name: string
   image: string
   price: Money
@@ -20,6 +22,7 @@ export interface IntakeLine {
 /** A garment while the checkout is open. Effects, demands and accessories are names of their lists. */
 export interface Garment extends Omit<SentGarment, 'result' | 'demand' | 'attach'> {
   name: string
+  type?: ProductKind
   attr_name: string
   image: string
   price: Money
@@ -35,11 +38,18 @@ export interface Garment extends Omit<SentGarment, 'result' | 'demand' | 'attach
 const emptyNotes = { brand: '', color: '', size: '', damage: '', damageimage: '', remark: '', stand_number: '' as const, stand_name: '' }
 const names = (text: string) => text.split(' ').filter(Boolean)
 
-/** One garment for each unit. */
-export const newGarments = (lines: IntakeLine[]): Garment[] =>
-  lines.flatMap(({ number, ...line }) =>
-    Array.from({ length: number }, () => ({ ...emptyNotes, ...line, addons: [], result: [], demand: [], attach: [] })),
+/** One garment for each unit. `noted` are those of before: the first shirt keeps what was noted of the first shirt. */
+export function newGarments(lines: IntakeLine[], noted: Garment[] = []): Garment[] {
+  const rest = [...noted]
+  return lines.flatMap(({ number, ...line }) =>
+    Array.from({ length: number }, () => {
+      const place = rest.findIndex(one => one.product_id === line.product_id && String(one.labels ?? '') === String(line.labels ?? ''))
+      const known = rest.splice(place, place < 0 ? 0 : 1)[0]
+      if (known) return { ...known, price: known.typed ? known.price : line.price, quoted: undefined }
+      return { ...emptyNotes, ...line, addons: [], result: [], demand: [], attach: [] }
+    }),
   )
+}
 
 export const fromOrder = (garments: LaundryGarment[]): Garment[] =>
   garments.map(({ product_name, images, stand_number_text, result, demand, attach, number: _, ...garment }) => ({

@@ -11,26 +11,28 @@ import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useTimers } from '@/platform/screen'
 import { back, relaunch } from '@/platform/stack'
-import { printReceipt } from '@/printing/printReceipt'
 import { usePricing } from '@/sales/bill/usePricing'
+import { useConsent } from '@/sales/deduct/useConsent'
 import { noneWanted } from '@/sales/offers/choice'
 import { useCollect } from '@/sales/pay/useCollect'
-import { fromOrder, newGarments, priceWithAddons, sentGarments, surcharge, type IntakeLine } from './garments'
+import { fromOrder, newGarments, priceWithAddons, sentGarments, surcharge, type Garment, type IntakeLine } from './garments'
 
 interface Clothes {
   lines: (IntakeLine | LaundryGarment)[]
+  /** What had been noted before more clothes were added. */
+  noted?: Garment[]
   /** Of clothes that were washed first, and are paid now. */
   orderId?: Id
   member?: Pick<MemberRecord, 'id' | 'name' | 'mobile'>
 }
 
 /** What washing these clothes costs, and how it is paid. */
-export function useLaundryBill({ lines, orderId, member }: Clothes) {
+export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
   const ask = useAsk()
   const { after } = useTimers()
   const backAfter = useBackAfter()
   const { price, prepare } = usePricing()
-  const garments = ref(orderId ? fromOrder(lines as LaundryGarment[]) : newGarments(lines as IntakeLine[]))
+  const garments = ref(orderId ? fromOrder(lines as LaundryGarment[]) : newGarments(lines as IntakeLine[], noted))
   const quote = shallowRef<LaundryQuote>()
   const choices = reactive({
     use_card: 1 as Flag,
@@ -93,15 +95,26 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
       coupon_full_minus_id: one?.type === CouponType.fullMinus ? one.id : noneWanted,
     })
 
+  const byCard = () => !!quote.value && (Number(quote.value.used_balance) > 0 || quote.value.products.some(({ use_card }) => use_card))
+  const consent = useConsent(
+    () => quote.value?.user?.id ?? 0,
+    () => (byCard() && quote.value?.user) || {},
+  )
+
   const collect = useCollect({
     due: () => due.value,
-    // They may have been taken in unpaid, without a reply.
-    prepare: async () => !ended.value && !unpaid.posted && (await unpaid.free()) && (await prepare()),
+    async prepare() {
+      const shownDue = due.value
+      // They may have been taken in unpaid, without a reply.
+      if (ended.value || unpaid.posted || !(await unpaid.free()) || !(await prepare())) return false
+      // Whoever tapped before the price had come has not seen it.
+      if (due.value !== shownDue) return (toast('请核对应收金额'), false)
+      return consent.given()
+    },
     ready: () => !!quote.value || (toast('网速慢请稍候~'), false),
-    print: printReceipt(),
     book: (payment, options) => {
-      const bill = { ...body(), ...payment, payment: 1 as const }
-      return orderId ? LaundryApi.clothespayment(bill, options) : LaundryApi.postOrder(bill, options)
+      const bill = { ...body(), ...payment, payment: 1 as const, autograph: consent.autograph }
+      return consent.checkReply(orderId ? LaundryApi.clothespayment(bill, options) : LaundryApi.postOrder(bill, options))
     },
     booked: ({ taken }) => done(taken),
     changed: () => void reprice(),
@@ -140,6 +153,7 @@ export function useLaundryBill({ lines, orderId, member }: Clothes) {
     coupon,
     chooseCoupon,
     due,
+    consent,
     total: computed(() => quote.value?.total ?? opening),
     surcharge: computed(() => surcharge(garments.value.flatMap(({ addons }) => addons))),
     collect,

@@ -1,5 +1,5 @@
 // What is done to customers' cars, from their reception to their payment.
-import type { CardKind, CouponType } from '../codes'
+import type { CardKind, CouponType, ProductKind } from '../codes'
 import type { CustomField, FieldValue } from '../members/fields'
 import type { MemberRecord } from '../members/profile'
 import type { PeriodQuery } from '../reports/report'
@@ -35,7 +35,7 @@ export interface CarOrderLine {
   id: Id
   number: 1
   /** `is_delete` 1: the store does not sell it any more. */
-  product: { id: Id; name: string; attr_name: string; image: string; price: Money; is_delete: Flag }
+  product: { id: Id; type: ProductKind; name: string; attr_name: string; image: string; price: Money; is_delete: Flag }
   staffs: CarStaff[]
   price: Money
   /** What cards and coupons left of it. */
@@ -54,10 +54,14 @@ export interface CarPayment {
   discount: Money
   real_collect: Money
   money_reward: Money
+  /** What the grade took off. */
+  level_radio_price: Money
   /** The card that paid what was written by hand. */
   money_use_card_type: CardKind | 0
   money_use_card: { card: { name: string }; use_money: Money } | null
   use_card_money: Money
+  /** What the member's balance has paid of the whole, and what is left of it. */
+  yue: { use_money: Money; balance: Money }
   /** Cards with a discount of their own: what was taken, and what is left. */
   zk_card_res: { name: string; use_money: Money; balance: Money }[]
   coupon_discount: { coupon: { name: string } } | null

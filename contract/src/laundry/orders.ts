@@ -1,5 +1,5 @@
 // Clothes that a laundry has taken in, and what washing them costs.
-import type { CouponType } from '../codes'
+import type { CouponType, ProductKind } from '../codes'
 import type { MemberRecord } from '../members/profile'
 import type { OfferChoice } from '../sales/bill'
 import type { BillPayment } from '../sales/checkouts'
@@ -51,6 +51,7 @@ export interface LaundryGarment extends Required<GarmentNotes> {
   id: Id
   product_id: Id
   product_name: string
+  type: ProductKind
   attr_name: string
   images: string
   number: 1
@@ -90,6 +91,8 @@ export interface QuotedGarment {
 }
 
 export interface LaundryQuote extends OrderOffers {
+  /** None: somebody who is no member. */
+  user: MemberRecord | null
   /** In the order of the garments. */
   products: QuotedGarment[]
   /** Before cards, coupons and reward money. */
@@ -110,6 +113,7 @@ export interface LaundryChoices extends OfferChoice, QuoteTerms {
 export interface LaundryBill extends LaundryChoices, BillPayment {
   /** 0: washed first, paid later. */
   payment: Flag
+  autograph?: string
 }
 
 /** The hangers that somebody else had taken by then: their garments have none. */

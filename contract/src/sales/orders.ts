@@ -1,5 +1,5 @@
 // Stored orders of rooms, hand cards, cars and laundry, as they are priced.
-import type { CardKind, CouponType } from '../codes'
+import type { CardKind, CouponType, ProductKind } from '../codes'
 import type { Flag, Id, Money } from '../wire'
 import type { BillOffers, Chosen, FullMinusOffer } from './bill'
 import type { BillPayment, Booked } from './checkouts'
@@ -34,7 +34,7 @@ export interface OrderPayment extends BillPayment {
 export interface PricedUnit {
   /** None: an amount that was written by hand. */
   product_id: Id | null
-  product: { id: Id; name: string; attr_name: string; image: string } | null
+  product: { id: Id; type: ProductKind; name: string; attr_name: string; image: string } | null
   number: number
   /** With whatever lowers this line; and by list. */
   price: Money

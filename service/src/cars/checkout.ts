@@ -1,7 +1,7 @@
 // Prices the orders of cars, and settles them. Phones say what was changed on each unit; what was done is on record.
 import type { CarCheckoutCalls, CarCheckoutQuote, CarCustomPart } from '@velmora/contract/cars/checkout'
 import { CarOrderStatus } from '@velmora/contract/cars/orders'
-import { CouponType } from '@velmora/contract/codes'
+import { CouponType, PaymentMethodId } from '@velmora/contract/codes'
 import type { PricedUnit, QuotedStaff, QuotedUnit } from '@velmora/contract/sales/orders'
 import { methodNames, type PaymentLine } from '@velmora/contract/sales/payment'
 import { jsonText, type Id } from '@velmora/contract/wire'
@@ -148,7 +148,9 @@ function howPaid({ record, quoted, used }: Settled, units: PricedUnit[], items: 
   const cards = [...used.use_card]
   const written = units[items]
   const card = written?.use_card
-  const methods = pay.filter(({ money }) => Number(money) > 0).map(({ id }) => methodNames[id])
+  const methods = pay
+    .filter(({ money }) => Number(money) > 0)
+    .map(({ id, money }) => methodNames[id] + (id === PaymentMethodId.arrears ? `${asMoney(money)}元` : ''))
   const coupon = (kind: CouponType) => {
     const spent = quoted.coupons.flatMap(({ id }) => quoted.usable.find(one => one.id === id && one.type === kind) ?? [])[0]
     return spent ? { coupon: { name: spent.name } } : null
@@ -170,9 +172,11 @@ function howPaid({ record, quoted, used }: Settled, units: PricedUnit[], items: 
     discount: record.discount,
     real_collect: record.real_collect,
     money_reward: record.money_reward,
+    level_radio_price: record.level_radio_price,
     money_use_card_type: card?.card_type ?? 0,
     money_use_card: card ? { card: card.card, use_money: quoted.stored.find(one => one.card === card.id)?.left ?? '0.00' } : null,
     use_card_money: card ? written.price : '0.00',
+    yue: used.used_card.yue,
     zk_card_res: used.used_card.zhekou,
     coupon_discount: coupon(CouponType.discount),
     coupon_full_minus: coupon(CouponType.fullMinus),

@@ -145,6 +145,7 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
     ? await tx
         .select({
           id: product.id,
+          type: product.type,
           name: product.name,
           attr_name: product.attr_name,
           price: product.price,

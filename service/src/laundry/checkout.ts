@@ -11,6 +11,7 @@ import type {
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { memberRecords } from '../members/profile/record'
 import { users } from '../members/schema'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
@@ -24,7 +25,7 @@ import { settle } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
 import type { Line } from '../sales/types'
 import { hang } from './hangers'
-import { lockOrder, ownOrder, priceOf, source, type Garment } from './orders'
+import { lockOrder, ownOrder, priceOf, source } from './orders'
 import { clothes_garment, clothes_order, clothes_param } from './schema'
 
 const settled = '该订单已结账'
@@ -62,9 +63,6 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
 
 type Priced = Awaited<ReturnType<typeof garmentsOf>>
 
-const listPrice = (garments: Pick<Garment, 'old_price' | 'addons'>[]): Money =>
-  asMoney(sum(garments.flatMap(({ old_price, addons }) => [old_price, priceOf(addons)])))
-
 /** Each garment is a line, and so is what comes on top of its washing. */
 function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   const unitLine = { number: '1', staffs: [], addons: [] }
@@ -97,9 +95,11 @@ async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<Laund
   const sent = await byOwner(shop, choices)
   const garments = await garmentsOf(shop, sent)
   const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
+  const [user = null] = sent.users_id ? await memberRecords(shop, [sent.users_id]) : []
   const balance = quoted.stored.find(({ card }) => quoted.lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === 2))
   return {
     ...quote,
+    user,
     total: asMoney(sum(quoted.lines.map(({ level_price, number }) => new Decimal(level_price).times(number)))),
     current_balance: quoted.memberHad.balance,
     used_balance: balance?.money ?? '0.00',
@@ -141,7 +141,7 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
       users_id: sent.users_id,
       clothes_count: garments.length,
       created_at: now(),
-      old_price: listPrice(garments.map(({ addons }, place) => ({ addons, old_price: units[place]!.old_price }))),
+      old_price: asMoney(sum(garments.map((_, place) => units[place]!.old_price))),
     })
     .returning()
   const rows = await tx
@@ -200,8 +200,6 @@ async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHange
       .update(clothes_garment)
       .set({ ...notesOf(sent), addons, price })
       .where(eq(clothes_garment.id, before!.id))
-  const old_price = listPrice(garments.map(({ before, addons }) => ({ old_price: before!.old_price, addons })))
-  await shop.tx.update(clothes_order).set({ old_price }).where(eq(clothes_order.id, order.id))
   await pay(shop, order.id, whose, garments)
   const inShop = garments.filter(({ before }) => before!.status === 0)
   return {

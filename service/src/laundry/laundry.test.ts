@@ -40,7 +40,7 @@ test('clothes are priced garment by garment, hung up once each, paid, and handed
   // Two garments of one order want the same hanger: the money is booked all the same.
   expect([order.taken, msg]).toEqual([['A区-1'], '消费成功，A区-1已被占用，未上挂'])
   const stored = await detail(order.id)
-  expect(stored).toMatchObject({ payment_status: 1, real_price: '168.00', old_price: '188.00', clothes_count: 2 })
+  expect(stored).toMatchObject({ payment_status: 1, real_price: '168.00', old_price: '180.00', clothes_count: 2 })
   expect(stored.products.map(({ price, stand_number_text }) => [price, stand_number_text])).toEqual([
     ['108.00', 'A区-1'],
     ['60.00', ''],
@@ -57,6 +57,7 @@ test('clothes are priced garment by garment, hung up once each, paid, and handed
   expect((await shop.call('/clothes/order', sent([{ ...coat, typed: 0 }], { payment: 0 }))).taken).toEqual(['A区-1'])
   await shop.call('/clothes/stand/form', { ...rack, id: rackId })
   expect((await racks())[0]!.numbers).toEqual(numbers)
+  expect((await shop.call('/clothes/order', sent([coat], { payment: 0 }))).taken).toEqual([])
   await shop.call('/clothes/takeClothes', { order_id: order.id, products_id: String(stored.products[1]!.id) })
   expect(await detail(order.id)).toMatchObject({ status: 2, took_number: 2 })
   expect((await shop.call('/clothes/list', { status: 2 })).list).toMatchObject([{ id: order.id, user: null }])
@@ -87,12 +88,35 @@ test('what is washed first is paid before its last garment leaves, at the price 
   const [record] = await db.select({ id: records.id, remark: records.remark }).from(records).orderBy(desc(records.id)).limit(1)
   expect(record!.remark).toBe('附加服务：加急￥5.00、加急￥5.00')
   await shop.call('/log/refund', { id: record!.id })
-  expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '210.00', products: [{ remark: '已付' }, {}] })
+  expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '200.00', products: [{ remark: '已付' }, {}] })
   // He is no member any more: his clothes are paid as anybody's.
   await db.update(users).set({ deleted_at: new Date() }).where(eq(users.id, Y))
   expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('190.00')
   await shop.call('/clothes/payment', sent(quoted, { ...choices, payment: 1, due: '190.00', payment_method: cash('190.00') }))
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test("a member's balance pays once he has typed his password, at pick-up too", async () => {
+  const users_id = await member('P')
+  await shop.inside(shop => moveMember(shop, { users_id, field: 'money', value: 500, type_name: '充值' }))
+  await shop.call('/users/password', { users_id, password: '135790', password_open: 2 })
+  const coat: SentGarment = { product_id: S, price: '100.00' }
+  const { id } = await shop.call('/clothes/order', sent([coat], { users_id, payment: 0 }))
+  const { products } = await detail(id)
+  const quote = await shop.call('/clothes/preview', sent(products, { id }))
+  expect(quote).toMatchObject({ real_collect: '0.00', user: { id: users_id, password_open: 2 } })
+  const bills = [
+    ['/clothes/order', sent([coat], { users_id, payment: 1, due: '0.00' })],
+    ['/clothes/payment', sent(products, { id, payment: 1, due: '0.00' })],
+  ] as const
+  for (const [path, bill] of bills) {
+    expect((await shop.reply(path, bill)).data).toMatchObject({ reason: 'password' })
+    await shop.call('/users/checkPassword', { users_id, password: '135790' })
+    expect((await shop.reply(path, bill)).code).toBe(0)
+  }
+  // Whoever pays in cash is asked for none.
+  const cashBill = sent([coat], { users_id, use_card: 0, payment: 1, payment_method: cash('100.00') })
+  expect((await shop.reply('/clothes/order', cashBill)).code).toBe(0)
 })
 
 test('eight phones take in clothes of one member at the same moment', async () => {

@@ -3,6 +3,7 @@ import type { GarmentAddon, LaundryGarment, LaundryOrder, LaundryOrderCalls, Lau
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { product } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
@@ -80,16 +81,17 @@ async function details(shop: Shop, { id }: { id: Id }) {
   const [order] = await selectOrders(shop).where(ownOrder(shop, id))
   if (!order) refuse(notFound)
   const rows = await shop.tx
-    .select({ garment: clothes_garment, hanger: sql<string>`coalesce(${hangerName}, '')` })
+    .select({ garment: clothes_garment, type: product.type, hanger: sql<string>`coalesce(${hangerName}, '')` })
     .from(clothes_garment)
+    .innerJoin(product, eq(product.id, clothes_garment.product_id))
     .leftJoin(clothes_hanger, eq(clothes_hanger.id, clothes_garment.hanger_id))
     .leftJoin(clothes_stand, eq(clothes_stand.id, clothes_hanger.stand_id))
     .where(eq(clothes_garment.order_id, id))
     .orderBy(asc(clothes_garment.id))
-  return { ...shown(shop, order), products: rows.map(({ garment, hanger }) => garmentRecord(garment, hanger)) }
+  return { ...shown(shop, order), products: rows.map(({ garment, type, hanger }) => garmentRecord({ ...garment, type }, hanger)) }
 }
 
-function garmentRecord(garment: Garment, stand_number_text: string): LaundryGarment {
+function garmentRecord(garment: Garment & Pick<LaundryGarment, 'type'>, stand_number_text: string): LaundryGarment {
   const { store_id: _, order_id: __, hanger_id, price, addons, ...record } = garment
   const addon_price = priceOf(addons)
   return {

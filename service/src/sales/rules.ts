@@ -43,13 +43,14 @@ const orderRules: Rules = { ...usualRules, staff: false, freelyDated: true, show
 
 export const checkouts = {
   count: { ...usualRules, recordType: ConsumptionRecordType.counts, cards: 'counts', freePrices: true },
+  /** Of a whole class at once: nobody types his password there. */
   batch: { ...usualRules, recordType: ConsumptionRecordType.batch, cards: 'counts', freePrices: true, password: false },
   stored: { ...usualRules, recordType: ConsumptionRecordType.storedValue, cards: 'whole' },
   walkin: { ...usualRules, withoutCard: true },
   room: orderRules,
   hand: orderRules,
   car: { ...orderRules, freePrices: true },
-  laundry: { ...usualRules, password: false, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
+  laundry: { ...usualRules, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
   /** Paid online, with nobody at the counter. */
   prepaid: { ...usualRules, password: false, staff: false },
   mall: { ...usualRules, password: false, staff: false, freePrices: true, online: true },

@@ -22,10 +22,9 @@ type PaidFrom = { name: string; use_money: Amount; balance: Amount }
 
 /** `products.use_card_type`: 0 money, 1 counts, 2 the balance, 3 duration, 4 stored value with its own discount. */
 export interface CarOrder {
-  user?: { name?: string; integral?: number; money?: Amount }
-  money_use_card_type?: number
-  use_card_money?: Amount
-  money_use_card?: { card?: Named; use_money?: Amount } | null
+  user?: { name?: string; integral?: number }
+  /** What the member's balance has paid. */
+  yue?: { use_money: Amount; balance: Amount }
   zk_card_res?: PaidFrom[]
   coupon_discount?: { coupon?: Named } | null
   coupon_full_minus?: { coupon?: Named } | null
@@ -46,6 +45,7 @@ export interface CarOrder {
   total?: Amount
   real_collect?: Amount
   money_reward?: Amount
+  level_radio_price?: Amount
   discount?: Amount
   created_at?: string
 }

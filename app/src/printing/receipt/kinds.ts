@@ -30,7 +30,7 @@ const paidBy = ({ use_balance, pay_method }: ConsumptionRecord) =>
   use_balance === 1 ? '余额' : pay_method.map(line => `${paymentName(line.payment_id)}${isDebt(line) ? `${line.money}元` : ''}、`).join('')
 
 const byHand = (custom?: string): ItemRow[] =>
-  readHandWritten(custom).map(({ name, price }) => ({ name, num: 1, price: Number(price) || '0' }))
+  readHandWritten(custom).map(({ name, price }) => ({ name, num: 1, price: asMoney(Number(price) || 0) }))
 
 const itemsOf = ({ product, car_order }: ConsumptionRecord): ItemRow[] => [
   ...product.map(line => ({ name: nameOf(line.product), num: line.use_number, price: line.new_product_price })),
@@ -40,19 +40,16 @@ const itemsOf = ({ product, car_order }: ConsumptionRecord): ItemRow[] => [
 const cardPaid: Line<'coupon'> = { toProp: 'cou-02', data: ['cardName', 'moneyCard', 'after'] }
 
 function carOrder(order: CarOrder): KindFields {
-  const { user, use_card_money, money_use_card: card, zk_card_res = [], products = [] } = order
+  const { yue, zk_card_res = [], products = [] } = order
   const fields: KindFields = {
     paragraph: zk_card_res.map(({ name, use_money, balance }) => `${name}:扣除:${use_money}元、 剩余${balance}元`).join('\n'),
     coupon: order.coupon_discount?.coupon?.name ?? order.coupon_full_minus?.coupon?.name,
     full_minius_info: fullMinus(order.full_minius_info),
+    level_radio_price: positive(order.level_radio_price),
     payment_method: order.pay_method?.payment_method,
     lines: [cardPaid],
   }
-  if (order.money_use_card_type === CardKind.discount) {
-    Object.assign(fields, { cardName: card?.card?.name, moneyCard: use_card_money, after: card?.use_money ?? 0 })
-  } else if (order.money_use_card_type === CardKind.value || Number(use_card_money) > 0) {
-    Object.assign(fields, { cardName: '储值卡', moneyCard: use_card_money, after: user?.money ?? 0 })
-  }
+  if (Number(yue?.use_money)) Object.assign(fields, { cardName: '储值卡', moneyCard: yue!.use_money, after: yue!.balance })
 
   const rows: Required<Lists> = { list1: [], list2: [], list3: [], list4: [], list5: [] }
   for (const line of products) {

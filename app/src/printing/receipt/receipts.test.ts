@@ -73,9 +73,8 @@ const record = (fields: object) =>
 
 test('a car-care order: card, custom items, coupons, and what each card still holds', () => {
   const order: ReceiptData[1] = {
-    user: { name: '王芳', integral: 5, money: '880.00' },
-    money_use_card_type: 2,
-    use_card_money: '120.00',
+    user: { name: '王芳', integral: 5 },
+    yue: { use_money: '120.00', balance: '880.00' },
     zk_card_res: [
       { name: '金卡', use_money: '30.00', balance: '70.00' },
       { name: '银卡', use_money: '10.00', balance: '0.00' },
@@ -115,7 +114,7 @@ test('a car-care order: card, custom items, coupons, and what each card still ho
     商家地址: 江南大道1号
     --------------------------------
     名称               数量     价格
-    补漆                  1      120
+    补漆                  1   120.00
     --------------------------------
     名称                数量    金额
     机油                   2   40.00

@@ -136,7 +136,7 @@ export async function unitsOf(shop: Shop, quoted: Quote, earned: Staff[][]): Pro
       old_price,
       addons: labels,
       product_id: item?.id ?? null,
-      product: item ? { id: item.id, name: item.name, attr_name: item.attr_name, image: item.image } : null,
+      product: item ? { id: item.id, type: item.type, name: item.name, attr_name: item.attr_name, image: item.image } : null,
       number: Number(number),
       typed: typed ? 1 : 0,
       addon_price: asMoney(sum(labels.map(label => label.price))),

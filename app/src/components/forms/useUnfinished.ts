@@ -1,7 +1,7 @@
 import { confirmed } from '@/platform/dialogs'
 import { thisScreen } from '@/platform/screen'
 
-/** Gathering goods takes long: whoever goes back before they have been handed on is asked first. */
+/** What takes long to put together, such as the goods of a delivery, is not lost by a tap: whoever goes back before it is saved is asked first. */
 export function useUnfinished(work: string, unfinished: () => boolean) {
   const screen = thisScreen()
   const before = screen.mayLeave
