@@ -10,7 +10,7 @@ export interface ProductCategory {
 }
 
 export interface CategoryCalls {
-  '/class/all': Call<{ type?: ProductKind }, WholeList<ProductCategory>>
+  '/class/all': Call<{ type?: ProductKind | 0 }, WholeList<ProductCategory>>
   '/class/post': Call<{ id?: Id; name: string; sort?: number; type: ProductKind }>
   '/class/del': Call<{ id: Id }>
 }

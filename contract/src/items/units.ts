@@ -9,7 +9,7 @@ export interface ProductUnit {
 }
 
 export interface UnitCalls {
-  '/unit/all': Call<{ type?: ProductKind }, WholeList<ProductUnit>>
+  '/unit/all': Call<{ type?: ProductKind | 0 }, WholeList<ProductUnit>>
   '/unit/post': Call<{ id?: Id; name: string; type?: ProductKind }>
   '/unit/del': Call<{ id: Id }>
 }

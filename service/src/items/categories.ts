@@ -9,15 +9,15 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { count, id, maybe, text } from '../platform/input'
 import type { Shop } from '../platform/shop'
-import { kind } from './kind'
+import { kind, kindOrBoth } from './kind'
 import { product_class } from './schema'
 
-async function categoriesOf(shop: Shop, { type }: { type?: ProductKind }) {
+async function categoriesOf(shop: Shop, { type }: { type?: ProductKind | 0 }) {
   const { id, name, sort } = product_class
   const all = await shop.tx
     .select({ id, name, sort, type: product_class.type })
     .from(product_class)
-    .where(and(ownRows(shop, product_class, 'product'), type && eq(product_class.type, type)))
+    .where(and(ownRows(shop, product_class, 'product'), type ? eq(product_class.type, type) : undefined))
     .orderBy(sort, id)
   return { all: all as ProductCategory[] }
 }
@@ -28,7 +28,7 @@ async function saveCategory(shop: Shop, { id, ...category }: { id?: Id; name: st
 }
 
 export default calls<CategoryCalls>({
-  '/class/all': { input: z.object({ type: maybe(kind) }), run: categoriesOf },
+  '/class/all': { input: z.object({ type: kindOrBoth }), run: categoriesOf },
   '/class/post': {
     writes: true,
     right: itemRights,

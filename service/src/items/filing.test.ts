@@ -12,11 +12,12 @@ test('categories come in their order; units of no kind measure both', async () =
     ['美甲', 1, 2],
   ] as const)
     await shop.call('/class/post', { id: '', name, sort, type })
-  expect(names((await shop.call('/class/all', { type: '' })).all)).toBe('洗护,美甲,护理')
+  for (const type of ['', 0] as const) expect(names((await shop.call('/class/all', { type })).all)).toBe('洗护,美甲,护理')
   expect(names((await shop.call('/class/all', { type: 2 })).all)).toBe('美甲,护理')
 
   await shop.call('/unit/post', { name: '瓶', type: 1 })
   await shop.call('/unit/post', { name: '次', type: '' })
+  expect(names((await shop.call('/unit/all', { type: 0 })).all)).toBe('瓶,次')
   const { all } = await shop.call('/unit/all', { type: 1 })
   expect(names(all)).toBe('瓶,次')
   // Renamed where goods are edited, it still measures services.

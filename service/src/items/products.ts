@@ -21,7 +21,7 @@ import {
 } from '../platform/input'
 import { newBarcode } from './barcode'
 import { allProductIds, listProducts, productByCode, productInfo } from './catalogue'
-import { kind } from './kind'
+import { kind, kindOrBoth } from './kind'
 import { deleteProduct, putOnShelf, saveProduct } from './save'
 
 const uuid = text(36, 1)
@@ -68,7 +68,7 @@ const item = specification.extend({
 })
 
 const filter = {
-  type: maybe(oneOf(0, 1, 2)),
+  type: kindOrBoth,
   class_id: maybe(id),
   name: text(100).optional(),
 }

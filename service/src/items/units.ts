@@ -9,15 +9,15 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { id, maybe, text } from '../platform/input'
 import type { Shop } from '../platform/shop'
-import { kind } from './kind'
+import { kind, kindOrBoth } from './kind'
 import { product_unit } from './schema'
 
 /** All units, or those in which items of one kind are counted. */
-async function unitsOf(shop: Shop, { type }: { type?: ProductKind }) {
+async function unitsOf(shop: Shop, { type }: { type?: ProductKind | 0 }) {
   const rows = await shop.tx
     .select({ id: product_unit.id, name: product_unit.name, type: product_unit.type })
     .from(product_unit)
-    .where(and(ownRows(shop, product_unit, 'product'), type && or(eq(product_unit.type, type), isNull(product_unit.type))))
+    .where(and(ownRows(shop, product_unit, 'product'), type ? or(eq(product_unit.type, type), isNull(product_unit.type)) : undefined))
     .orderBy(product_unit.id)
   return { all: rows.map(row => ({ ...row, type: row.type ?? ('' as const) })) }
 }
@@ -29,7 +29,7 @@ async function saveUnit(shop: Shop, { id, name, type }: { id?: Id; name: string;
 }
 
 export default calls<UnitCalls>({
-  '/unit/all': { input: z.object({ type: maybe(kind) }), run: unitsOf },
+  '/unit/all': { input: z.object({ type: kindOrBoth }), run: unitsOf },
   '/unit/post': {
     writes: true,
     right: itemRights,

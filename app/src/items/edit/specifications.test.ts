@@ -37,6 +37,19 @@ test('each combination has a row, and keeps what was typed while it stays', () =
   expect(specs.specGoods).toEqual([])
 })
 
+test('another specification would empty the rows: that is known before it does, also when the item is saved', () => {
+  const specs = make('颜色:红,蓝')
+  specs.specAdd()
+  const size = specs.specs[1]!
+  Object.assign(size, { title: '尺码', itemTitle: 'S' })
+  expect(specs.emptiesRows(size)).toBe(false)
+  for (const row of specs.specGoods) row.price = '68'
+  expect([specs.emptiesRows(size), specs.emptiesRows({ ...size, itemTitle: '' })]).toEqual([true, false])
+  expect(specs.result()).toBe('请先添加规格值“S”')
+  specs.specItemAdd(size)
+  expect([names(specs), specs.result()]).toEqual(['红-S 蓝-S', '请填写销售价格'])
+})
+
 test('what cannot be told apart later is refused when it is typed', () => {
   const specs = make('颜色:红')
   expect(add(specs, ' 红 ')).toBe('已有相同规格值')

@@ -86,6 +86,10 @@ export function useSpecifications() {
     createSpecGoods()
   }
 
+  /** With the first value of another specification each combination is a new one: what was typed of the rows goes. */
+  const emptiesRows = (spec: SpecEntry) =>
+    !spec.items.length && !!spec.itemTitle.trim() && state.specGoods.some(row => row.id || batchFields.some(({ key }) => row[key]))
+
   /** Fills in every row what was typed for all of them. */
   function batchSure() {
     for (const { key } of batchFields) {
@@ -96,6 +100,7 @@ export function useSpecifications() {
 
   return Object.assign(state, {
     specItemAdd,
+    emptiesRows,
     batchSure,
     specAdd(): string | void {
       if (state.specs.at(-1)?.items.length === 0) return '请填写规格值'
@@ -149,7 +154,7 @@ export function useSpecifications() {
     /** What is saved of them, or why they cannot be saved yet. What was typed and not confirmed counts too. */
     result(): { attr_title: string; attrs: JsonText<SpecForm[]> } | string {
       for (const spec of state.specs) {
-        const refusal = specItemAdd(spec)
+        const refusal = emptiesRows(spec) ? `请先添加规格值“${spec.itemTitle}”` : specItemAdd(spec)
         if (refusal) return refusal
       }
       batchSure()
