@@ -399,3 +399,9 @@ test('whoever waits for his goods when the store is emptied has his money back',
   expect(await info(id)).toMatchObject({ order_status: done, refund: 2 })
   expect(await books()).toEqual([])
 })
+
+test('a parcel for which the customer came before it was sent has left the shop, too', async () => {
+  const before = Number(await left(G))
+  await shop.call('/users/order/receiving', { id: await paid({ consignee, lines: [{ product_id: G, number: 1 }] }) })
+  expect(Number(await left(G))).toBe(before - 1)
+})

@@ -21,6 +21,10 @@ test('a count says first what it would change, books it against the stock of tha
     { product_id: tea.id, number: 8.5 },
     { product_id: comb.id, number: '4' },
   ]
+  // What lies in another store of the chain is not counted here.
+  const branch = await shop.branch()
+  const delivery = { product_id: tea.id, num: '99', type_name: '采购入库', source: 'test', source_id: 2 }
+  await shop.inside(there => moveStock({ ...there, store: branch.store }, [delivery]))
   const { data } = await count(1, ...found)
   expect(data.update).toEqual({
     profit_product_number: 2,

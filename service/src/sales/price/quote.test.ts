@@ -52,6 +52,8 @@ test('catalogue prices, labels, grade and its own prices come from the records',
   })
   const former = await member('Y', { level_id: level, level_finishtime: daysFromNow(-1) })
   expect((await quoteBill(lines, { users_id: former })).due).toBe('312.00')
+  const V = await item('V', 1, '150.00', { vip_price: '130.00' })
+  expect((await quoteBill([line(V, { addons: [label] })], { users_id: former })).due).toBe('132.00')
 })
 
 test('only what is valid now, or was when the bill was opened, lowers it', async () => {
@@ -120,8 +122,9 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
   await expect(quoteBill([line(S, { number: '2' })], { from: 'batch', card: 'auto', users_id: X })).rejects.toThrow('剩余次数不足')
   const late = await member('X', { valid_date: daysFromNow(-1) })
   await expect(quoteBill([line(S)], { from: 'stored', card: 'balance', users_id: late })).rejects.toThrow('卡项已过期')
-  await shop.inside(shop => moveMember(shop, { users_id: late, field: 'money', value: 500, type_name: '办卡' }))
-  expect(await quoteBill([line(S)], { from: 'room', card: 'auto', users_id: late })).toMatchObject({ used: '0.00', due: '100.00' })
+  await shop.inside(shop => moveMember(shop, { users_id: late, field: 'money', value: 500, type_name: '充值' }))
+  for (const from of ['room', 'hand', 'car', 'laundry'] as const)
+    expect(await quoteBill([line(S)], { from, card: 'auto', users_id: late })).toMatchObject({ used: '0.00', due: '100.00' })
 })
 
 test("somebody else's items, members and cards are unknown", async () => {
