@@ -45,7 +45,7 @@ test('another specification would empty the rows: that is known before it does, 
   expect(specs.emptiesRows(size)).toBe(false)
   for (const row of specs.specGoods) row.price = '68'
   expect([specs.emptiesRows(size), specs.emptiesRows({ ...size, itemTitle: '' })]).toEqual([true, false])
-  expect(specs.result()).toBe('请先添加规格值“S”')
+  expect(specs.result()).toBe('请先添加或清空“S”')
   specs.specItemAdd(size)
   expect([names(specs), specs.result()]).toEqual(['红-S 蓝-S', '请填写销售价格'])
 })

@@ -154,7 +154,7 @@ export function useSpecifications() {
     /** What is saved of them, or why they cannot be saved yet. What was typed and not confirmed counts too. */
     result(): { attr_title: string; attrs: JsonText<SpecForm[]> } | string {
       for (const spec of state.specs) {
-        const refusal = emptiesRows(spec) ? `请先添加规格值“${spec.itemTitle}”` : specItemAdd(spec)
+        const refusal = emptiesRows(spec) ? `请先添加或清空“${spec.itemTitle}”` : specItemAdd(spec)
         if (refusal) return refusal
       }
       batchSure()
