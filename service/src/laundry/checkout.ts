@@ -73,7 +73,7 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
     price,
     typed: !!before || typed,
   }))
-  const extras = garments.flatMap(({ addons }): Line[] => (addons.length ? [{ ...unitLine, price: priceOf(addons), typed: true }] : []))
+  const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }): Line => ({ ...unitLine, name, price, typed: true })))
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
 }
 
@@ -176,11 +176,7 @@ const hung = (rows: { id: Id }[], garments: Priced) =>
 async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
   // What a phone leaves out by now, the customer did not choose.
   const order = { ...orderOf(sent, garments), secend: 2 }
-  const { info, ...paid } = payOf(shop, sent)
-  // A bill lists items: what came on top of their washing is told beside them.
-  const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }) => `${name}￥${price}`)).join('、')
-  const remark = [info.remark, extras && `附加服务：${extras}`].filter(Boolean).join('；')
-  const bill = { ...billOf(order), ...paid, info: { ...info, remark }, sources: [{ source, id }] }
+  const bill = { ...billOf(order), ...payOf(shop, sent), sources: [{ source, id }] }
   const record = await settle(shop, bill)
   const [booked] = await shop.tx
     .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })

@@ -85,8 +85,14 @@ test('what is washed first is paid before its last garment leaves, at the price 
   for (const path of ['/clothes/preview', '/clothes/payment'] as const) expect((await shop.reply(path, bill)).msg).toBe('该订单已结账')
   expect((await take([products[1]!.id])).code).toBe(0)
 
-  const [record] = await db.select({ id: records.id, remark: records.remark }).from(records).orderBy(desc(records.id)).limit(1)
-  expect(record!.remark).toBe('附加服务：加急￥5.00、加急￥5.00')
+  const [record] = await db.select({ id: records.id }).from(records).orderBy(desc(records.id)).limit(1)
+  const { product: lines } = await shop.call('/log/infoPc', record!)
+  expect(lines.map(({ product, new_product_price }) => product.name + new_product_price)).toEqual([
+    'S90.00',
+    'S90.00',
+    '加急5.00',
+    '加急5.00',
+  ])
   await shop.call('/log/refund', { id: record!.id })
   expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '200.00', products: [{ remark: '已付' }, {}] })
   // He is no member any more: his clothes are paid as anybody's.

@@ -12,6 +12,8 @@ export type Want = 'best' | 'none' | Id[]
 export interface Line {
   /** None: an amount that was typed. */
   product_id?: Id
+  /** What such an amount is for, where its bill says so. */
+  name?: string
   number: string
   /** The labels chosen with it. */
   addons: Id[]

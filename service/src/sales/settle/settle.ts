@@ -125,13 +125,13 @@ const servedWork = (line: QuoteLine): Served => ({
 async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }: RecordRow, lines: QuoteLine[]) {
   const sharedColumns = { record_id, store_id, created_at }
   const rows = lines
-    .filter(line => line.item || line.box)
-    .map(({ item, labels, use_card, coupon, number, old_price, level_price }) => ({
+    .filter(line => line.item || line.box || line.name)
+    .map(({ item, name = '套盒服务', labels, use_card, coupon, number, old_price, level_price }) => ({
       ...sharedColumns,
       product_id: item?.id,
       users_card_id: use_card?.id,
       users_coupon_id: coupon,
-      name: item?.name ?? '套盒服务',
+      name: item?.name ?? name,
       attr_name: item?.attr_name,
       addons: labels.map(label => label.name).join('、'),
       use_number: number,
