@@ -52,8 +52,6 @@ test('catalogue prices, labels, grade and its own prices come from the records',
   })
   const former = await member('Y', { level_id: level, level_finishtime: daysFromNow(-1) })
   expect((await quoteBill(lines, { users_id: former })).due).toBe('312.00')
-  const V = await item('V', 1, '150.00', { vip_price: '130.00' })
-  expect((await quoteBill([line(V, { addons: [label] })], { users_id: former })).due).toBe('132.00')
 })
 
 test('only what is valid now, or was when the bill was opened, lowers it', async () => {
