@@ -4,6 +4,7 @@ import type { CustomField, FieldValue } from '../members/fields'
 import type { MemberRecord } from '../members/profile'
 import type { PeriodQuery } from '../reports/report'
 import type { FullMinusOffer } from '../sales/bill'
+import type { ConsumptionRecord } from '../sales/records'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 /** Being worked on, waiting for its payment, paid. */
@@ -54,14 +55,10 @@ export interface CarPayment {
   discount: Money
   real_collect: Money
   money_reward: Money
-  /** What the grade took off. */
-  level_radio_price: Money
   /** The card that paid what was written by hand. */
   money_use_card_type: CardKind | 0
   money_use_card: { card: { name: string }; use_money: Money } | null
   use_card_money: Money
-  /** What the member's balance has paid of the whole, and what is left of it. */
-  yue: { use_money: Money; balance: Money }
   /** Cards with a discount of their own: what was taken, and what is left. */
   zk_card_res: { name: string; use_money: Money; balance: Money }[]
   coupon_discount: { coupon: { name: string } } | null
@@ -77,6 +74,8 @@ export interface CarPayment {
 
 export interface CarOrder extends Partial<CarPayment> {
   id: Id
+  /** The bill that it became, once it is paid. */
+  record?: ConsumptionRecord
   /** Grows with each change: a save of what somebody else has changed since is refused. */
   revision: number
   status: CarOrderStatus

@@ -148,6 +148,7 @@ test('a card pays what the phone showed that it pays, the part that was written 
     money_use_card_type: 2,
     use_card_money: '100.00',
     money_use_card: { use_money: '650.00' },
+    record: { used_card: { yue: { use_money: '350.00', balance: '650.00' } } },
     products: [{ use_card_type: 2, pay_price: '100.00' }, { use_card_type: 2 }],
   })
   expect((await db.select().from(users).where(eq(users.id, rich)))[0]!.money).toBe('650.00')

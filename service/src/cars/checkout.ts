@@ -35,10 +35,8 @@ import { settledBy } from '../sales/settle/write-record'
 import type { Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'
 import { commissionSettings } from '../staff/settings'
-import { lockOrder, readOrder } from './orders'
+import { lockOrder, readOrder, source } from './orders'
 import { car_order, type Mechanic, type PaidOrder } from './schema'
-
-const source = 'car_order'
 
 type Order = typeof car_order.$inferSelect
 type SentUnit = QuotedUnit & { id: Id }
@@ -172,11 +170,9 @@ function howPaid({ record, quoted, used }: Settled, units: PricedUnit[], items: 
     discount: record.discount,
     real_collect: record.real_collect,
     money_reward: record.money_reward,
-    level_radio_price: record.level_radio_price,
     money_use_card_type: card?.card_type ?? 0,
     money_use_card: card ? { card: card.card, use_money: quoted.stored.find(one => one.card === card.id)?.left ?? '0.00' } : null,
     use_card_money: card ? written.price : '0.00',
-    yue: used.used_card.yue,
     zk_card_res: used.used_card.zhekou,
     coupon_discount: coupon(CouponType.discount),
     coupon_full_minus: coupon(CouponType.fullMinus),

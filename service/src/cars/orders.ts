@@ -25,10 +25,12 @@ import { calls, type Read } from '../platform/http/calls'
 import { code, count, day, flag, id, json, lines, maybe, moment, money, page, text, units } from '../platform/input'
 import { periodAsked, periodInput } from '../platform/period'
 import { refuse, type Shop } from '../platform/shop'
+import { billOf, recordsOf } from '../sales/records/read-records'
 import { staff } from '../staff/schema'
 import { staffByIds } from '../staff/staff'
 import { car_order, type CarUnit, type Mechanic } from './schema'
 
+export const source = 'car_order'
 const { toPay, done } = CarOrderStatus
 type Row = typeof car_order.$inferSelect
 type Form = Read<CarOrderForm>
@@ -156,6 +158,7 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
         .where(inArray(product.id, itemsOf(order)))
     : []
   const { lines, ...payment } = paid ?? { lines: [] }
+  const [record] = paid ? await recordsOf(shop, billOf(shop, source, id)) : []
   const { store_id: _, created_at: __, deleted_at: ___, upkeep_told: ____, ...fields } = row
   return {
     ...fields,
@@ -173,6 +176,7 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
     custom: jsonText(custom),
     next_upkeep_time: next_upkeep_time ?? '',
     ...payment,
+    ...(record && { record: { ...record, autograph: '' } }),
   }
 }
 

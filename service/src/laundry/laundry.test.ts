@@ -1,9 +1,10 @@
 import type { LaundryBill, SentGarment } from '@velmora/contract/laundry/orders'
 import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { countCard } from '../built-in'
 import { coupon, coupon_product } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
-import { moveMember } from '../members/ledger'
+import { moveMember, sharedCard } from '../members/ledger'
 import { users } from '../members/schema'
 import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
@@ -100,6 +101,20 @@ test('what is washed first is paid before its last garment leaves, at the price 
   expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('190.00')
   await shop.call('/clothes/payment', sent(quoted, { ...choices, payment: 1, due: '190.00', payment_method: cash('190.00') }))
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('what a count has paid stands in the history of his deductions, and on the bill', async () => {
+  const users_id = await member('N')
+  const counts = { users_id, field: 'number', item: S, value: 5, type_name: '充次' } as const
+  await shop.inside(async shop => moveMember(shop, { ...counts, card: await sharedCard(shop, users_id, countCard) }))
+  const clothes = [S, T].map((product_id): SentGarment => ({ product_id, price: '80.00' }))
+  await shop.call('/clothes/order', sent(clothes, { users_id, payment: 1, payment_method: cash('80.00') }))
+  await shop.call('/clothes/order', sent([clothes[1]!], { users_id, payment: 1, payment_method: cash('80.00') }))
+  const { list, total } = await shop.call('/log/list', { users_id, type: 2 })
+  expect([total, list.map(({ type, product }) => [type, product.map(({ use_card }) => use_card?.left)])]).toEqual([
+    1,
+    [[5, [4, undefined]]],
+  ])
 })
 
 test("a member's balance pays once he has typed his password, at pick-up too", async () => {

@@ -23,13 +23,8 @@ type PaidFrom = { name: string; use_money: Amount; balance: Amount }
 /** `products.use_card_type`: 0 money, 1 counts, 2 the balance, 3 duration, 4 stored value with its own discount. */
 export interface CarOrder {
   user?: { name?: string; integral?: number }
-  /** What the member's balance has paid. */
-  yue?: { use_money: Amount; balance: Amount }
-  zk_card_res?: PaidFrom[]
-  coupon_discount?: { coupon?: Named } | null
-  coupon_full_minus?: { coupon?: Named } | null
-  full_minius_info?: FullMinus
-  pay_method?: { payment_method?: string } | null
+  /** The bill that it became: it knows what has paid and lowered it. */
+  record?: ConsumptionRecord
   products?: {
     product?: { name?: string; attr_name?: string }
     use_card_type: number
@@ -42,11 +37,6 @@ export interface CarOrder {
   }[]
   /** JSON text. */
   custom?: string
-  total?: Amount
-  real_collect?: Amount
-  money_reward?: Amount
-  level_radio_price?: Amount
-  discount?: Amount
   created_at?: string
 }
 

@@ -4,13 +4,13 @@ import { CardKind, CardSaleKind, ConsumptionRecordType, CouponType, PaymentMetho
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
 import type { CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
-import type { ItemRow, KindFields, Line, Lists, Value } from './fields'
+import type { ItemRow, KindFields, Lists, Value } from './fields'
 
 const unlimited = 99_999_999
 const byCounts: number[] = [CardKind.count, CardKind.choice]
 export const positive = (value: Value) => (Number(value) > 0 ? value : undefined)
 const nameOf = (product: { name?: string; attr_name?: string } = {}) => `${product.name ?? ''} ${product.attr_name ?? ''}`
-const fullMinus = (info: CarOrder['full_minius_info']) => (info ? `满${info.full}减${info.minus}` : undefined)
+const fullMinus = (info: RoomBill['full_minus_info']) => (info ? `满${info.full}减${info.minus}` : undefined)
 
 const paymentNames: Partial<Record<number, string>> = {
   [PaymentMethodId.wechat]: '微信',
@@ -37,20 +37,8 @@ const itemsOf = ({ product, car_order }: ConsumptionRecord): ItemRow[] => [
   ...byHand(car_order?.custom),
 ]
 
-const cardPaid: Line<'coupon'> = { toProp: 'cou-02', data: ['cardName', 'moneyCard', 'after'] }
-
 function carOrder(order: CarOrder): KindFields {
-  const { yue, zk_card_res = [], products = [] } = order
-  const fields: KindFields = {
-    paragraph: zk_card_res.map(({ name, use_money, balance }) => `${name}:扣除:${use_money}元、 剩余${balance}元`).join('\n'),
-    coupon: order.coupon_discount?.coupon?.name ?? order.coupon_full_minus?.coupon?.name,
-    full_minius_info: fullMinus(order.full_minius_info),
-    level_radio_price: positive(order.level_radio_price),
-    payment_method: order.pay_method?.payment_method,
-    lines: [cardPaid],
-  }
-  if (Number(yue?.use_money)) Object.assign(fields, { cardName: '储值卡', moneyCard: yue!.use_money, after: yue!.balance })
-
+  const { record, products = [] } = order
   const rows: Required<Lists> = { list1: [], list2: [], list3: [], list4: [], list5: [] }
   for (const line of products) {
     const { product, use_card_type, use_coupon_type, number: num, card_surplus_number: left } = line
@@ -69,7 +57,7 @@ function carOrder(order: CarOrder): KindFields {
     if (use_card_type === CardKind.discount) rows.list2.push({ name, num, price })
   }
   rows.list1.push(...byHand(order.custom))
-  return { ...fields, ...rows }
+  return { ...(record && sums(record)), ...rows }
 }
 
 function roomBill(bill: RoomBill): KindFields {
@@ -121,7 +109,7 @@ function roomBill(bill: RoomBill): KindFields {
 
 type SoldLine = ConsumptionRecord['product'][number]
 const holdsMoney: CardKind[] = [CardKind.value, CardKind.discount]
-const paidByCounts = ({ use_card }: SoldLine) => !!use_card && !holdsMoney.includes(use_card.card_type)
+export const paidByCounts = ({ use_card }: SoldLine) => !!use_card && !holdsMoney.includes(use_card.card_type)
 const above0 = (amount: Decimal.Value) => positive(asMoney(amount))
 
 /** What kind of paper it is, where that is no ordinary bill. */

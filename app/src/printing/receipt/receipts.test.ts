@@ -74,14 +74,17 @@ const record = (fields: object) =>
 test('a car-care order: card, custom items, coupons, and what each card still holds', () => {
   const order: ReceiptData[1] = {
     user: { name: '王芳', integral: 5 },
-    yue: { use_money: '120.00', balance: '880.00' },
-    zk_card_res: [
-      { name: '金卡', use_money: '30.00', balance: '70.00' },
-      { name: '银卡', use_money: '10.00', balance: '0.00' },
-    ],
-    coupon_full_minus: { coupon: { name: '新客券' } },
-    full_minius_info: { full: 100, minus: 10 },
-    pay_method: { payment_method: '微信' },
+    record: record({
+      money: '350.00',
+      real_collect: '40.00',
+      discount: '5.00',
+      full_minus_info: { full: 100, minus: 10 },
+      full_minus_discount: '10.00',
+      coupon: [{ users_coupon_name: '特价', discount: '5.10' }],
+      pay_method: pays([PaymentMethodId.wechat, '40.00']),
+      used_card: { yue: { use_money: '120.00', balance: '880.00' }, zhekou: [{ name: '金卡', use_money: '80.00', balance: '70.00' }] },
+      product: [item('洗车', 1, '60.00', ['次卡', CardKind.count, 9])],
+    }),
     products: [
       { product: { name: '洗车', attr_name: 'SUV' }, use_card_type: 1, number: 1, card_surplus_number: 9 },
       { product: { name: '打蜡' }, use_card_type: 3, number: 1, card_surplus_number: 99999999 },
@@ -97,10 +100,6 @@ test('a car-care order: card, custom items, coupons, and what each card still ho
       { product: { name: '机油' }, use_card_type: 4, number: 2, pay_price: '40.00', price: '50.00' },
     ],
     custom: '[{"name":"补漆","price":"120"}]',
-    total: '200.00',
-    real_collect: '40.00',
-    discount: '5.00',
-    money_reward: 0,
     created_at: time,
   }
   expect(paper(1, order, undefined, all)).toMatchInlineSnapshot(`
@@ -127,16 +126,17 @@ test('a car-care order: card, custom items, coupons, and what each card still ho
     名称                数量    金额
     香片-特价9.90          1    9.90
     --------------------------------
-    原价总计:200.00元
+    原价总计:350.00元
     实付现金:40.00元
     优惠金额:-5.00元
-    优惠券:新客券
+    优惠券: 优惠券(特价)抵扣:5.10
     店铺满减:满100减10
-    支付方式:微信
-    金卡:扣除:30.00元、 剩余70.00元
-    银卡:扣除:10.00元、 剩余0.00元
+    卡项折扣:-29.90元
+    扣次抵扣:-60.00元
+    支付方式:微信、
     储值卡扣除:120.00元
     余额:880.00元
+    金卡扣除:80.00元 余额:70.00元
     消费时间:2027-01-31 08:30:00
     --------------------------------
     [store/1]

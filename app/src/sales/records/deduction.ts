@@ -2,6 +2,7 @@
 import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import { isDeduction } from '@/components/lists/openRecord'
+import { paidByCounts } from '@/printing/receipt/kinds'
 import { isUnlimited, wholeNumber, type ShownFigure, type ShownItem } from './shown'
 
 const walkIn = '零散收银'
@@ -11,9 +12,16 @@ const { value, duration, discount, boxSet, choice } = CardKind
 /** What kind of bill it is. */
 export const titleOf = (record: ConsumptionRecord) => (record.type === paid ? walkIn : isDeduction(record) ? '扣卡结账' : record.type_name)
 
+/** The cards that have paid a part of a bill. What was written by hand for a car is no line of it. */
+export function payingCards({ product, use_money, used_card: { yue, zhekou } }: ConsumptionRecord): string[] {
+  const stored = Number(use_money) ? [...(Number(yue.use_money) ? ['储值卡'] : []), ...zhekou.map(({ name }) => name)] : []
+  return [...new Set([...product.flatMap(({ use_card }) => use_card?.name ?? []), ...stored])]
+}
+
 /** What was used, beside its picture; nothing where money alone paid. */
-export function cardName({ type, type_name, card }: ConsumptionRecord): string {
-  if (type === paid) return type_name === walkIn ? '' : '储值卡'
+export function cardName(record: ConsumptionRecord): string {
+  const { type, card } = record
+  if (type === paid) return payingCards(record).join('、')
   if (type === repayment || type === exchange) return ''
   if (!card) return '储值卡'
   return card.card.type === choice
@@ -38,12 +46,17 @@ export function itemsOf({ type_name, card, log, product }: ConsumptionRecord): S
     }))
   }
   const named = !card || type_name === walkIn
-  return product.map(({ product, addons, new_product_price, old_product_price, use_number }) => ({
-    name: named ? [product.name, product.attr_name, addons && `+${addons}`].filter(Boolean).join(' ') : product.name,
-    // The balance pays list prices.
-    ...(kind === value ? { price: old_product_price } : { charged: new_product_price, price: old_product_price }),
-    number: `x${use_number}`,
-  }))
+  return product.map(line => {
+    const { product, addons, new_product_price, old_product_price, use_number, use_card } = line
+    const counted = paidByCounts(line)
+    return {
+      name: named ? [product.name, product.attr_name, addons && `+${addons}`].filter(Boolean).join(' ') : product.name,
+      // The balance pays list prices, and for counts nobody is charged.
+      ...(kind === value || counted ? { price: old_product_price } : { charged: new_product_price, price: old_product_price }),
+      number: `x${use_number}`,
+      ...(counted && { left: `${use_card!.name}${isUnlimited(use_card!.left) ? '' : `余${use_card!.left}次`}` }),
+    }
+  })
 }
 
 const methods = ({ pay_method }: ConsumptionRecord, after: string): ShownFigure[] =>

@@ -4,6 +4,8 @@ import { CardKind, CardSaleKind, ConsumptionRecordType, cardKindNames } from '@v
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
 import { isDeduction, isSale } from '@/components/lists/openRecord'
+import { paidByCounts } from '@/printing/receipt/kinds'
+import { payingCards } from './deduction'
 import { isUnlimited, wholeNumber } from './shown'
 
 /** What a history can be narrowed down to; the service knows them by these numbers. */
@@ -18,14 +20,16 @@ const { count, value, duration, discount, boxSet, choice } = CardKind
 export function titleOf(record: ConsumptionRecord, tab: number): string {
   const { card_type, card } = record
   if (tab === sales) return cardKindNames[card_type as CardKind] ?? '办卡充值'
+  if (tab === deductions && record.type === paid) return payingCards(record).join('、')
   if (tab === deductions) return card_type === count || card_type === value ? cardKindNames[card_type] : (card?.card.name ?? '扣卡结账')
   if (isSale(record)) return '办卡充值'
   return isDeduction(record) ? '扣卡结账' : '零散收银'
 }
 
 /** Counts are no money. */
-export function amountOf(record: ConsumptionRecord): Money | undefined {
+export function amountOf(record: ConsumptionRecord, tab = all): Money | undefined {
   const { type, card_type, real_collect, use_money } = record
+  if (tab === deductions && type === paid) return Number(use_money) ? use_money : undefined
   if (type === cardSale || type === paid) return real_collect
   if (!isDeduction(record) || card_type === count || card_type === duration || card_type === boxSet) return undefined
   return card_type === value || card_type === discount ? use_money : real_collect
@@ -61,10 +65,11 @@ export function usedItems(
     return { items: entries.map(({ value }) => ['服务', `${wholeNumber(-value)}次`]), between: '', rest: entries.length ? '' : '已用尽' }
   }
   const items: Used[] = [
-    ...product.map(({ product: { name, attr_name }, use_number }): Used => [
-      tab === all && attr_name ? `${name} ${attr_name}` : name,
-      `x${use_number}`,
-    ]),
+    ...product.map((line): Used => {
+      const { name, attr_name } = line.product
+      const left = paidByCounts(line) && !isUnlimited(line.use_card!.left) ? `/余${line.use_card!.left}次` : ''
+      return [tab === all && attr_name ? `${name} ${attr_name}` : name, `x${line.use_number}${left}`]
+    }),
     ...readHandWritten(car_order?.custom).map(({ name }): Used => [name, 'x1']),
   ]
   return { items, between: '、', rest: items.length ? '' : '未记录消费项' }

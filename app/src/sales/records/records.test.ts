@@ -30,6 +30,15 @@ const line = (charged: string, price: string, attr_name = '', addons = '') => ({
   old_product_price: price,
   use_card: null,
 })
+/** Of a laundry: a count and the balance have paid one each, and the rest is cash. */
+const byCards = {
+  use_money: '20.00',
+  used_card: { yue: { use_money: '20.00', balance: '80.00' }, zhekou: [] },
+  product: [
+    { ...line('20.00', '20.00'), use_card: { name: '次卡', card_type: 1, left: 4 } },
+    { ...line('20.00', '20.00'), use_card: { name: '储值卡', card_type: 2, left: 0 } },
+  ],
+} as Partial<ConsumptionRecord>
 const none = '0.00'
 const record = (type: number, overrides: Partial<ConsumptionRecord> = {}) =>
   ({
@@ -56,6 +65,7 @@ const record = (type: number, overrides: Partial<ConsumptionRecord> = {}) =>
     coupon: [],
     pay_method: [],
     use_balance: 0,
+    used_card: { yue: { use_money: none, balance: none }, zhekou: [] },
     open_type: 0,
     card_type: overrides.card?.card_type ?? 0,
     ...overrides,
@@ -75,6 +85,7 @@ test.each<[string, ConsumptionRecord, string, string]>([
   ['the balance',          record(3, { log: { after: '9.00' }, product: [line('18.00', '20.00', '大杯', '珍珠')] }), '储值卡', '奶茶 大杯 +珍珠 18.00 20.00 x2'],
   ['a card with discount', record(3, { card: card(4), log: { after: '9.00' }, product: [line('18.00', '20.00', '大杯')] }), '年卡（独立储值卡）', '奶茶 18.00 20.00 x2'],
   ['money',                record(5, { product: [line('20.00', '20.00')] }),          '',                        '奶茶 20.00 20.00 x2'],
+  ['cards and money',      record(5, byCards),                                        '次卡、储值卡',             '奶茶 20.00 x2 次卡余4次,奶茶 20.00 20.00 x2'],
   ['an amount',            record(5),                                                 '',                        ''],
   ['points',               record(7, { product: [line('0.00', '20.00')] }),           '',                        '奶茶 0.00 20.00 x2'],
 ])('a bill that %s paid names card and items', (_, record, name, lines) => {
@@ -143,9 +154,10 @@ test.each<[string, ConsumptionRecord, tab: number, title: string, amount: string
   ['stored value',         record(3, { card_type: 2, use_money: '40.00', product: [line('20.00', '20.00')] }), 2, '储值卡', '40.00', '奶茶 x2'],
   ['money',                record(5, { real_collect: '40.00', product: [line('20.00', '20.00', '大杯')] }), 0, '零散收银', '40.00', '奶茶 大杯 x2'],
   ['money, for a car',     record(5, { car_order: { mileage: '', field: [], custom: jsonText([{ name: '补漆', price: '40' }]) } }), 0, '零散收银', '0.00', '补漆 x1'],
+  ['cards and money',      record(5, { ...byCards, real_collect: '40.00' }),          2, '次卡、储值卡', '20.00', '奶茶 x2/余4次、奶茶 x2'],
   ['an amount',            record(5, { real_collect: '40.00' }),                      3, '零散收银', '40.00',   '未记录消费项'],
 ])('a history shows a bill paid by %s', (_, record, tab, title, amount, detail) => {
-  expect([titleOf(record, tab), amountOf(record), used(record, tab)]).toEqual([title, amount, detail])
+  expect([titleOf(record, tab), amountOf(record, tab), used(record, tab)]).toEqual([title, amount, detail])
 })
 
 test('a history shows sales, and no amount of one that was voided', () => {

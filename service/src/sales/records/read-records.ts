@@ -19,7 +19,7 @@ import { admin } from '../../platform/schema'
 import type { Shop } from '../../platform/shop'
 import { commission, job, staff } from '../../staff/schema'
 import { stock_movement } from '../../stock/schema'
-import { record_pay, record_product, records } from '../schema'
+import { record_pay, record_product, record_source, records } from '../schema'
 import type { RecordRow } from '../settle/write-record'
 
 /** By the day of the bill, whenever it was written down. */
@@ -52,6 +52,16 @@ export async function recordsOf(shop: Shop, condition: SQL): Promise<Consumption
   const fields = cars.length ? await valuesOf(shop, 2, cars) : new Map<Id, CustomField[]>()
   return rows.map(row => asRecord(shop, row, partsOf(row.record.id), fields.get(row.car?.id ?? 0)))
 }
+
+/** The bill that has settled an order. */
+export const billOf = ({ tx }: Shop, source: string, source_id: Id): SQL =>
+  inArray(
+    records.id,
+    tx
+      .select({ id: record_source.record_id })
+      .from(record_source)
+      .where(and(eq(record_source.source, source), eq(record_source.source_id, source_id), eq(record_source.refund, 0))),
+  )
 
 /** What bills left in the ledgers. */
 async function readParts({ tx }: Shop, ids: Id[]) {

@@ -2,14 +2,14 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord, RecordCalls } from '@velmora/contract/sales/records'
 import type { Id, Money, PagedList } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, exists, gt, inArray, isNotNull, isNull, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
 import { stuckOf } from '../../platform/outside/stuck-returns'
 import { notFound, refuse, type Shop } from '../../platform/shop'
-import { record_pay, records } from '../schema'
+import { record_pay, record_product, records } from '../schema'
 import { adjustments } from './adjustments'
 import { olderFields } from './older-record'
 import { latestFirst, recordsOf } from './read-records'
@@ -31,17 +31,34 @@ export default calls<RecordCalls>({
 /** Repayments and exchanges have lists of their own. */
 const { cardSale, counts, storedValue, paid, voided, batch } = ConsumptionRecordType
 const kinds = [[cardSale, counts, storedValue, paid, voided, batch], [cardSale, voided], [counts, storedValue, batch], [paid]]
+const deductions = 2
+
+/** Rooms, cars and laundries take from cards, too; what is left is paid beside it. */
+const paidByCard = ({ tx }: Shop) =>
+  and(
+    eq(records.type, paid),
+    or(
+      gt(records.use_money, '0'),
+      exists(
+        tx
+          .select({ id: record_product.id })
+          .from(record_product)
+          .where(and(eq(record_product.record_id, records.id), isNotNull(record_product.users_card_id))),
+      ),
+    ),
+  )
 
 async function listRecords(
   shop: Shop,
   sent: { users_id: Id; type?: number; third_store_id?: Id | null; page?: number; limit?: number },
 ): Promise<PagedList<ConsumptionRecord>> {
   const { users_id, type = 0, third_store_id, page = 1, limit = 30 } = sent
+  const ofKind = inArray(records.type, kinds[type] ?? kinds[0]!)
   const condition = and(
     eq(records.users_id, users_id),
     eq(records.store_id, third_store_id ?? shop.store),
     isVisible(shop, 'users', records.store_id),
-    inArray(records.type, kinds[type] ?? kinds[0]!),
+    type === deductions ? or(ofKind, paidByCard(shop)) : ofKind,
     isNull(records.deleted_at),
   )
   const rows = shop.tx
