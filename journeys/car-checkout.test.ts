@@ -57,7 +57,7 @@ test('a car is paid by a card and in cash, once, although replies get lost; afte
   const { papers } = await (await sandbox(`printers/${store}`)).json()
   const picture = await (await sandbox(`printers/${store}/${papers[0].id}`)).text()
   expect([...picture.matchAll(/<text[^>]*>([^<]*)/g)].map(([, text]) => text)).toEqual(
-    expect.arrayContaining(['补漆190', '烫发·冷烫1358.00', '实付现金:350.00元', '储值卡扣除:90.00元余额:10.00元']),
+    expect.arrayContaining(['补漆190.00', '烫发·冷烫1358.00', '实付现金:350.00元', '储值卡扣除:90.00元余额:10.00元']),
   )
 
   await network(false)
