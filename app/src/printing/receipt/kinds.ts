@@ -4,7 +4,7 @@ import { CardKind, CardSaleKind, ConsumptionRecordType, CouponType, PaymentMetho
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
 import type { CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
-import type { ItemRow, KindFields, Lists, Value } from './fields'
+import type { ItemRow, KindFields, Line, Lists, Value } from './fields'
 
 const unlimited = 99_999_999
 const byCounts: number[] = [CardKind.count, CardKind.choice]
@@ -37,6 +37,9 @@ const itemsOf = ({ product, car_order }: ConsumptionRecord): ItemRow[] => [
   ...byHand(car_order?.custom),
 ]
 
+/** The cards that have paid with counts. */
+const countedFrom: Line<'coupon'> = { toProp: 'cou-03', data: 'cardName' }
+
 function carOrder(order: CarOrder): KindFields {
   const { record, products = [] } = order
   const rows: Required<Lists> = { list1: [], list2: [], list3: [], list4: [], list5: [] }
@@ -57,7 +60,7 @@ function carOrder(order: CarOrder): KindFields {
     if (use_card_type === CardKind.discount) rows.list2.push({ name, num, price })
   }
   rows.list1.push(...byHand(order.custom))
-  return { ...(record && sums(record)), ...rows }
+  return { ...(record && sums(record)), ...rows, lines: [countedFrom] }
 }
 
 function roomBill(bill: RoomBill): KindFields {
@@ -148,6 +151,7 @@ function sums(record: ConsumptionRecord): KindFields {
     full_minius_info: fullMinus(record.full_minus_info),
     coupon: record.coupon.map(({ users_coupon_name, discount }) => ` 优惠券(${users_coupon_name})抵扣:${discount}`).join('\n'),
     payment_method: paidBy(record),
+    cardName: [...new Set(record.product.filter(paidByCounts).map(({ use_card }) => use_card!.name))].join('、'),
     paragraph: [{ ...yue, name: '储值卡' }, ...zhekou]
       .filter(({ use_money }) => Number(use_money))
       .map(({ name, use_money, balance }) => `${name}扣除:${use_money}元 余额:${balance}元`)
@@ -179,13 +183,8 @@ function billed(record: ConsumptionRecord): KindFields {
       : items.map(({ name, num, price }) => ({ name, num, price: asMoney(new Decimal(price || 0).times(num || 0)) })),
     list5: countRows(true),
     moneyTotal: byStoredValue && !items.length ? money : undefined,
-    cardName: [...new Set(counted.map(({ use_card }) => use_card!.name))].join('、'),
     points: exchanged ? integral?.value : undefined,
-    lines: [
-      { toProp: 'cou-00', data: 'moneyTotal' },
-      { toProp: 'cou-03', data: 'cardName' },
-      { toProp: 'cou-24', data: 'points' },
-    ],
+    lines: [{ toProp: 'cou-00', data: 'moneyTotal' }, countedFrom, { toProp: 'cou-24', data: 'points' }],
   }
 }
 

@@ -137,6 +137,7 @@ test('a car-care order: card, custom items, coupons, and what each card still ho
     储值卡扣除:120.00元
     余额:880.00元
     金卡扣除:80.00元 余额:70.00元
+    当前消费卡项:次卡
     消费时间:2027-01-31 08:30:00
     --------------------------------
     [store/1]
