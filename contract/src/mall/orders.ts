@@ -1,5 +1,5 @@
 // What customers bought in a store's online mall.
-import type { CouponType } from '../codes'
+import type { CouponType, ProductKind } from '../codes'
 import type { StaffArrRow } from '../sales/checkouts'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
@@ -14,7 +14,7 @@ export type MallRefundState = (typeof MallRefundState)[keyof typeof MallRefundSt
 
 export interface MallOrderLine {
   id: Id
-  product: { id: Id; name: string; image: string; price: Money; attr_name: string }
+  product: { id: Id; type: ProductKind; name: string; image: string; price: Money; attr_name: string }
   data_image: string
   data_name: string
   data_price: Money
@@ -25,7 +25,7 @@ export interface MallOrderLine {
 
 /** Goods that the customer fetched in the store. */
 export interface MallWriteOffEntry {
-  product: { image: string; name: string; attr_name: string; price: Money }
+  product: { type: ProductKind; image: string; name: string; attr_name: string; price: Money }
   number: number
   created_at: string
   staff: { name: string; commission_money: Money }[]
