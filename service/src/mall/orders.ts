@@ -83,14 +83,9 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
       order_log: fetched
         .filter(({ order_id }) => order_id === id)
         .map(({ line_id, number, staff, created_at }) => {
-          const {
-            product,
-            data_name: name,
-            data_image: image,
-            data_price: price,
-            attr_name,
-          } = orderLines.find(line => line.id === line_id)!
-          return { product: { type: product.type, name, image, price, attr_name }, number, staff, created_at: timeText(created_at) }
+          const { product, data_name: name, data_image: image, data_price: price, ...line } = orderLines.find(({ id }) => id === line_id)!
+          const { type } = product
+          return { product: { type, name, image, price, attr_name: line.attr_name }, number, staff, created_at: timeText(created_at) }
         }),
       order_card: order.order_card,
       check_num: orderLines.reduce((sum, { number }) => sum + number, 0) || 1,
