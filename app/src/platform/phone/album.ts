@@ -11,15 +11,21 @@ export const choosePictures = async (most = 1, camera = false, kept = camera): P
 /** The same, as large as they are. */
 export function chooseFiles(most = 1, camera = false, kept = camera): Promise<File[]> {
   return new Promise(resolve => {
-    const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', multiple: most > 1 })
+    const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', multiple: most > 1, hidden: true })
     if (camera) input.capture = 'environment'
+    // One that is nowhere on the page is forgotten by iPhones while the user still chooses.
+    document.body.append(input)
+    const end = (pictures: File[]) => {
+      input.remove()
+      resolve(pictures)
+    }
     input.onchange = () => {
       const pictures = [...(input.files ?? [])].slice(0, most)
       // What was photographed is found in the phone's album too; the user goes on all the same if it can't be kept there.
       if (kept && Capacitor.isNativePlatform()) for (const picture of pictures) savePicture(picture).catch(() => {})
-      resolve(pictures)
+      end(pictures)
     }
-    input.oncancel = () => resolve([])
+    input.oncancel = () => end([])
     input.click()
   })
 }
