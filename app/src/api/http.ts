@@ -19,7 +19,12 @@ export interface CallOptions {
 const origin = (import.meta.env.VITE_SERVICE ?? '').replace(/\/+$/, '')
 export const baseURL = `${origin}/api`
 
-const timeout = 60_000
+/** Ends a call that nobody has answered for a minute. Older phones have no `AbortSignal.timeout`. */
+export function timeLimit(): AbortSignal {
+  const limit = new AbortController()
+  setTimeout(() => limit.abort(), 60_000)
+  return limit.signal
+}
 
 export function signInHeaders(): Record<string, string> {
   const token = storage.get('user_token')
@@ -70,7 +75,7 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
     reply = await fetch(`${baseURL}/${path.trim().replace(/^\//, '')}`, {
       ...request,
       headers: { ...signIn, client: 'app', ...request.headers },
-      signal: AbortSignal.timeout(timeout),
+      signal: timeLimit(),
     })
     const [time, zone] = reply.headers.get('Clock')?.split(' ') ?? []
     if (zone) setClock(Number(time), zone, askedAt)

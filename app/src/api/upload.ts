@@ -1,6 +1,6 @@
 import type { ApiResponse } from '@velmora/contract/wire'
 import { onUnmounted, type Ref } from 'vue'
-import { baseURL, signInHeaders, withOrigin } from '@/api/http'
+import { baseURL, signInHeaders, timeLimit, withOrigin } from '@/api/http'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
 import { smaller } from '@/platform/phone/album'
 
@@ -15,7 +15,7 @@ export async function upload<Stored = { src: string }>(
   for (const [name, value] of Object.entries(fields)) body.append(name, value)
   body.append(field, picture, 'picture')
   try {
-    const reply = await fetch(baseURL + path, { method: 'POST', body, headers: signInHeaders(), signal: AbortSignal.timeout(60_000) })
+    const reply = await fetch(baseURL + path, { method: 'POST', body, headers: signInHeaders(), signal: timeLimit() })
     return JSON.parse(withOrigin(await reply.text())) as ApiResponse<Stored>
   } catch {
     return {}

@@ -24,7 +24,7 @@ export function fieldOf(message: string, fields: string[][]): number {
 export function markField(message: string) {
   for (const before of document.querySelectorAll('[data-marked]')) before.removeAttribute('data-marked')
   if (message.includes('成功')) return
-  const place = [...document.querySelectorAll<HTMLElement>('.screen, .van-popup:not(.van-toast)')].findLast(one => one.offsetHeight)
+  const place = [...document.querySelectorAll<HTMLElement>('.screen, .van-popup:not(.van-toast)')].filter(one => one.offsetHeight).at(-1)
   if (!place) return
   const fields = [...place.querySelectorAll<HTMLElement>('.van-field, .box, [data-field]')].filter(
     field =>

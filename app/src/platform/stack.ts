@@ -121,6 +121,6 @@ export function back(steps = 1) {
 
 /** How many screens down the nearest screen of a path lies; 0 is the current one, -1 none. */
 export function depthOf(path: PagePath): number {
-  const index = screens.findLastIndex(screen => screen.path === path)
+  const index = screens.map(screen => screen.path).lastIndexOf(path)
   return index < 0 ? -1 : screens.length - 1 - index
 }

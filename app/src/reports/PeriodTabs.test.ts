@@ -38,7 +38,10 @@ async function tabs(of: Record<string, string | number>, more?: 'range' | 'month
     async tap(...texts: string[]) {
       for (const text of texts) {
         const controls = [...screen.element.querySelectorAll<HTMLElement>('[role=tab], button, li')]
-        controls.findLast(control => control.textContent!.trim() === text)!.click()
+        controls
+          .filter(control => control.textContent!.trim() === text)
+          .at(-1)!
+          .click()
         await settle()
       }
     },
