@@ -10,6 +10,7 @@ import { checkUpdate } from './home/update'
 import { Toast } from './platform/feedback'
 import { followHistory, openAddress } from './platform/history'
 import { allMenu, mobile } from './platform/permission'
+import { fitIPhone, isIPhone } from './platform/phone/iphone'
 import { auora, setPushBadge } from './platform/phone/push'
 import { relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
@@ -43,10 +44,13 @@ type Helpers = typeof helpers
 
 followHistory()
 helpTyping()
+if (isIPhone) fitIPhone()
 guardScreens()
 void launch()
 
 async function launch() {
+  // Too old a phone: the page goes on saying what the app needs.
+  if (!Array.prototype.at) return
   // Without a push service, messages come while the app is open.
   auora().catch(() => {})
   const signedIn = storage.get('user_token') !== ''

@@ -27,15 +27,30 @@ export function clipsOf({ event, data }: PushMessage): string[] {
   return [data.type, ...spokenNumber(whole), ...spoken, 'yuan']
 }
 
-/** Plays one clip after the other; one that fails ends the announcement. */
-export function speak(clips: string[]) {
-  const player = new Audio()
-  const next = () => {
-    const clip = clips.shift()
-    if (!clip) return
-    player.src = `/mp3/${encodeURIComponent(clip)}.mp3`
+/** One for all: an iPhone's browser plays only what a tap has started. */
+const player = new Audio()
+addEventListener(
+  'click',
+  () => {
     player.play().catch(() => {})
+    player.pause()
+  },
+  { capture: true, once: true },
+)
+
+let announced = Promise.resolve()
+
+/** Plays one clip after the other; one that fails ends the announcement. The next announcement waits for its end. */
+export function speak(clips: string[]) {
+  announced = announced.then(() => play(clips)).catch(() => {})
+}
+
+async function play(clips: string[]) {
+  for (const clip of clips) {
+    player.src = `/mp3/${encodeURIComponent(clip)}.mp3`
+    // At its end, or when the phone rings.
+    const over = new Promise(resolve => (player.onpause = resolve))
+    await player.play()
+    await over
   }
-  player.onended = next
-  next()
 }

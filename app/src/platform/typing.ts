@@ -1,7 +1,22 @@
 // What people may expect of every field that holds a figure, and all that corrects one: what its model gets is right.
-// Numbers of phones, cards and codes are none: their keypad is `tel`, `text` or the phone's own.
+import { isIPhone } from './phone/iphone'
+
+/** Numbers of phones, cards and codes are none: their keypad is `tel`, `text` or the phone's own. */
 const isFigure = (field: EventTarget | null): field is HTMLInputElement =>
-  field instanceof HTMLInputElement && field.type !== 'password' && /^(decimal|numeric)$/.test(field.inputMode)
+  field instanceof HTMLInputElement && field.type !== 'password' && (/^(decimal|numeric)$/.test(field.inputMode) || isSigned(field))
+
+/** Whether it may fall below zero. */
+const isSigned = (field: Element) => !!field.closest('[data-signed]')
+
+const decimalsOf = (field: HTMLInputElement) =>
+  Number(field.closest<HTMLElement>('[data-decimals]')?.dataset.decimals ?? (field.inputMode === 'numeric' ? 0 : 2))
+
+/** An iPhone's keypads for figures have no minus: only that of letters does. */
+function giveMinus({ target }: Event) {
+  if (!(target instanceof HTMLInputElement) || !isSigned(target)) return
+  if (target.inputMode === 'numeric') target.dataset.decimals = '0'
+  target.inputMode = 'text'
+}
 
 /** What a Chinese keyboard writes for the point of an amount. */
 const chinese = /[。．]/g
@@ -11,15 +26,15 @@ const chinese = /[。．]/g
  * A minus stands where `data-signed` is.
  */
 function figureOf(text: string, field: HTMLInputElement): string {
-  const sign = text.startsWith('-') && field.closest('[data-signed]') ? '-' : ''
-  const decimals = Number(field.closest<HTMLElement>('[data-decimals]')?.dataset.decimals ?? 2)
+  const sign = /^[-－—]/.test(text) && isSigned(field) ? '-' : ''
+  const decimals = decimalsOf(field)
   const [digits = '', ...rest] = text
     .replace(chinese, '.')
     .replace(/[^\d.]/g, '')
     .split('.')
   const whole = sign + digits.slice(0, 9)
   if (!rest.length) return whole
-  return field.inputMode === 'numeric' ? whole || '0' : `${whole}.${rest.join('').slice(0, decimals)}`
+  return decimals ? `${whole}.${rest.join('').slice(0, decimals)}` : whole || '0'
 }
 
 const isComposing = (event: Event) => (event as InputEvent).isComposing
@@ -60,7 +75,7 @@ function mendFigure(event: Event) {
   if (before.ended && before.at !== null && value.length > before.text.length) [text, at] = [before.text, before.at]
   else if (value !== before.text) {
     ;[text, at] = withoutZero(value, at)
-    before.ended = target.inputMode === 'numeric' && /[.。．]/.test(value)
+    before.ended = !decimalsOf(target) && /[.。．]/.test(value)
     before.cut = value.length < before.text.length
   }
   // Fields repeat the event once it is composed.
@@ -97,6 +112,8 @@ function sendForm(press: KeyboardEvent) {
 }
 
 export function helpTyping() {
+  // Before the keypad opens, and for whoever comes from the field before.
+  if (isIPhone) for (const event of ['pointerdown', 'focusin']) addEventListener(event, giveMinus, true)
   addEventListener('beforeinput', remember, true)
   addEventListener('compositionstart', remember, true)
   addEventListener('compositionend', endComposing, true)

@@ -1,6 +1,6 @@
 import { onUnmounted, reactive } from 'vue'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
-import type { PrinterDevice } from '@/platform/phone/bluetooth'
+import { switchOn, type PrinterDevice } from '@/platform/phone/bluetooth'
 import { useTimers } from '@/platform/screen'
 import { printer, printerManage } from './printer'
 import { notRepetitionArrayList } from './printer/devices'
@@ -14,7 +14,7 @@ const knownTime = 2000
 /** Whether Bluetooth is on; says so if it is not. */
 export async function getopen(): Promise<boolean> {
   const on = await printerManage.isOn()
-  if (!on) toast('请打开手机蓝牙')
+  if (!on) toast(switchOn())
   return on
 }
 

@@ -43,6 +43,10 @@ export interface Bluetooth {
 /** The `code` of the error that says that Bluetooth is off. */
 export const switchedOff = 10015
 
+/** What helps then. Many browsers have no Bluetooth at all, those of iPhones never. */
+export const switchOn = () =>
+  Capacitor.isNativePlatform() || 'bluetooth' in navigator ? '请打开手机蓝牙' : '此浏览器不能连接打印机，请使用手机App打印'
+
 const off = () => Object.assign(new Error('Bluetooth is off'), { code: switchedOff })
 
 const plugin = async () => (await import('@capacitor-community/bluetooth-le')).BleClient

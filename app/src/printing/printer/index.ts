@@ -3,7 +3,7 @@ import { Capacitor } from '@capacitor/core'
 import type { PrintSettings } from '@velmora/contract/printing/settings'
 import { ApiCatalogue } from '@/api/catalogue'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
-import { phoneBluetooth, switchedOff, type Bluetooth, type FoundDevice, type PrinterDevice } from '@/platform/phone/bluetooth'
+import { phoneBluetooth, switchedOff, switchOn, type Bluetooth, type FoundDevice, type PrinterDevice } from '@/platform/phone/bluetooth'
 import { onPageNotFound } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { PrinterService } from '../paper/PrinterService'
@@ -70,7 +70,7 @@ function connectFailed(error: unknown) {
 
 function searchFailed(error: { code?: number }) {
   hideLoading()
-  toast(error.code === switchedOff ? '请打开手机蓝牙' : '蓝牙链接异常')
+  toast(error.code === switchedOff ? switchOn() : '蓝牙链接异常')
   events.emit('onBluetoothFails', error)
 }
 
