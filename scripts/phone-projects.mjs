@@ -151,9 +151,10 @@ function finishIos(project, config) {
   addTo(entitlements, { 'aps-environment': '<string>development</string>' })
   if (universalLink) addTo(entitlements, { 'com.apple.developer.associated-domains': list(`applinks:${new URL(universalLink).host}`) })
   edit(join(project, 'App.xcodeproj/project.pbxproj'), text =>
-    text.includes('CODE_SIGN_ENTITLEMENTS')
+    (text.includes('CODE_SIGN_ENTITLEMENTS')
       ? text
-      : text.replace(/^(\t+)CODE_SIGN_STYLE = /gm, '$1CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n$&'),
+      : text.replace(/^(\t+)CODE_SIGN_STYLE = /gm, '$1CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n$&')
+    ).replaceAll('IPHONEOS_DEPLOYMENT_TARGET = 15.0;', 'IPHONEOS_DEPLOYMENT_TARGET = 15.4;'),
   )
   edit(join(main, 'AppDelegate.swift'), text =>
     text.includes('didRegisterForRemoteNotificationsWithDeviceToken') ? text : text.replace(/}\s*$/, `${registered}}\n`),

@@ -95,6 +95,8 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
   const settings = project.match(/buildSettings = {[^}]*PRODUCT_BUNDLE_IDENTIFIER[^}]*}/g)
   expect(settings).toHaveLength(2)
   for (const target of settings) expect(target).toContain('\tCODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n')
+  // The oldest on which the app runs.
+  expect(new Set(project.match(/IPHONEOS_DEPLOYMENT_TARGET.*/g))).toEqual(new Set(['IPHONEOS_DEPLOYMENT_TARGET = 15.4;']))
   const [delegate, ...after] = readFileSync(join(ios, 'App/AppDelegate.swift'), 'utf8').split('\n}\n')
   expect(delegate).toMatch(/didRegisterForRemoteNotifications[^]*didFailToRegisterForRemoteNotifications/)
   expect(after).toEqual([''])

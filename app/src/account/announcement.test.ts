@@ -1,6 +1,6 @@
 import type { PushMessage } from '@velmora/contract/account/push'
-import { expect, test } from 'vitest'
-import { clipsOf, spokenNumber } from './announcement'
+import { expect, test, vi } from 'vitest'
+import { clipsOf, speak, spokenNumber } from './announcement'
 
 test.each([
   ['0', '零'],
@@ -28,3 +28,18 @@ test.each([
   [{ event: 'wechat_order', data: { id: 1, status: 2, ziti: 1 } }, 'hexiao'],
   [{ event: 'wechat_order', data: { id: 1, status: 1, ziti: 0 } }, 'dahuo'],
 ] satisfies [PushMessage, string][])('%o is heard as "%s"', (message, clips) => expect(clipsOf(message).join(' ')).toBe(clips))
+
+test('payments that come together are heard one after the other, by one player', async () => {
+  const heard: [string, HTMLMediaElement][] = []
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
+    const clip = this.src.split(/[/.]/).at(-2)!
+    if (clip === 'missing') throw new Error('no such clip')
+    heard.push([clip, this])
+    setTimeout(() => this.dispatchEvent(new Event('pause')), 5)
+  })
+  speak(['wechat', 'yuan'])
+  speak(['missing', 'yuan'])
+  speak(['alipay'])
+  await vi.waitFor(() => expect(heard.map(([clip]) => clip)).toEqual(['wechat', 'yuan', 'alipay']))
+  expect(new Set(heard.map(([, player]) => player)).size).toBe(1)
+})

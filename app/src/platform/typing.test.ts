@@ -30,6 +30,7 @@ function press(field: HTMLInputElement, keys: string) {
 
 const amount = '<input inputmode="decimal">'
 const whole = '<input inputmode="numeric">'
+const signed = '<p data-signed><input inputmode="text"></p>'
 const place = '<p data-decimals="6" data-signed><input inputmode="decimal"></p>'
 
 // oxfmt-ignore
@@ -42,6 +43,7 @@ test.each([
   ['nine digits',                      amount, '1234567890.5',  '123456789.5|'],
   ['no minus',                         amount, '-5',            '5|'],
   ['a minus where one is meant',       place,  '-120.1550701',  '-120.155070|'],
+  ['so it does beside letters',        signed, '－5a',          '-5|'],
   ['a 0 gives way',                    amount, '200!20',        '20|'],
   ['a 0 gives way behind the cursor',  amount, '200!^20',       '20|'],
   ['a 0 stands before a point',        amount, '0.05',          '0.05|'],

@@ -50,8 +50,12 @@ const before = {
   cut: false,
 }
 
+/** Entered by this tap, whose end would put the cursor into the figure. */
+let entered: EventTarget | null = null
+
 function remember(event: Event) {
   const { target } = event
+  entered = null
   if (!isFigure(target) || isComposing(event)) return
   before.text = target.value
   before.at = target.selectionStart === target.selectionEnd ? target.selectionStart : null
@@ -90,19 +94,17 @@ function mendFigure(event: Event) {
 /** What a keyboard has composed is typed all at once. */
 const endComposing = ({ target }: Event) => isFigure(target) && target.dispatchEvent(new Event('input'))
 
-/** Entered by this tap, whose end would put the cursor into the figure. */
-let entered: EventTarget | null = null
-
 /** What is typed replaces the figure that stood there. A second tap puts the cursor into it. */
 function selectFigure({ type, target }: Event) {
-  if (type === 'click' && target !== entered) return
+  // What the field before says once it is left may have moved this one from under the finger.
+  const field = type === 'click' ? entered : target
   entered = type === 'focusin' ? target : null
   if (entered) before.ended = before.cut = false
-  if (!isFigure(target) || target.readOnly) return
-  target.select()
-  const { value } = target
+  if (!isFigure(field) || field.readOnly || field !== document.activeElement) return
+  field.select()
+  const { value } = field
   // WebKit drops the selection once the tap is over. Whoever types meanwhile goes on.
-  if (type === 'click') setTimeout(() => target.value === value && target.select())
+  if (type === 'click') setTimeout(() => field.value === value && field.select())
 }
 
 /** "完成" on the keyboard sends the form, which a field otherwise forbids in a plain one. One that searches has its own use for it. */
