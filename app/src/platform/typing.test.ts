@@ -67,6 +67,17 @@ test('what is entered anew is replaced, and takes a whole number again', () => {
   expect(press(field, '2')).toBe('2|')
 })
 
+test('a tap replaces the figure also when the field moves away under the finger; a second tap does not', () => {
+  const field = entered('<input inputmode="decimal" value="12.5">')
+  const selected = () => [field.selectionStart, field.selectionEnd]
+  field.setSelectionRange(2, 2)
+  document.body.click()
+  expect(selected()).toEqual([0, 4])
+  field.setSelectionRange(2, 2)
+  field.click()
+  expect(selected()).toEqual([2, 2])
+})
+
 test('what a keyboard composes is heard, and corrected, once it is finished', () => {
   const field = entered(amount)
   press(field, '0')
