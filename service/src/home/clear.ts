@@ -109,7 +109,9 @@ export async function clearStores(shop: Shop, stores: Id[]) {
   // Nobody writes meanwhile, so the database need not look for references row by row.
   await tx.execute(sql`lock table ${sql.join(tables.map(name), sql`, `)} in share row exclusive mode`)
   const checks = (role: string) =>
-    tx.execute(sql`select set_config('session_replication_role', ${role}, true) where current_setting('is_superuser') = 'on'`)
+    tx.execute(
+      sql`select set_config('session_replication_role', ${role}, true) where has_parameter_privilege('session_replication_role', 'set')`,
+    )
   await checks('replica')
   for (const table of tables) {
     const incoming = links.filter(link => link.to === table)

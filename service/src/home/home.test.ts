@@ -94,7 +94,7 @@ test("a member's feedback is settled with a remark, by his store alone", async (
   expect((await shop.call('/store/info')).users_suggest).toBe(0)
 })
 
-test('members are mailed each night; a list that cannot be delivered is marked', async () => {
+test('members are mailed each night, once; a list that cannot be delivered is marked', async () => {
   await shop.call('/users/post', { name: '=1+1', mobile: '13900000000' })
   const send = vi.spyOn(shop.service.outside, 'send')
   await mailMembers.run(shop.service)
@@ -102,7 +102,9 @@ test('members are mailed each night; a list that cannot be delivered is marked',
   expect(mail).toMatchObject({ kind: 'mail', to: 'boss@example.com' })
   expect(mail.attachment!.content.toString()).toMatch(/李娜","13812345678".*\r\n"'=1\+1","13900000000"/)
   expect((await shop.call('/store/reward_count')).export_task).toBe(0)
-  send.mockRejectedValueOnce(new Error('no such address'))
   await mailMembers.run(shop.service)
+  expect(send).toHaveBeenCalledTimes(1)
+  send.mockRejectedValueOnce(new Error('no such address'))
+  await mailMembers.run({ ...shop.service, now: () => new Date(Date.now() + day) })
   expect((await shop.call('/store/reward_count')).export_task).toBe(1)
 })

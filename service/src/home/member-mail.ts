@@ -1,13 +1,16 @@
 // The list of a store's members, mailed each night to the address that its administrator chose.
 import { and, asc, eq, isNull, ne } from 'drizzle-orm'
 import { levels, users } from '../members/schema'
-import { read, transact, type Tx } from '../platform/database/database'
+import { read, singleRead, transact, type Tx } from '../platform/database/database'
 import { dateText } from '../platform/dates'
 import { logError } from '../platform/log'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
+
+const key = 'member_mail'
+const lastMail = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, key, { failed: false, /** On which day. */ sent: '' })
 
 export const mailMembers: Job = {
   name: 'member lists',
@@ -19,6 +22,8 @@ export const mailMembers: Job = {
       .where(and(ne(store.email, ''), isNull(store.deleted_at)))
     for (const { id, nickname, email } of stores) {
       const day = dateText(now())
+      // Another service may have been cut off in the middle.
+      if ((await lastMail({ tx: singleRead(db), store: id })).sent === day) continue
       const send = async () => {
         const content = await read(db, tx => memberSheet(tx, id))
         await outside.send({
@@ -35,7 +40,8 @@ export const mailMembers: Job = {
           return true
         },
       )
-      await transact(db, tx => saveSetting({ tx, store: id }, 'member_mail', { failed })).catch(error =>
+      const sent = failed ? '' : day
+      await transact(db, tx => saveSetting({ tx, store: id }, key, { failed, sent })).catch(error =>
         logError(`member list of store ${id}`, error),
       )
     }
@@ -43,7 +49,7 @@ export const mailMembers: Job = {
 }
 
 /** Whether the last list did not reach its address. */
-export const mailFailed = async (shop: Shop) => (await readSetting(shop, 'member_mail', { failed: false })).failed
+export const mailFailed = async (shop: Shop) => (await lastMail(shop)).failed
 
 const heads = ['姓名', '手机号', '等级', '储值余额', '积分', '奖励金', '欠款', '累计消费', '最近消费', '加入日期']
 

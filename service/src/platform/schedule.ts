@@ -15,13 +15,19 @@ export interface Job {
   run(service: Service): Promise<void>
 }
 
-/** Does the same for every store. What fails in one leaves the others alone, and is done on the next day. */
+/** Does the same for every store. What fails in one leaves the others alone, and is tried again: so run does nothing twice. */
 export const inEveryStore = (name: string, run: (shop: Shop) => Promise<unknown>, every: Job['every'] = 'day'): Job => ({
   name,
   every,
   async run(service) {
     const stores = await service.db.select({ id: store.id }).from(store).where(isNull(store.deleted_at)).orderBy(store.id)
-    for (const { id } of stores) await inStore(service, id, name, run).catch(error => logError(`${name} of store ${id}`, error))
+    let failed = 0
+    for (const { id } of stores)
+      await inStore(service, id, name, run).catch(error => {
+        failed++
+        logError(`${name} of store ${id}`, error)
+      })
+    if (failed) throw new Error(`tried again for ${failed} stores`)
   },
 })
 
@@ -32,13 +38,14 @@ export async function runJobs(service: Service, jobs: Job[]): Promise<string[]> 
     const now = service.now()
     if (!(await takeTurn(service.db, job.name, now, dueSince(job, now)))) continue
     ran.push(job.name)
-    await job.run(service).catch(async error => {
-      logError(job.name, error)
-      await service.db
-        .update(schedule)
-        .set({ retry_at: new Date(now.getTime() + hour) })
-        .where(eq(schedule.name, job.name))
-    })
+    const retry_at = await job.run(service).then(
+      () => null,
+      error => {
+        logError(job.name, error)
+        return new Date(now.getTime() + hour)
+      },
+    )
+    await service.db.update(schedule).set({ retry_at }).where(eq(schedule.name, job.name))
   }
   return ran
 }
@@ -54,13 +61,15 @@ function dueSince({ every }: Job, now: Date): Date {
 
 /** Whether it is this service that runs the job now. */
 function takeTurn(db: Database, name: string, now: Date, due: Date): Promise<boolean> {
+  // Should this service end before the job does, another one takes it up.
+  const retry_at = new Date(now.getTime() + 6 * hour)
   return transact(db, async tx => {
-    const fresh = await tx.insert(schedule).values({ name, ran_at: now }).onConflictDoNothing().returning()
+    const fresh = await tx.insert(schedule).values({ name, ran_at: now, retry_at }).onConflictDoNothing().returning()
     if (fresh.length) return true
     const dueAgain = or(lt(schedule.ran_at, due), lte(schedule.retry_at, now))
     const taken = await tx
       .update(schedule)
-      .set({ ran_at: now, retry_at: null })
+      .set({ ran_at: now, retry_at })
       .where(and(eq(schedule.name, name), dueAgain))
       .returning()
     return taken.length > 0

@@ -1,7 +1,12 @@
 import { sql } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { eventStreams } from '../http/events'
 import { copyDatabase } from '../testing'
-import { connect, read, transact } from './database'
+import { connect, read, transact, type Database } from './database'
+import { openLocks } from './locks'
+
+const breakOthers = (db: Database) =>
+  db.execute(sql`select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()`)
 
 test('a service outlives its connections, those in use too', async () => {
   const url = await copyDatabase()
@@ -10,13 +15,34 @@ test('a service outlives its connections, those in use too', async () => {
   const oneQuery = () => transact(db, tx => tx.execute(sql`select 1`))
   for (let i = 0; i < 5; i++) {
     await oneQuery().catch(() => {})
-    await other.execute(
-      sql`select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()`,
-    )
+    await breakOthers(other)
     await oneQuery().catch(() => {})
     await expect(transact(db, tx => tx.execute(sql`select pg_terminate_backend(pg_backend_pid())`))).rejects.toThrow()
   }
   expect((await oneQuery()).rowCount).toBe(1)
+  await Promise.all([db.close(), other.close()])
+})
+
+test('what a service keeps connections for goes on after each break, and holds up nobody who ends it', async () => {
+  const url = await copyDatabase()
+  const [db, other] = [connect(url, 2), connect(url, 1)]
+  const [locks, streams] = [openLocks(db), eventStreams(db)]
+  const listen = () => streams.open(1, async () => {})
+  const allGivenBack = () => vi.waitFor(() => expect(db.$client.totalCount).toBe(0))
+  for (let i = 0; i < 3; i++) {
+    ;(await locks.take('post'))()
+    const stream = await listen()
+    await breakOthers(other)
+    await allGivenBack()
+    expect(stream.destroyed).toBe(true)
+  }
+  db.$client.once('acquire', client => client.query('select pg_terminate_backend(pg_backend_pid())').catch(() => {}))
+  await expect(listen()).rejects.toThrow()
+  await allGivenBack()
+
+  await listen()
+  await locks.take('post')
+  await Promise.all([streams.close(), locks.close()])
   await Promise.all([db.close(), other.close()])
 })
 

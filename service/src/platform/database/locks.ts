@@ -12,7 +12,11 @@ export function openLocks(db: Database) {
 
   async function connect() {
     const client = await db.$client.connect()
-    client.on('error', () => (connection = undefined))
+    client.once('error', () => {
+      if (!connection) return
+      connection = undefined
+      client.release(true)
+    })
     return client
   }
 
@@ -46,6 +50,10 @@ export function openLocks(db: Database) {
           .catch(() => {})
           .then(release)
     },
-    close: async () => (await connection?.catch(() => undefined))?.release(true),
+    async close() {
+      const last = connection
+      connection = undefined
+      ;(await last?.catch(() => undefined))?.release(true)
+    },
   }
 }

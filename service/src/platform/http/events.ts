@@ -34,7 +34,10 @@ export function eventStreams(db: Database) {
       const { store, message } = JSON.parse(payload!)
       for (const [stream, streamStore] of streams) if (streamStore === store) stream.write(`data: ${JSON.stringify(message)}\n\n`)
     })
-    await client.query(`listen ${channel}`)
+    await client.query(`listen ${channel}`).catch(error => {
+      client.release(true)
+      throw error
+    })
     return client
   }
 
