@@ -14,10 +14,11 @@ import { hashPassword } from '../platform/http/session'
 import { followPayments } from '../platform/outside/in-app'
 import { sandbox_charge } from '../platform/outside/schema'
 import { admin, store } from '../platform/schema'
+import { refuse } from '../platform/shop'
 import { record_product, records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
-import { storeRows, tableNames } from './clear'
+import { clearStores, storeRows, tableNames } from './clear'
 
 const { shop, db, X, Y, S, T } = await exampleShop()
 const branch = await shop.branch()
@@ -107,6 +108,24 @@ test('an emptied store has lost its data, and nobody else has', async () => {
   expect(await db.select({ status: supply_order.status }).from(supply_order)).toEqual([{ status: 1 }])
   expect(await broken()).toEqual([])
   expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['分店会员'])
+})
+
+test.each([
+  ['looking for references row by row', '', 'yes'],
+  ['without that where it may', 'grant set on parameter session_replication_role to clerk', ''],
+])('an ordinary role of the database empties a store, too, %s', async (_, grant, looked) => {
+  const emptied = shop.inside(async ({ tx, ...shop }) => {
+    await tx.execute(`
+      create function looked() returns trigger language plpgsql as $$ begin perform set_config('test.looked', 'yes', true); return null; end $$;
+      create trigger looked after delete on records execute function looked();
+      create role clerk; grant all on all tables in schema public to clerk; ${grant}`)
+    await tx.execute('set local role clerk')
+    await clearStores({ tx, ...shop }, [branch.store])
+    const { rows } = await tx.execute(`select coalesce(current_setting('test.looked', true), '') as looked`)
+    // The role goes with the transaction.
+    refuse(JSON.stringify(rows))
+  })
+  await expect(emptied).rejects.toThrow(JSON.stringify([{ looked }]))
 })
 
 test('members of other stores keep what they own, and whoever booked has his deposit back', async () => {
