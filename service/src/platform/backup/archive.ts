@@ -50,16 +50,23 @@ export async function writeArchive(file: string, entries: AsyncIterable<Entry>) 
   }
 }
 
+/** More than any part is long. */
+const longestPart = 2 ** 28
+
 export async function* readArchive(file: string): AsyncGenerator<Entry> {
   const unzipped = createGunzip()
   // Whatever fails here ends the reading below.
   pipeline(createReadStream(file), unzipped).catch(() => {})
   const bytes = unzipped[Symbol.asyncIterator]() as AsyncIterator<Buffer>
+  const damaged = (): never => {
+    throw new Error(`${file} is damaged, or no backup: copy it here once more, or take another one`)
+  }
   let left: Buffer = Buffer.alloc(0)
   async function take(size: number): Promise<Buffer> {
+    if (size > longestPart) damaged()
     while (left.length < size) {
-      const { value, done } = await bytes.next()
-      if (done) throw new Error('the file ends too early')
+      const { value, done } = await bytes.next().catch(damaged)
+      if (done) damaged()
       left = left.length ? Buffer.concat([left, value]) : value
     }
     const taken = left.subarray(0, size)
@@ -76,7 +83,14 @@ export async function* readArchive(file: string): AsyncGenerator<Entry> {
       yield { name: name.toString(), content: parts }
       for await (const _ of parts);
     }
+    // Only at its very end does it say whether all of it was right.
+    await bytes.next().catch(damaged)
   } finally {
     await bytes.return?.()
   }
+}
+
+/** Fails unless the file is whole. */
+export async function checkArchive(file: string) {
+  for await (const _ of readArchive(file));
 }

@@ -1,11 +1,13 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { sql } from 'drizzle-orm'
 import { afterAll, expect, test } from 'vitest'
 import { connect } from '../database/database'
 import { makeTables, type Step } from '../database/migrations'
 import { runJobs } from '../schedule'
+import { upload } from '../schema'
 import { copyDatabase, testShop } from '../testing'
 import { writeBackup } from './backup'
 import { backUp, forgottenBefore } from './daily'
@@ -42,6 +44,7 @@ test('a backup brings back every row and picture, and new rows go on where the o
   const name = '王芳\t"\\\n喜欢安静'
   const { users_id } = await shop.call('/users/post', { name: '王芳', remark: name })
   writeFileSync(join(dataDir, 'uploads/a1.png'), 'picture')
+  await db.insert(upload).values({ name: 'a1.png', store_id: shop.store, admin_id: shop.id, bytes: 7 })
   const file = join(folder, 'full.backup')
   await writeBackup(url, file, dataDir)
   expect(statSync(file).mode & 0o777).toBe(0o600)
@@ -57,10 +60,15 @@ test('a backup brings back every row and picture, and new rows go on where the o
   await there.close()
   await expect(restoreBackup(empty, home, file)).rejects.toThrow('the database is not empty')
 
-  const whole = readFileSync(file)
-  writeFileSync(join(folder, 'cut.backup'), whole.subarray(0, whole.length - 3000))
   const another = await copyDatabase('template0')
-  await expect(restoreBackup(another, home, join(folder, 'cut.backup'))).rejects.toThrow()
+  const whole = readFileSync(file)
+  const flipped = Buffer.from(whole)
+  flipped[whole.length >> 1]! ^= 1
+  const damaged = { cut: whole.subarray(0, -3000), flipped, unfinished: whole.subarray(0, -8), foreign: gzipSync('PK'.repeat(9)), empty: '' }
+  for (const [name, content] of Object.entries(damaged)) {
+    writeFileSync(join(folder, name), content)
+    await expect(restoreBackup(another, home, join(folder, name)), name).rejects.toThrow(`${name} is damaged, or no backup`)
+  }
   expect(await rowsOf(another)).toEqual({})
 })
 
@@ -74,7 +82,7 @@ test('an older backup comes back under newer code', async () => {
   const file = join(folder, 'old.backup')
   await writeBackup(old, file)
   const now = await copyDatabase('template0')
-  expect(await restoreBackup(now, place('old'), file)).toBe(false)
+  expect(await restoreBackup(now, place('old'), file)).toBe(true)
   expect(Object.keys(await rowsOf(now))).toEqual(Object.keys(await rowsOf(url)))
 
   const unknown = connect(old, 1)
@@ -95,4 +103,7 @@ test('one is made each day, and fourteen are kept, with the pictures that they s
   const home = place('daily')
   expect(await restoreBackup(await copyDatabase('template0'), home, join(dataDir, `backups/${latest}.backup`))).toBe(true)
   expect(readFileSync(join(home, 'uploads/a1.png'), 'utf8')).toBe('picture')
+  const moved = join(folder, 'moved.backup')
+  copyFileSync(join(dataDir, `backups/${latest}.backup`), moved)
+  expect(await restoreBackup(await copyDatabase('template0'), place('moved'), moved)).toBe(false)
 })

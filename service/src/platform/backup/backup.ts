@@ -7,8 +7,8 @@ import { to } from 'pg-copy-streams'
 import type { Step } from '../database/migrations'
 import { jsonContent, writeArchive, type Entry } from './archive'
 
-/** The folders of the pictures. */
-export const folders = ['uploads', 'certificates']
+/** The folders of the pictures, each with the table that knows their names. */
+export const folders = { uploads: 'upload', certificates: 'certificate' }
 
 /** What stands at the beginning of a backup. */
 export interface Contents {
@@ -52,7 +52,7 @@ async function* entriesOf(client: pg.Client, dataDir?: string): AsyncGenerator<E
   )
   yield { name: 'sequences', content: jsonContent(sequences) }
   if (!dataDir) return
-  for (const folder of folders) {
+  for (const folder in folders) {
     for (const name of await readdir(join(dataDir, folder)).catch(() => [])) {
       yield { name: `picture ${folder}/${name}`, content: createReadStream(join(dataDir, folder, name)) }
     }

@@ -1,5 +1,5 @@
 // Fills an empty database from a backup, and the folders of the pictures. An older backup comes back under newer code.
-import { createWriteStream, existsSync, mkdirSync } from 'node:fs'
+import { createWriteStream, existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -8,19 +8,20 @@ import pg from 'pg'
 import { from } from 'pg-copy-streams'
 import { makeTables, migrateDatabase } from '../database/migrations'
 import { folderKey } from '../http/uploads'
-import { readArchive, textOf, type Entry } from './archive'
+import { checkArchive, readArchive, textOf, type Entry } from './archive'
 import { copyTarget, folders, type Contents, type Table } from './backup'
 
-/** Answers whether the pictures are there, too. */
+/** Answers whether all pictures are there, too. */
 export async function restoreBackup(url: string, dataDir: string, file: string): Promise<boolean> {
+  await checkArchive(file)
   const client = new pg.Client({ connectionString: url })
   client.on('error', () => {})
   await client.connect()
   const { rowCount } = await client.query(`select from pg_tables where schemaname = 'public' limit 1`)
   try {
     if (rowCount) throw new Error('the database is not empty')
-    for (const folder of folders) mkdirSync(join(dataDir, folder), { recursive: true, mode: 0o700 })
-    const pictures = await fill(client, url, dataDir, file).catch(async error => {
+    for (const folder in folders) mkdirSync(join(dataDir, folder), { recursive: true, mode: 0o700 })
+    await fill(client, url, dataDir, file).catch(async error => {
       // Nothing was there before.
       await client.query('rollback; drop schema public cascade; create schema public')
       throw error
@@ -28,16 +29,16 @@ export async function restoreBackup(url: string, dataDir: string, file: string):
     await client.query('delete from settings where store_id = 0 and key = $1', [folderKey])
     // The steps since then correct the old rows, too.
     await migrateDatabase(url)
-    return pictures || (await copyPictures(dataDir, file))
+    await copyPictures(dataDir, file)
+    return await hasPictures(client, dataDir)
   } finally {
     await client.end()
   }
 }
 
-async function fill(client: pg.Client, url: string, dataDir: string, file: string): Promise<boolean> {
+async function fill(client: pg.Client, url: string, dataDir: string, file: string) {
   let tables: Table[] = []
   let foreignKeys: { table: string; name: string; rule: string }[] = []
-  let pictures = false
   const restoreEntry: Record<string, (content: Entry['content'], what: string) => Promise<unknown>> = {
     async contents(content) {
       const { steps, ...found } = JSON.parse(await textOf(content)) as Contents
@@ -62,9 +63,8 @@ async function fill(client: pg.Client, url: string, dataDir: string, file: strin
       await client.query('commit')
     },
     async picture(content, name) {
-      pictures = true
       const [folder, picture] = name.split('/')
-      if (!folders.includes(folder!) || !/^\w+\.\w+$/.test(picture!)) return
+      if (!Object.hasOwn(folders, folder!) || !/^\w+\.\w+$/.test(picture!)) return
       await pipeline(Readable.from(content), createWriteStream(join(dataDir, folder!, picture!), { mode: 0o600 }))
     },
   }
@@ -72,13 +72,21 @@ async function fill(client: pg.Client, url: string, dataDir: string, file: strin
     const [kind, what = ''] = name.split(' ')
     await restoreEntry[kind!]!(content, what)
   }
-  return pictures
 }
 
 /** The backups that the service makes itself hold no pictures: those stand beside their folder. */
-async function copyPictures(dataDir: string, file: string): Promise<boolean> {
+async function copyPictures(dataDir: string, file: string) {
+  if (basename(dirname(file)) !== 'backups') return
   const formerDataDir = dirname(dirname(file))
-  const pictureFolders = basename(dirname(file)) === 'backups' ? folders.filter(folder => existsSync(join(formerDataDir, folder))) : []
+  const pictureFolders = Object.keys(folders).filter(folder => existsSync(join(formerDataDir, folder)))
   for (const folder of pictureFolders) await cp(join(formerDataDir, folder), join(dataDir, folder), { recursive: true })
-  return pictureFolders.length > 0
+}
+
+/** Whether no row names a picture that is missing. */
+async function hasPictures(client: pg.Client, dataDir: string): Promise<boolean> {
+  for (const [folder, table] of Object.entries(folders)) {
+    const { rowCount } = await client.query(`select from ${table} where name <> all($1) limit 1`, [readdirSync(join(dataDir, folder))])
+    if (rowCount) return false
+  }
+  return true
 }
