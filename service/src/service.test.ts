@@ -80,8 +80,11 @@ test('nothing confirmed is lost by a kill, and a second service leaves the first
   expect(await again.ended).toBe(0)
 })
 
-test('an unreachable database is said in one line', { timeout: 30_000 }, async () => {
-  const { code, output } = await start({ PORT: String(await freePort()), DATABASE_URL: 'postgres://nobody@127.0.0.1:1/none' })
+test.each([
+  ['postgres://nobody@127.0.0.1:1/none', /^The service cannot start: .*ECONNREFUSED.*$/],
+  ['shop', /^The service cannot start: DATABASE_URL must be an address, such as .*$/],
+])('a database that cannot be reached is said in one line: %s', { timeout: 30_000 }, async (DATABASE_URL, said) => {
+  const { code, output } = await start({ PORT: String(await freePort()), DATABASE_URL })
   expect(code).toBe(1)
-  expect(output()).toMatch(/^The service cannot start: .*ECONNREFUSED.*$/)
+  expect(output()).toMatch(said)
 })

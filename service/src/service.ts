@@ -7,8 +7,10 @@ import type { Config } from './platform/config'
 import { connect } from './platform/database/database'
 import { migrateDatabase } from './platform/database/migrations'
 import { database, makeDatabase, ownServer } from './platform/database/postgres'
+import { diskFault } from './platform/disk'
 import { openHttp, type Service } from './platform/http/http'
 import { checkFolder } from './platform/http/uploads'
+import { logError } from './platform/log'
 import { connectOutside } from './platform/outside/connect'
 import { deskKeyFile, deskPath, readDeskKey } from './platform/outside/desk-routes'
 import { setCustomersAddress } from './platform/qr'
@@ -32,6 +34,8 @@ export async function startService(config: Config, lost: (error: unknown) => voi
   const server = config.databaseUrl ? undefined : await ownDatabase(config, lost)
   try {
     const shop = await openShop(config, server?.url ?? config.databaseUrl)
+    const fault = await diskFault(config.dataDir)
+    if (fault) logError('start', fault)
     await shop.http.listen({ host: config.host, port: config.port })
     const stopSchedule = startSchedule(shop.service, jobs)
     const { port } = shop.http.server.address() as { port: number }

@@ -32,6 +32,9 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
   const databaseUrl = env.DATABASE_URL ?? ''
   const outside = env.OUTSIDE || 'sandbox'
   const port = Number(env.PORT || 8080)
+  // It may hold a password, so it is not repeated.
+  if (databaseUrl && !/^(postgres(ql)?:\/\/|socket:|\/)/.test(databaseUrl))
+    throw new Error('DATABASE_URL must be an address, such as postgres://name:secret@host/database')
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT must be a number up to 65535, not "${env.PORT}"`)
   return {
     host: env.HOST || '127.0.0.1',

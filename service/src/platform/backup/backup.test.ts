@@ -64,7 +64,13 @@ test('a backup brings back every row and picture, and new rows go on where the o
   const whole = readFileSync(file)
   const flipped = Buffer.from(whole)
   flipped[whole.length >> 1]! ^= 1
-  const damaged = { cut: whole.subarray(0, -3000), flipped, unfinished: whole.subarray(0, -8), foreign: gzipSync('PK'.repeat(9)), empty: '' }
+  const damaged = {
+    cut: whole.subarray(0, -3000),
+    flipped,
+    unfinished: whole.subarray(0, -8),
+    foreign: gzipSync('PK'.repeat(9)),
+    empty: '',
+  }
   for (const [name, content] of Object.entries(damaged)) {
     writeFileSync(join(folder, name), content)
     await expect(restoreBackup(another, home, join(folder, name)), name).rejects.toThrow(`${name} is damaged, or no backup`)

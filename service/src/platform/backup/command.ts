@@ -46,5 +46,7 @@ export async function restoreFrom(config: Config, name: string) {
       await server.stop()
     }
   }
-  return pictures ? 'Restored.' : 'Restored, but pictures are missing: copy the folders "uploads" and "certificates" of the former DATA_DIR.'
+  return pictures
+    ? 'Restored.'
+    : 'Restored, but pictures are missing: copy the folders "uploads" and "certificates" of the former DATA_DIR.'
 }

@@ -1,9 +1,13 @@
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { sql } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { eventStreams } from '../http/events'
 import { copyDatabase } from '../testing'
 import { connect, read, transact, type Database } from './database'
 import { openLocks } from './locks'
+import { startPostgres } from './postgres'
 
 const breakOthers = (db: Database) =>
   db.execute(sql`select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()`)
@@ -59,4 +63,18 @@ test('a transaction whose question failed is never taken for done; a question th
   expect(found).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
   await expect(read(db, tx => tx.execute(sql`delete from purse where money >= ${0}`))).rejects.toThrow()
   await db.close()
+})
+
+test('a database that is killed while it starts is started again at once', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'velmora-killed-'))
+  chmodSync(dir, 0o711)
+  const killer = setInterval(() => {
+    const file = join(dir, 'database/postmaster.pid')
+    const pid = existsSync(file) && parseInt(readFileSync(file, 'utf8'))
+    if (!pid) return
+    clearInterval(killer)
+    process.kill(pid, 'SIGKILL')
+  }, 1)
+  await (await startPostgres(dir)).stop()
+  rmSync(dir, { recursive: true })
 })

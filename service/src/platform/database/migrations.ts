@@ -9,6 +9,9 @@ import { connect, type Database } from './database'
 
 const folder = join(projectDir, 'service/migrations')
 
+/** The first that lets an ordinary role leave out reference checks. */
+const oldestServer = 15
+
 /** A step that a database has run. */
 export interface Step {
   name: string
@@ -38,6 +41,7 @@ export async function makeTables(url: string, steps: Step[]) {
 }
 
 async function migrate(db: Database, onlyThese?: Step[]) {
+  await checkVersion(db)
   await db.execute(
     sql`create table if not exists migration (name text primary key, digest text not null, applied_at timestamptz not null default now())`,
   )
@@ -64,6 +68,12 @@ async function migrate(db: Database, onlyThese?: Step[]) {
       await tx.execute(sql`insert into migration (name, digest) values (${name}, ${digest})`)
     })
   }
+}
+
+async function checkVersion(db: Database) {
+  const { rows } = await db.execute<{ version: number }>(sql`select current_setting('server_version_num')::int / 10000 as version`)
+  const { version } = rows[0]!
+  if (version < oldestServer) throw new Error(`PostgreSQL ${oldestServer} or newer is needed, and this is ${version}`)
 }
 
 /** Databases of before were told apart by another table; the first step is all that any of them has run. */

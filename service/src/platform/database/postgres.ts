@@ -20,6 +20,7 @@ import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import pg from 'pg'
 import { openToAll, shortHash } from '../config'
+import { diskFault } from '../disk'
 import { logError } from '../log'
 
 export interface Server {
@@ -55,9 +56,10 @@ export async function startPostgres(dataDir: string, settings: string[] = []): P
   let giveUpAt = Infinity
   // After a kill the old server's processes may still hold the folder for a moment, so starting is tried again.
   while (!(await answers(url('postgres')))) {
-    const ended = child?.exitCode !== null && child !== undefined
+    const ended = child && (child.exitCode !== null || child.signalCode !== null)
     if (ended) giveUpAt = Math.min(giveUpAt, Date.now() + 5000)
-    if (Date.now() > Math.min(deadline, giveUpAt)) throw new Error(`the database in ${dir} does not start: ${lastFault(dir)}`)
+    if (Date.now() > Math.min(deadline, giveUpAt))
+      throw new Error(`the database in ${dir} does not start: ${(await diskFault(dir)) || lastFault(dir)}`)
     if (!child || ended) {
       // What it says until it has a log of its own.
       const log = openSync(join(dir, 'server.log'), 'w', 0o600)

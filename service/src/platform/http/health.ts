@@ -1,30 +1,32 @@
-// Whether the service can work: its database answers, and can be written. Anybody may ask, so an answer holds for some seconds.
+// Whether the service can work: its database answers and can be written, and there is room for more. Anybody may ask, so an answer holds
+// for some seconds.
 import { setTimeout as sleep } from 'node:timers/promises'
 import { second } from '@velmora/contract/time'
 import type { FastifyInstance } from 'fastify'
-import type { Database } from '../database/database'
+import { diskFault } from '../disk'
+import { logError } from '../log'
 import { schedule } from '../schema'
+import type { Service } from './http'
 
 const answerHolds = 5 * second
 const longestWait = 3 * second
 
-async function canWrite(db: Database): Promise<boolean> {
+async function canWrite({ db, dataDir }: Service): Promise<boolean> {
   const ran_at = new Date()
-  const writes = db
-    .insert(schedule)
-    .values({ name: 'health', ran_at })
-    .onConflictDoUpdate({ target: schedule.name, set: { ran_at } })
-    .then(
-      () => true,
-      () => false,
-    )
-  return Promise.race([writes, sleep(longestWait, false, { ref: false })])
+  await db.insert(schedule).values({ name: 'health', ran_at }).onConflictDoUpdate({ target: schedule.name, set: { ran_at } })
+  // That row needs no new room; a sale does.
+  const fault = await diskFault(dataDir)
+  if (fault) logError('health', fault)
+  return !fault
 }
 
-export function healthRoute(http: FastifyInstance, db: Database) {
+const isWell = (service: Service): Promise<boolean> =>
+  Promise.race([canWrite(service).catch(() => false), sleep(longestWait, false, { ref: false })])
+
+export function healthRoute(http: FastifyInstance, service: Service) {
   let lastCheck = { at: -Infinity, ok: Promise.resolve(true) }
   http.get('/api/health', async (_, reply) => {
-    if (performance.now() > lastCheck.at + answerHolds) lastCheck = { at: performance.now(), ok: canWrite(db) }
+    if (performance.now() > lastCheck.at + answerHolds) lastCheck = { at: performance.now(), ok: isWell(service) }
     const ok = await lastCheck.ok
     return reply.code(ok ? 200 : 503).send({ ok })
   })

@@ -1,3 +1,4 @@
+import fs from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { gunzipSync } from 'node:zlib'
 import { eq, sql } from 'drizzle-orm'
@@ -141,6 +142,22 @@ test('a form that was given up books nothing any more, late posts included; or i
 
 test('a path with a blank at its end reaches the same call', async () => {
   expect((await post('/probe%20', { n: 0 })).code).toBe(0)
+})
+
+test('the service is well while its database can be written and its disk has room', async () => {
+  const status = async () => {
+    const http = openHttp(shop.service, {})
+    const { statusCode } = await http.inject('/api/health')
+    await http.close()
+    return statusCode
+  }
+  expect(await status()).toBe(200)
+  const disk = await fs.statfs(shop.service.dataDir)
+  vi.spyOn(fs, 'statfs').mockResolvedValueOnce({ ...disk, bavail: 0 })
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  expect(await status()).toBe(503)
+  expect(String(log.mock.calls)).toContain('only 0 MB left')
+  log.mockClear()
 })
 
 test('a long reply travels compressed where the phone can read it', async () => {

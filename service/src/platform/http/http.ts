@@ -99,7 +99,7 @@ export function openHttp(
       handler: request => answer(service, locks, request, handler, method === 'GET' ? request.query : request.body),
     })
   }
-  healthRoute(http, service.db)
+  healthRoute(http, service)
   const signedIn = { onRequest: (request: Parameters<typeof admit>[1]) => admit(service, request, {}) }
   http.post('/api/upload', signedIn, async request =>
     success({ src: await saveUpload(service, request.signIn!, await request.file()) }, ''),

@@ -1,6 +1,6 @@
 // Pictures that people attach to records. They belong to the store in which they were sent.
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MultipartFile } from '@fastify/multipart'
@@ -10,6 +10,7 @@ import { and, eq, gt, inArray, isNull, lt, sql } from 'drizzle-orm'
 import { fileTypeFromBuffer } from 'file-type'
 import { forgottenBefore } from '../backup/daily'
 import { transact, type Database, type Tx } from '../database/database'
+import { sharedText } from '../disk'
 import { logError } from '../log'
 import type { Job } from '../schedule'
 import { settings, upload } from '../schema'
@@ -33,9 +34,7 @@ export function uploadDir(dataDir: string): string {
 
 /** Says so when others on this database keep their pictures in another folder: each would miss those that were sent to the other. */
 export async function checkFolder({ db, dataDir }: Service) {
-  const file = join(uploadDir(dataDir), '.folder')
-  if (!existsSync(file)) writeFileSync(file, randomBytes(8).toString('hex'), { mode: 0o600 })
-  const folder = readFileSync(file, 'utf8')
+  const folder = sharedText(join(uploadDir(dataDir), '.folder'), randomBytes(8).toString('hex'))
   const registered = await transact(db, async tx => {
     const row = { store_id: 0, key: folderKey, value: { folder } }
     await tx.insert(settings).values(row).onConflictDoNothing()

@@ -1,11 +1,12 @@
 // The page on which others decide what stores ask for, and do what customers and the platform do. Whoever runs the service works there;
 // with the sandbox it is a tester, who sees what has reached everybody outside, too.
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { minute } from '@velmora/contract/time'
 import { and, desc, eq, isNull, lt, sql } from 'drizzle-orm'
 import type { FastifyInstance, FastifyReply } from 'fastify'
+import { sharedText } from '../disk'
 import { explain, success } from '../http/answer'
 import type { Service } from '../http/http'
 import { pagePolicy } from '../http/page-policy'
@@ -23,16 +24,10 @@ export const deskPath = (played: boolean) => (played ? '/sandbox' : '/desk')
 
 export const deskKeyFile = (dataDir: string) => join(dataDir, 'desk-key')
 
-/** The same after each start, for all services that share the folder. Nobody else may read it. */
+/** The same after each start. */
 export function readDeskKey(dataDir: string): string {
-  const file = deskKeyFile(dataDir)
   mkdirSync(dataDir, { recursive: true })
-  try {
-    writeFileSync(file, randomBytes(16).toString('hex'), { flag: 'wx', mode: 0o600 })
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
-  }
-  return readFileSync(file, 'utf8').trim()
+  return sharedText(deskKeyFile(dataDir), randomBytes(16).toString('hex'))
 }
 
 interface Decision {
