@@ -13,7 +13,9 @@ await app.listen()
 const { network, local } = app.resolvedUrls
 
 const service = spawn(process.execPath, ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'service/src/main.ts'], {
-  stdio: 'inherit',
+  stdio: ['ignore', 'inherit', 'inherit'],
+  // Signals reach it through us alone, and once: a second one would kill it before its database has ended.
+  detached: true,
   env: {
     ...env,
     PORT: port,
@@ -23,5 +25,6 @@ const service = spawn(process.execPath, ['node_modules/tsx/dist/cli.mjs', 'watch
   },
 })
 service.on('exit', code => process.exit(code ?? 1))
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => service.kill(signal))
+let ending
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => (ending ??= service.kill()))
 endWithNpm('dev')
