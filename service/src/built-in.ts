@@ -3,12 +3,30 @@ import { CardKind, ProductKind } from '@velmora/contract/codes'
 import { timeLine } from '@velmora/contract/rooms/orders'
 import type { NodePgDatabase } from 'drizzle-orm/node-postgres'
 import { card_types } from './cards/schema'
+import { tutorial } from './home/schema'
 import { product } from './items/schema'
 
 /** Counts are held on one card of this type, whatever was sold. */
 export const countCard = 1
 /** A member who got stored value holds one card of this type. */
 export const valueCard = 2
+
+/** The films of `scripts/tutorials.mjs`, by the key of the screen that they explain. New ones come last: their places are their ids. */
+const films = {
+  start: '快速认识首页',
+  Membermanagement: '查找会员',
+  Projectgoodsew_file: '添加项目和商品',
+  EmployeeManagement: '添加员工',
+  my: '完善门店资料',
+  handleCardMember: '给新客户建档',
+  MemberConsumption: '零散收银',
+  PaymentManagement: '记录支出',
+  SelectCard: '新建会员卡',
+  BookingManagement: '管理预约',
+  Chainmanagement: '设置门店',
+  businessSettings: '管理多家门店',
+  stock: '管好库存',
+}
 
 export async function builtIn(db: NodePgDatabase) {
   await db
@@ -21,5 +39,18 @@ export async function builtIn(db: NodePgDatabase) {
   await db
     .insert(product)
     .values({ id: timeLine, store_id: 0, uuid: 'time', type: ProductKind.service, name: '计时费' })
+    .onConflictDoNothing()
+  await db
+    .insert(tutorial)
+    .values(
+      Object.entries(films).map(([type, remarks], place) => ({
+        id: place + 1,
+        type,
+        remarks,
+        sort: place,
+        url: `/tutorials/${type}.mp4`,
+        thumbnail: `/tutorials/${type}.jpg`,
+      })),
+    )
     .onConflictDoNothing()
 }

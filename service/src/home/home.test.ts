@@ -1,11 +1,15 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { day } from '@velmora/contract/time'
 import { eq } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { suggestion } from '../members/schema'
+import { projectDir } from '../platform/config'
 import { admin, store } from '../platform/schema'
 import { testShop } from '../platform/testing'
 import { job, staff } from '../staff/schema'
 import { mailMembers } from './member-mail'
+import { setContact } from './notices'
 import { news } from './schema'
 
 const shop = await testShop()
@@ -63,6 +67,20 @@ test('notices count until they are read', async () => {
   expect(notice!.title).toBe('新年放假')
   expect((await shop.call('/news/info', { id: notice!.id })).info.content).toBe('<p>初八恢复服务</p>')
   expect(await waiting()).toBe(0)
+})
+
+test('every service has its films, and the contact that whoever runs it has entered', async () => {
+  const { video } = await shop.call('/video')
+  expect(video.length).toBeGreaterThan(10)
+  for (const { url, thumbnail } of video)
+    for (const file of [url, thumbnail]) expect(existsSync(join(projectDir, 'app/public', file)), file).toBe(true)
+  expect((await shop.call('/video', { type: 'my' })).video).toMatchObject([{ remarks: '完善门店资料' }])
+
+  expect((await shop.call('/setting/app')).app).toEqual({ contact_customer: '', tel: '' })
+  await shop.inside(shop => setContact.run(shop, { name: '小悦 <店>', code: 'https://work.weixin.example/u/1', tel: 'xiaoyue' } as never))
+  const { contact_customer, tel } = (await shop.call('/setting/app')).app
+  expect(tel).toBe('xiaoyue')
+  expect(atob(contact_customer.split(',')[1]!)).toContain('&#60;')
 })
 
 test('whoever signs in as an employee is known with his job', async () => {

@@ -4,7 +4,7 @@ import closing from './closing'
 import feedback from './feedback'
 import invites from './invites'
 import { mailMembers } from './member-mail'
-import notices, { publishNotice } from './notices'
+import notices, { publishNotice, setContact } from './notices'
 import store from './profile'
 import { app_suggestion, invite } from './schema'
 
@@ -17,6 +17,6 @@ export default {
     ...store,
   },
   jobs: [mailMembers],
-  acts: [publishNotice],
+  acts: [publishNotice, setContact],
   keptOnClearing: [app_suggestion, invite],
 } satisfies Area<HomeCalls>

@@ -2,14 +2,17 @@
 import type { HomeBanner, Notice, NoticeCalls, Tutorial } from '@velmora/contract/home/notices'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, isNull, sql } from 'drizzle-orm'
+import { renderSVG } from 'uqr'
 import { z } from 'zod'
 import { supply_goods } from '../mall/schema'
 import { supplyCategories, supplyGoods } from '../mall/supply'
 import { calls } from '../platform/http/calls'
 import { id, text } from '../platform/input'
 import { act } from '../platform/outside/acts'
+import { escapeHtml } from '../platform/outside/page'
+import { svgAddress } from '../platform/qr'
 import { admin } from '../platform/schema'
-import { readSetting } from '../platform/settings'
+import { readSetting, saveSetting } from '../platform/settings'
 import { notFound, refuse, type Shop, type SignedIn } from '../platform/shop'
 import { home_banner, news, news_read, tutorial } from './schema'
 
@@ -65,7 +68,17 @@ async function bannerPage({ tx }: Shop, { id }: { id: Id }) {
   return found ?? refuse(notFound)
 }
 
-const serviceContact = async ({ tx }: Shop) => ({ app: await readSetting({ tx, store: 0 }, 'app', { contact_customer: '', tel: '' }) })
+const contactKey = 'app'
+const serviceContact = async ({ tx }: Shop) => ({ app: await readSetting({ tx, store: 0 }, contactKey, { contact_customer: '', tel: '' }) })
+
+/** His card: the name, the code that adds him as a friend, and his number for those who cannot scan it. */
+function contactCard({ name, code, tel }: Record<'name' | 'code' | 'tel', string>) {
+  const line = (y: number, size: number, text: string) =>
+    `<text x="351" y="${y}" font-size="${size}" text-anchor="middle">${escapeHtml(text)}</text>`
+  return svgAddress(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 702 760" fill="#25211d" font-family="PingFang SC,Noto Sans CJK SC,Microsoft YaHei,sans-serif">
+<rect width="702" height="760" fill="#fff"/>${line(96, 40, name)}${line(700, 27, `微信号：${tel}`)}
+${renderSVG(code).replace('<svg ', '<svg x="121" y="150" width="460" height="460" ')}</svg>`)
+}
 
 async function tutorials({ tx }: Shop, { type = '' }: { type?: string }): Promise<{ video: Tutorial[] }> {
   const { id, url, thumbnail, remarks, sort } = tutorial
@@ -84,6 +97,18 @@ export const publishNotice = act({
   fields: { title: '标题', content: '内容' },
   input: z.object({ title: text(100, 1), content: text(10_000, 1) }),
   run: async ({ tx, now }, notice) => void (await tx.insert(news).values({ ...notice, created_at: now() })),
+})
+
+export const setContact = act({
+  who: '平台',
+  what: '设置客服',
+  fields: { name: '客服名称', code: '微信二维码的内容（链接）', tel: '微信号' },
+  input: z.object({
+    name: text(16, 1, '请输入客服名称'),
+    code: text(500, 1, '请输入二维码的内容'),
+    tel: text(40, 1, '请输入微信号'),
+  }),
+  run: ({ tx }, sent) => saveSetting({ tx, store: 0 }, contactKey, { contact_customer: contactCard(sent), tel: sent.tel }),
 })
 
 export default calls<NoticeCalls>({

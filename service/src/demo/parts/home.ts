@@ -1,7 +1,7 @@
-// What whoever runs the service has put into it: notices, a banner, tutorials. And what members told the demo shop.
+// What whoever runs the service has put into it: notices, a banner, his number. And what members told the demo shop.
 import { day } from '@velmora/contract/time'
 import { desc, isNotNull } from 'drizzle-orm'
-import { home_banner, invite, news, tutorial } from '../../home/schema'
+import { home_banner, invite, news } from '../../home/schema'
 import { suggestion, users } from '../../members/schema'
 import { store } from '../../platform/schema'
 import { saveSetting } from '../../platform/settings'
@@ -24,23 +24,6 @@ const notices: [number, string, string][] = [
   [32, '商城上新：院线护肤耗材直供', '<p>面膜粉、一次性床单、毛巾等耗材现已上架，多数商品包邮到店。</p>'],
   [60, '数据安全提醒', '<p>请定期修改登录密码，离职员工的操作员账号请及时停用。</p>'],
 ]
-
-/** By the key of the screen that they explain. */
-const films = {
-  start: '快速认识首页',
-  Membermanagement: '查找会员',
-  Projectgoodsew_file: '添加项目和商品',
-  EmployeeManagement: '添加员工',
-  my: '完善门店资料',
-  handleCardMember: '给新客户建档',
-  MemberConsumption: '零散收银',
-  PaymentManagement: '记录支出',
-  SelectCard: '新建会员卡',
-  BookingManagement: '管理预约',
-  Chainmanagement: '设置门店',
-  businessSettings: '管理多家门店',
-  stock: '管好库存',
-}
 
 /** Days ago, the message, and what the shop noted once it was settled. */
 const messages: [number, string, string?][] = [
@@ -71,15 +54,6 @@ async function fill({ tx, store: store_id, now }: Shop) {
   const ago = (days: number) => new Date(now().getTime() - days * day)
   await tx.insert(news).values(notices.map(([days, title, content]) => ({ title, content, created_at: ago(days) })))
   await saveSetting({ tx, store: 0 }, 'app', { contact_customer: '/static/service/contact.svg', tel: 'velmora-service' })
-  await tx.insert(tutorial).values(
-    Object.entries(films).map(([type, remarks], sort) => ({
-      type,
-      remarks,
-      sort,
-      url: `/tutorials/${type}.mp4`,
-      thumbnail: `/tutorials/${type}.jpg`,
-    })),
-  )
 
   const page = notices[0]![2]
   await tx.insert(home_banner).values({ image: '/static/service/banner-voice.svg', content: page, sort: 2 })
