@@ -36,7 +36,8 @@ export async function storeInfo(shop: SignedIn): Promise<StoreInfoReply> {
     tokenInfo: await signedIn(shop),
     column_sort: await openRows(shop),
     edition,
-    warning_count: (await countWarnings(shop)).count,
+    // Phones show 99 at most.
+    warning_count: (await countWarnings(shop, 100)).count,
     subscribe: await countAwaited(shop),
     users_suggest: await openFeedback(shop),
     system_notice: await unreadNotices(shop),

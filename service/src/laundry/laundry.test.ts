@@ -66,10 +66,13 @@ test('clothes are priced garment by garment, hung up once each, paid, and handed
 
 test('what is washed first is paid before its last garment leaves, at the price agreed on, and again after a refund', async () => {
   await shop.inside(shop => moveMember(shop, { users_id: Y, field: 'money', value: 100, paid: '100.00', type_name: '充值' }))
+  await shop.call('/users/post', { id: Y, name: 'Y' })
   const coat: SentGarment = { product_id: S, price: '90.00', addons: [express!] }
   const { id } = await shop.call('/clothes/order', sent([coat, coat], { users_id: Y, payment: 0 }))
   const { products, user } = await detail(id)
   expect([user?.name, products.map(({ price }) => price)]).toEqual(['Y', ['95.00', '95.00']])
+  const found = async (search: string) => (await shop.call('/clothes/list', { status: 1, search })).list.map(({ id }) => id)
+  expect([await found('Y'), await found('Z')]).toEqual([[id], []])
   const take = (ids: number[]) => shop.reply('/clothes/takeClothes', { order_id: id, products_id: ids.join() })
   expect((await take(products.map(({ id }) => id))).msg).toBe('订单未支付，请先结账')
   expect((await take([products[0]!.id])).code).toBe(0)

@@ -4,12 +4,15 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
+import { membersFoundBy } from '../members/profile/list'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
+import { inChain } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { calls } from '../platform/http/calls'
 import { id, idsOf, joinedIds, oneOrTwo, page, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
+import { store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { hangerName } from './hangers'
 import { clothes_garment, clothes_hanger, clothes_order, clothes_stand } from './schema'
@@ -49,12 +52,15 @@ async function ordersOf(
   shop: Shop,
   { status, search, ...page }: { status: LaundryOrderStatus; search: string; page: number; limit: number },
 ) {
-  const { tx, store } = shop
-  const digits = shop.can('mobile') ? `%${search}%` : `%${search}`
-  const named = tx
-    .select({ id: users.id })
-    .from(users)
-    .where(or(sql`strpos(${users.name}, ${search}) > 0`, search.length >= 4 ? sql`${users.mobile} like ${digits}` : undefined))
+  const { tx } = shop
+  // Hangers have short numbers, and every other phone number contains them: those are looked for in names alone.
+  const called = /^\d{1,3}$/.test(search)
+    ? tx
+        .select({ id: users.id })
+        .from(users)
+        .innerJoin(store, eq(store.id, users.store_id))
+        .where(and(inChain(shop), sql`strpos(${users.name}, ${search}) > 0`))
+    : membersFoundBy(shop, search)
   // Whoever is no member has a hanger at least: "20" or "A架-20".
   const hanging = tx
     .select({ id: clothes_garment.order_id })
@@ -63,15 +69,16 @@ async function ordersOf(
     .innerJoin(clothes_stand, eq(clothes_stand.id, clothes_hanger.stand_id))
     .where(
       and(
-        eq(clothes_stand.store_id, store),
-        eq(clothes_garment.status, 0),
+        eq(clothes_stand.store_id, shop.store),
+        // As the index has it.
+        sql`${clothes_garment.status} = 0`,
         sql`${search} in (${clothes_hanger.number}::text, ${hangerName})`,
       ),
     )
   const condition = and(
-    eq(clothes_order.store_id, store),
+    eq(clothes_order.store_id, shop.store),
     eq(clothes_order.status, status),
-    search ? or(inArray(clothes_order.users_id, named), inArray(clothes_order.id, hanging)) : undefined,
+    search ? or(inArray(clothes_order.users_id, called), inArray(clothes_order.id, hanging)) : undefined,
   )
   const found = await pageOf(shop, clothes_order, condition, page, { rows: selectOrders(shop) })
   return { ...found, list: found.list.map(row => shown(shop, row)) }

@@ -9,6 +9,7 @@ import {
 } from '@velmora/contract/mall/orders'
 import type { Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, gt, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { firstImage, product } from '../items/schema'
 import { membersFoundBy } from '../members/profile/list'
@@ -108,10 +109,12 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
 
 function matches(shop: Shop, wanted: string): SQL {
   const has = (column: SQL | typeof mall_order.name) => sql`strpos(lower(${column}), ${wanted.toLowerCase()}) > 0`
+  const own = alias(mall_order, 'own')
   const ordered = shop.tx
-    .select({ id: mall_order_product.order_id })
-    .from(mall_order_product)
-    .where(has(sql`${mall_order_product.data_name}`))
+    .select({ id: own.id })
+    .from(own)
+    .innerJoin(mall_order_product, eq(mall_order_product.order_id, own.id))
+    .where(and(eq(own.store_id, shop.store), has(sql`${mall_order_product.data_name}`)))
   const { order_no, code, express_number, name, mobile, users_id } = mall_order
   return or(
     inArray(users_id, membersFoundBy(shop, wanted)),

@@ -62,6 +62,7 @@ export const mall_order = pgTable(
   },
   t => [
     index().on(t.store_id, t.order_status, t.id),
+    index().on(t.store_id, t.id),
     index().on(t.users_id, t.id),
     index().on(t.record_id),
     index()

@@ -267,9 +267,7 @@ export const users_coupon = pgTable(
     deleted_at: time(),
   },
   t => [
-    index()
-      .on(t.users_id)
-      .where(sql`used_at is null`),
+    index().on(t.users_id),
     index().on(t.source, t.source_id),
     index('users_coupon_used')
       .on(t.source, t.source_id)

@@ -9,6 +9,7 @@ import { users } from '../../members/schema'
 import { lockStore } from '../../platform/chain'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow, ownRows, saveRow } from '../../platform/database/rows'
+import { visible } from '../../platform/database/visible'
 import { chosenIds, count, flag, id, json, lines, money, oneOrTwo, onOff, optionalId, text } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { coupon, referral_member, referral_reward, referral_set } from '../schema'
@@ -29,7 +30,7 @@ export async function listSets(shop: Shop, page: PageQuery): Promise<PagedList<R
   const chosen = tx.$count(referral_member, and(eq(referral_member.set_id, id), notDeleted))
   const rows = tx.select({ id, name, is_default, status, chosen }).from(referral_set)
   const { list, ...paging } = await pageOf(shop, referral_set, ownRows(shop, referral_set), page, { rows })
-  const all = await tx.$count(users, members(shop))
+  const all = await tx.$count(users, and(inArray(users.store_id, await visible(shop, 'users')), isNull(users.deleted_at)))
   return { ...paging, list: list.map(({ chosen, ...set }) => ({ ...set, user_count: set.is_default ? all : chosen })) }
 }
 

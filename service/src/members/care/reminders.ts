@@ -117,13 +117,15 @@ async function visibleWarnings(shop: Shop) {
   return and(members, isNull(users_warning.deleted_at), inArray(users_warning.store_id, stores))
 }
 
-export async function countWarnings(shop: Shop): Promise<{ count: number }> {
-  const [row] = await shop.tx
-    .select({ count: sql<number>`count(*)` })
+/** How many are open, counted no further than that. */
+export async function countWarnings(shop: Shop, most?: number): Promise<{ count: number }> {
+  const open = shop.tx
+    .select({ id: users_warning.id })
     .from(users_warning)
     .innerJoin(users, eq(users.id, users_warning.users_id))
     .where(and(await visibleWarnings(shop), isNull(users_warning.done_at)))
-  return row!
+    .$dynamic()
+  return { count: await shop.tx.$count((most ? open.limit(most) : open).as('open')) }
 }
 
 /** Members with something to be done, or with something that was done; the latest first. */
@@ -234,7 +236,7 @@ function settle(shop: Shop, { type, ...sent }: { id: Id; remark?: string; type?:
 }
 
 export default calls<ReminderCalls>({
-  '/users/warning/count': { run: countWarnings },
+  '/users/warning/count': { run: shop => countWarnings(shop) },
   '/users/warning/list1': { input: z.object({ ...page, status: flag.optional() }), run: listWarnings },
   '/users/warning/list2': { input: z.object({ ...page, users_id: id }), run: warningsOf },
   '/users/warning/clear': {

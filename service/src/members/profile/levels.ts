@@ -2,7 +2,7 @@
 import type { ProductQuery } from '@velmora/contract/items/products'
 import type { LevelCalls, LevelForm, LevelItem, LevelItemOverride, MemberLevel } from '@velmora/contract/members/levels'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray } from 'drizzle-orm'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { listProducts, soldHere } from '../../items/catalogue'
 import { kind } from '../../items/kind'
@@ -128,7 +128,8 @@ async function itemsOf(shop: Shop, { level_id, ...query }: ProductQuery & { leve
 
 async function membersOf(shop: Shop, query: { page?: number; limit?: number; name?: string }) {
   const stores = await visible(shop, 'users')
-  const { ids, total = await shop.tx.$count(users, ownRows(shop, users, 'users')) } = await findMembers(shop, stores, query)
+  const all = and(inArray(users.store_id, stores), isNull(users.deleted_at))
+  const { ids, total = await shop.tx.$count(users, all) } = await findMembers(shop, stores, query)
   return { list: { data: await memberRecords(shop, ids), total, current_page: query.page ?? 1 } }
 }
 

@@ -41,9 +41,12 @@ export async function visible(shop: { tx: Tx; store: Id }, what: keyof typeof sw
   return (await queries[what](shop.tx, { store: shop.store })).map(row => row.id)
 }
 
-/** The same as a condition: the row belongs to such a store, or is built in for all. */
+/**
+ * The same as a condition: the row belongs to such a store, or is built in for all. For a row that is the store's own nothing else is
+ * looked up, and a list is read from an index by `store_id`, whatever other chains have.
+ */
 export const isVisible = (shop: Caller, what: keyof typeof switches, store_id: PgColumn): SQL =>
-  sql`(${store_id} = 0 or ${eq(store_id, shop.store)} or ${store_id} in ${stores(shop, what)})`
+  sql`(${eq(store_id, shop.store)} or ${store_id} = any(array(${stores(shop, what)}) || '{0}'::bigint[]))`
 
 /** Whose settings hold in this store: those of its chain's head store while both share. */
 export const settingsStore = (shop: Caller, what: keyof typeof switches) =>
