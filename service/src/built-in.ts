@@ -26,6 +26,8 @@ const films = {
   Chainmanagement: '设置门店',
   businessSettings: '管理多家门店',
   stock: '管好库存',
+  Marketingfission: '留住老客，带来新客',
+  MicroMall: '开好微商城',
 }
 
 export async function builtIn(db: NodePgDatabase) {
