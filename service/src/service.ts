@@ -69,6 +69,7 @@ async function openShop(config: Config, url: string) {
     db,
     outside,
     dataDir: config.dataDir,
+    ownDatabase: !config.databaseUrl,
     proxies: config.proxies,
     appDir: config.appDir,
     deskKey: outside.played ? randomBytes(8).toString('hex') : readDeskKey(config.dataDir),

@@ -11,13 +11,13 @@ import type { Service } from './http'
 const answerHolds = 5 * second
 const longestWait = 3 * second
 
-async function canWrite({ db, dataDir }: Service): Promise<boolean> {
+async function canWrite({ db, dataDir, ownDatabase }: Service): Promise<boolean> {
   const ran_at = new Date()
   await db.insert(schedule).values({ name: 'health', ran_at }).onConflictDoUpdate({ target: schedule.name, set: { ran_at } })
-  // That row needs no new room; a sale does.
+  // That row needs no new room; a sale does. With a database elsewhere shops go on selling.
   const fault = await diskFault(dataDir)
   if (fault) logError('health', fault)
-  return !fault
+  return !fault || !ownDatabase
 }
 
 const isWell = (service: Service): Promise<boolean> =>

@@ -145,19 +145,20 @@ test('a path with a blank at its end reaches the same call', async () => {
 })
 
 test('the service is well while its database can be written and its disk has room', async () => {
-  const status = async () => {
-    const http = openHttp(shop.service, {})
+  const status = async (ownDatabase = true) => {
+    const http = openHttp({ ...shop.service, ownDatabase }, {})
     const { statusCode } = await http.inject('/api/health')
     await http.close()
     return statusCode
   }
   expect(await status()).toBe(200)
   const disk = await fs.statfs(shop.service.dataDir)
-  vi.spyOn(fs, 'statfs').mockResolvedValueOnce({ ...disk, bavail: 0 })
+  const full = vi.spyOn(fs, 'statfs').mockResolvedValue({ ...disk, bavail: 0 })
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  expect(await status()).toBe(503)
+  expect([await status(), await status(false)]).toEqual([503, 200])
   expect(String(log.mock.calls)).toContain('only 0 MB left')
   log.mockClear()
+  full.mockRestore()
 })
 
 test('a long reply travels compressed where the phone can read it', async () => {
