@@ -5,6 +5,7 @@ import { eq, inArray } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { online_ledger, withdrawal } from '../finance/schema'
 import { product } from '../items/schema'
+import { full_minus } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
 import { users } from '../members/schema'
@@ -21,7 +22,7 @@ import { placeCardOrder, placeOrder, type NewOrder } from './place'
 import { askRefund, dropUnpaid, returnExpired, returnOrders } from './refunds'
 import { mall_order } from './schema'
 
-const { shop, db, S, G, H, X, Y, A, level, member, item } = await exampleShop()
+const { shop, db, S, G, H, X, Y, A, level, member, item, offer } = await exampleShop()
 await db
   .update(product)
   .set({ shop_on: 1, integral: 30 })
@@ -266,20 +267,22 @@ test('an order costs what it cost when it was placed', async () => {
   await give(5)
   const coupon = await shop.call('/coupon/post', { type: 1, full: '100', reduce: '10', validity: 1, product_use: 2 })
   await shop.inside(shop => giveCoupons(shop, users_id, [{ id: coupon.id, number: 1 }], 'test', 1))
+  const offered = eq(full_minus.id, await offer('200', '20'))
   const lines = [S, G].map(product_id => ({ product_id, number: 1 }))
   letDaysPass(0.99)
   const { id, due } = await place({ users_id, use_reward: true, lines })
-  // 85 % of 100.00 and 90 % of 150.00, less the coupon and the reward.
-  expect(due).toBe('205.00')
+  // 85 % of 100.00 and 90 % of 150.00, less the coupon, the store's offer and the reward.
+  expect(due).toBe('185.00')
 
   await db.update(product).set({ price: '120.00' }).where(eq(product.id, S))
+  await db.update(full_minus).set({ minus: '30', deleted_at: new Date() }).where(offered)
   await give(5)
   letDaysPass(1.01)
   await pay()
   letDaysPass(0)
   const { record_id } = (await db.select().from(mall_order).where(eq(mall_order.id, id)))[0]!
   const bill = await shop.call('/log/infoPc', { id: record_id! })
-  expect(bill).toMatchObject({ real_collect: '205.00', money_reward: '5.00', level_radio_price: '15.00' })
+  expect(bill).toMatchObject({ real_collect: '185.00', full_minus_discount: '20.00', money_reward: '5.00', level_radio_price: '15.00' })
   expect(bill.product.map(line => line.new_product_price)).toEqual(['85.00', '135.00'])
   expect(await books()).toEqual([])
 })

@@ -287,7 +287,7 @@ const buyCard = (shop: Shop, order: Order) =>
   })
 
 async function buyGoods(shop: Shop, order: Order): Promise<{ id: Id }> {
-  const { id, users_id, order_no, remark, freight_price, pay_price, use_card, points, coupons, offers, money_reward } = order
+  const { id, users_id, order_no, remark, freight_price, pay_price, use_card, points, coupons, offers, reductions, money_reward } = order
   const member = await serveMember(shop, users_id)
   if (use_card && new Decimal(member.money).lt(pay_price)) refuse('余额不足')
   const lines: OrderLine[] = await shop.tx
@@ -305,6 +305,7 @@ async function buyGoods(shop: Shop, order: Order): Promise<{ id: Id }> {
     full_minus: offers,
     reward: money_reward,
     ordered_at: order.created_at,
+    ordered_offers: offers.map(id => ({ id, ...reductions.full_minus_info!, start_time: null, end_time: null })),
     lines: lines.map(({ fixed, data_price, ...line }) => billLine({ ...line, price: fixed ? data_price : undefined })),
   }
   const { lines: today } = await quote(shop, bill)

@@ -40,7 +40,15 @@ const payOrder = customerPayment('room', async (shop, id, payee) => {
     created_at: now(),
     due: money,
     pay: [{ id: PaymentMethodId.wechat, money }],
-    lines: lines.map(({ product_id, number }) => ({ product_id, number: String(number), addons: [], staffs: [] })),
+    // At the price that he has seen, whatever the catalogue says by now.
+    lines: lines.map(({ product_id, number, paid }) => ({
+      product_id,
+      number: String(number),
+      price: paid,
+      typed: true,
+      addons: [],
+      staffs: [],
+    })),
     sources: [{ source: 'guest_order', id }],
     info: { extra: order.name, remark: '点单码' },
   })

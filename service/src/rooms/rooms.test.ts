@@ -441,8 +441,11 @@ test('guests order by the code of their room; what they pay at once stays paid, 
   expect((await info(room_id)).room_consume.products).toHaveLength(1)
   const charges = () => db.select().from(sandbox_charge).where(like(sandbox_charge.id, 'in-app%'))
   await expect.poll(charges).toMatchObject([{ amount: '80.00', status: 'waiting' }])
+  // Its price is changed while he pays.
+  await db.update(product).set({ price: '90.00' }).where(eq(product.id, T))
   await shop.sandbox(`charge/${(await charges())[0]!.id}`, { status: 'paid' })
   await expect.poll(async () => (await info(room_id)).room_consume.products).toMatchObject([{ paid: 0 }, { product_id: T, paid: 1 }])
+  await db.update(product).set({ price: '80.00' }).where(eq(product.id, T))
 
   expect(await shop.reply('/room/consume/shutdown', { room_id })).toMatchObject({ code: -1 })
   expect(await edit(room_id, { products: [{ product_id: H, number: 1 }] })).toMatchObject({ code: 0 })

@@ -55,6 +55,8 @@ export interface Bill {
   created_at?: Date
   /** When the customer ordered, where he pays later: they hold, too. */
   ordered_at?: Date
+  /** The store's offer that lowered his order, as it stood then. */
+  ordered_offers?: Offer[]
   /** A quote puts the best in the place of choices that the bill no longer reaches; a settlement does without. */
   instead?: 'best'
 }

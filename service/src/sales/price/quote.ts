@@ -31,7 +31,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
     id ? findBuyer(tx, params) : [],
     id && (params.kinds.length || params.chosen.length) ? findCards(tx, params) : [],
     id && !countsOnly ? findCoupons(tx, params) : [],
-    countsOnly ? [] : findOffers(tx, params),
+    bill.ordered_offers ?? (countsOnly ? [] : findOffers(tx, params)),
     bill.card === 'none' || countsOnly || couponScope(shop),
   ])
   const quote = priceBill(bill, {
