@@ -61,7 +61,7 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
     quote.value = data
     garments.value.forEach((garment, place) => {
       const quoted = data.products[place]!
-      Object.assign(garment, { quoted, price: quoted.price, old_price: quoted.old_price })
+      Object.assign(garment, { quoted, price: quoted.price, old_price: quoted.old_price, addons: quoted.addons })
     })
     const { coupon_discount_money_use_id, coupon_full_minus_use_id, full_minus_use_id, money_reward } = data
     Object.assign(choices, {

@@ -21,6 +21,7 @@ import { notFound, refuse, type Shop } from '../platform/shop'
 import { paidBill, payOf, sentChoices, sentInfo, sentPayment } from '../sales/checkouts/input'
 import { billOf, quoteOrder, type Order } from '../sales/checkouts/orders'
 import { records } from '../sales/schema'
+import { refuseOutdated } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
 import type { Line } from '../sales/types'
@@ -174,6 +175,9 @@ const hung = (rows: { id: Id }[], garments: Priced) =>
   garments.flatMap(({ sent: { stand_number } }, place) => (stand_number ? [{ id: rows[place]!.id, hanger: stand_number }] : []))
 
 async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
+  // The member's balance would pay a new price unseen.
+  if (garments.some(({ sent, addons }) => sent.addons?.some(({ price }, place) => Number(price) !== Number(addons[place]!.price))))
+    refuseOutdated(shop, sent.payment_method)
   // What a phone leaves out by now, the customer did not choose.
   const order = { ...orderOf(sent, garments), secend: 2 }
   const bill = { ...billOf(order), ...payOf(shop, sent), sources: [{ source, id }] }

@@ -138,6 +138,11 @@ test("a member's balance pays once he has typed his password, at pick-up too", a
     await shop.call('/users/checkPassword', { users_id, password: '135790' })
     expect((await shop.reply(path, bill)).code).toBe(0)
   }
+  // What comes on top of the washing has become dearer since he saw the bill.
+  const dearer = { ...coat, addons: [{ ...express!, price: '4.00' }] }
+  expect((await shop.reply('/clothes/order', sent([dearer], { users_id, payment: 1, due: '0.00' }))).data).toMatchObject({
+    reason: 'changed',
+  })
   // Whoever pays in cash is asked for none.
   const cashBill = sent([coat], { users_id, use_card: 0, payment: 1, payment_method: cash('100.00') })
   expect((await shop.reply('/clothes/order', cashBill)).code).toBe(0)
