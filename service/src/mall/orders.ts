@@ -84,9 +84,9 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
       order_log: fetched
         .filter(({ order_id }) => order_id === id)
         .map(({ line_id, number, staff, created_at }) => {
-          const { product, data_name: name, data_image: image, data_price: price, ...line } = orderLines.find(({ id }) => id === line_id)!
-          const { type } = product
-          return { product: { type, name, image, price, attr_name: line.attr_name }, number, staff, created_at: timeText(created_at) }
+          const { product, attr_name, ...line } = orderLines.find(({ id }) => id === line_id)!
+          const item = { type: product.type, name: line.data_name, attr_name, image: line.data_image, price: line.data_price }
+          return { product: item, number, staff, created_at: timeText(created_at) }
         }),
       order_card: order.order_card,
       check_num: orderLines.reduce((sum, { number }) => sum + number, 0) || 1,
