@@ -10,3 +10,9 @@ test('the phone keeps the store, but not where its money is paid out to', () => 
   expect(storage.get('userinfo')).toEqual({ id: 7, nickname: '悦容' })
   expect(JSON.stringify({ ...localStorage })).not.toMatch(/6214|o-1/)
 })
+
+test('an address that was emptied on another phone is gone from this one', () => {
+  storage.set('email', 'boss@example.com')
+  mirrorStore({ info: { email: '' }, tokenInfo: { is_admin: 1 }, edition: {} } as StoreInfoReply)
+  expect(storage.get('email')).toBe('')
+})

@@ -25,7 +25,7 @@ export function mirrorSettings(setting: SettingGroups['payment_commission'] | un
 
 export function mirrorStore({ info, tokenInfo, column_sort, edition }: StoreInfoReply) {
   storage.set('tokenInfoStaffId', tokenInfo.staff)
-  if (info.email) storage.set('email', info.email)
+  storage.set('email', info.email)
   storage.set('column_sort', column_sort)
   storage.set('supplier_id', info.supplier_id)
   storage.set('coupon_scope', info.coupon_scope)
