@@ -35,8 +35,10 @@ test('clothes are taken in, described, washed first, paid when they are picked u
   await row('订单金额').tap()
   await due('65.00')
 
-  // Another one was in the bag: what was noted of the first stays.
+  // Another one was in the bag: what was noted of the first stays, and a tap too many does not lose it.
   await screen.getByLabel('返回').tap()
+  await tap(screen.getByLabel('返回'), page.getByText('收衣还没有完成，确定离开？'))
+  await page.getByRole('button', { name: '取消' }).tap()
   await screen.getByLabel('增加').first().tap()
   await tap(button('确定'), screen.getByText('订单金额'))
   await due('133.00')
