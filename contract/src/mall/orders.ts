@@ -73,6 +73,8 @@ export interface MallOrder extends MallReductions {
   check_num: number
   checked_num: number
   total_price: Money
+  /** That it cost, beside money. */
+  points: number
   freight_price: Money
   pay_price: Money
   money_reward: Money

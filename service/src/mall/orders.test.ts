@@ -197,7 +197,7 @@ test('balance and points pay an order at once, or not at all', async () => {
 
   const bought = { users_id: id, type: points, lines: [{ product_id: S, number: 1 }] }
   const second = await paid(bought)
-  expect(await money(id)).toEqual(['42.00', 10])
+  expect([await money(id), (await info(second)).points]).toEqual([['42.00', 10], 30])
   await expect(place(bought)).rejects.toThrow('积分不足')
   await give('money_reward', 5)
   expect((await info(await paid({ ...order, use_balance: false, use_reward: true }))).pay_price).toBe('153.00')

@@ -95,6 +95,7 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
       coupons: bill?.coupons ?? [],
       full_minus_discount: bill?.full_minus_discount ?? '0.00',
       total_price: order.total_price,
+      points: order.points,
       freight_price: order.freight_price,
       pay_price: order.pay_price,
       money_reward: order.money_reward,
