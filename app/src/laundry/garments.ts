@@ -1,6 +1,7 @@
 // What a laundry notes of each garment, and how it travels.
 import type { ProductKind } from '@velmora/contract/codes'
 import type { GarmentAddon, LaundryGarment, QuotedGarment, SentGarment } from '@velmora/contract/laundry/orders'
+import type { LaundryAddon } from '@velmora/contract/laundry/settings'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { Id, Money } from '@velmora/contract/wire'
 
@@ -85,6 +86,12 @@ export const sentGarments = (garments: Garment[]): SentGarment[] =>
       attach: attach.join(' '),
     }
   })
+
+/** What can come on top of the washing. What was agreed on stays, at its price, though the laundry may not offer it any more. */
+export const addonChoices = (offered: LaundryAddon[], agreed: GarmentAddon[]): LaundryAddon[] => [
+  ...offered.map(one => ({ ...one, ...agreed.find(({ id }) => id === one.id) })),
+  ...agreed.filter(({ id }) => !offered.some(one => one.id === id)).map(one => ({ ...one, no: '' })),
+]
 
 /** What comes on top of the washing. */
 export const surcharge = (addons: GarmentAddon[]): Money => asMoney(sum(addons.map(({ price }) => price)))
