@@ -4,7 +4,7 @@ import { MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
 import type { IncomeReports, IncomeTotals, MallIncome } from '@velmora/contract/reports/income'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, isNotNull, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
 import { bookings } from '../bookings/schema'
 import { findOrders } from '../mall/orders'
 import { mall_order } from '../mall/schema'
@@ -99,7 +99,7 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
     .groupBy(records.users_id)
     .as('members')
   // Whoever paid a deposit comes with the bill for what he has then, or not at all.
-  const deposits = shop.tx.select({ id: bookings.record_id }).from(bookings).where(eq(bookings.store_id, shop.store))
+  const deposits = shop.tx.select({ id: bookings.record_id }).from(bookings).where(isNotNull(bookings.record_id))
   const [income, ofMall, [came], prepaid] = await Promise.all([
     incomeOf(shop, period),
     mallIncome(shop, period),
