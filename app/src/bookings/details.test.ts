@@ -16,7 +16,7 @@ test('who has paid a deposit gets it back only if that is meant, and does not pa
   storage.set('is_admin', 1)
   const booking = { id: 7, status: BookingStatus.waiting, deposit: '20.00', products: [], staffs: [], mobile: '', arrival_date: '' }
   vi.spyOn(ApiCatalogue, 'subscribeinfo').mockReturnValue(answer({ subscribe: [booking] }))
-  const posts = vi.spyOn(ApiCatalogue, 'subscribestatus').mockReturnValue(answer(null))
+  const posts = vi.spyOn(ApiCatalogue, 'subscribestatus').mockReturnValue(answer({ deposit: '20.00' }))
   const page = show(Appointmentdetails, {}, {}, { id: '7' })
   await vi.waitFor(() => expect(page.text()).toContain('取消预约'))
 

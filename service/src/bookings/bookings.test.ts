@@ -287,32 +287,46 @@ test('a deposit is income from the day on which the customer came, or did not, u
     return (await last()).id
   }
   const status = async (id: number, status: 2 | 3) => (await shop.reply('/subscribe/status', { id, status })).msg
-  const [early, late, never, regretted] = [await prepaid('9:30'), await prepaid('10:00'), await prepaid('10:30'), await prepaid('11:00')]
-  expect(await deposits()).toEqual(['0.00', '0.00', '79.72'])
+  const [early, late, never, regretted, repaid] = [
+    await prepaid('9:30'),
+    await prepaid('10:00'),
+    await prepaid('10:30'),
+    await prepaid('11:00'),
+    await prepaid('11:30'),
+  ]
+  expect(await deposits()).toEqual(['0.00', '0.00', '99.65'])
 
   shop.setTime('2027-01-03T09:40:00')
   expect(await status(early, 2)).toBe('已确认到店，顾客已付定金20.00元，结账时请扣除')
-  expect(await deposits()).toEqual(['20.00', '19.93', '59.79'])
+  expect(await deposits()).toEqual(['20.00', '19.93', '79.72'])
 
   shop.setTime('2027-01-03T12:00:00')
   await watchBookings.run(shop.service)
-  expect(await deposits()).toEqual(['80.00', '79.72', '0.00'])
+  expect(await deposits()).toEqual(['100.00', '99.65', '0.00'])
+  // Nobody is counted as a customer for that.
+  expect(await shop.call('/tongji', { type: 'all', date_type: 'tody' })).toMatchObject({ users_count: 0, order_count: 5 })
   // He came after all: that is no second deposit.
   await status(late, 2)
   // Another one cancels what he had missed, and waits until the store has his money.
   await shop.call('/bindWechat', { code: 'agreed' })
-  await shop.call('/draw', { type: 1, money: '79' })
+  await shop.call('/draw', { type: 1, money: '99' })
   expect(await status(regretted, 3)).toBe('账户余额不足，暂不能退还顾客￥20.00，请待线上收款补足后再试')
   await outsiders(shop)('提现', 'refused')
   expect(await status(regretted, 3)).toBe('预约已取消，定金20.00元将退回顾客')
-  expect(await deposits()).toEqual(['60.00', '59.79', '0.00'])
+  expect(await deposits()).toEqual(['80.00', '79.72', '0.00'])
 
-  // At the counter he gets it with its bill, and but once.
-  const [{ bill }] = (await db.select({ bill: bookings.record_id }).from(bookings).where(eq(bookings.id, never))) as [{ bill: number }]
-  await shop.call('/log/refund', { id: bill })
+  // At the counter he gets it with its bill, and but once: whether he then cancels, or comes and has another bill.
+  for (const [id, then, msg] of [
+    [never, 3, '预约已取消'],
+    [repaid, 2, '已确认到店'],
+  ] as const) {
+    const [booking] = await db.select({ bill: bookings.record_id }).from(bookings).where(eq(bookings.id, id))
+    await shop.call('/log/refund', { id: booking!.bill! })
+    expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '0.00' }])
+    expect(await status(id, then)).toBe(msg)
+  }
   expect(await deposits()).toEqual(['40.00', '39.86', '0.00'])
-  expect(await status(never, 3)).toBe('预约已取消')
   await followPayments.run(shop.service)
-  expect((await charges()).filter(({ status }) => status === 'returned')).toHaveLength(4)
+  expect((await charges()).filter(({ status }) => status === 'returned')).toHaveLength(5)
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })

@@ -114,9 +114,7 @@ export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 
     .where(and(thisBooking, open))
     .returning()
   if (!changed) refuse((await shop.tx.$count(bookings, thisBooking)) ? '该预约已到店或已取消' : notFound)
-  if (status === arrived) await earnDeposit(shop, changed)
-  const kept = status === cancelled && !(await returnDeposit(shop, changed))
-  return { status, deposit: kept ? '0.00' : changed.deposit }
+  return { status, deposit: await (status === arrived ? earnDeposit : returnDeposit)(shop, changed) }
 }
 
 const hold = 15 * 60_000

@@ -1,7 +1,7 @@
 // What customers pay in advance when they book for themselves. Until the provider confirms it, their time is only held.
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import { PaymentMethodId } from '@velmora/contract/codes'
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gt, gte, inArray } from 'drizzle-orm'
 import { push } from '../account/push'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
@@ -30,12 +30,19 @@ export const payDeposit = customerPayment('booking', async (shop, id, payee) => 
   await announce(shop, id)
 })
 
+/** At the counter the customer may have had it back already, with its bill. */
+async function heldDeposit({ tx }: Shop, { deposit, record_id }: Booking): Promise<Money> {
+  const [bill] = record_id ? await tx.select({ refund: records.refund }).from(records).where(eq(records.id, record_id)) : []
+  return bill?.refund ? '0.00' : deposit
+}
+
 /**
  * The deposit is the store's once the customer has come, or his time has passed without him. It is a bill of its own, beside the one for what he
- * has then. Of a missed booking it stays, when he comes later.
+ * has then. Of a missed booking it stays, when he comes later. Answers what is to be taken off his bill.
  */
-export async function earnDeposit(shop: Shop, { id, deposit, record_id }: Booking) {
-  if (!Number(deposit) || record_id) return
+export async function earnDeposit(shop: Shop, booking: Booking): Promise<Money> {
+  const { id, deposit, record_id } = booking
+  if (!Number(deposit) || record_id) return heldDeposit(shop, booking)
   await releaseOnline(shop, 'booking', id)
   const record = await settle(shop, {
     ...nothingChosen,
@@ -49,16 +56,17 @@ export async function earnDeposit(shop: Shop, { id, deposit, record_id }: Bookin
     info: { remark: '预约定金' },
   })
   await shop.tx.update(bookings).set({ record_id: record.id }).where(eq(bookings.id, id))
+  return deposit
 }
 
-/** Answers whether the customer gets his deposit back: at the counter he may have had it before. */
-export async function returnDeposit(shop: Shop, { id, deposit, record_id }: Booking): Promise<boolean> {
-  if (!Number(deposit)) return false
-  const [bill] = record_id ? await shop.tx.select({ refund: records.refund }).from(records).where(eq(records.id, record_id)) : []
-  if (bill?.refund) return false
+/** Answers what the customer gets back. */
+export async function returnDeposit(shop: Shop, booking: Booking): Promise<Money> {
+  const { id, record_id } = booking
+  const held = await heldDeposit(shop, booking)
+  if (!Number(held)) return held
   await returnOnline(shop, 'booking', id)
   if (record_id) await undoBill(shop, record_id)
-  return true
+  return held
 }
 
 /** Its bill is taken back at the counter. */

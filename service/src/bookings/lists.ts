@@ -9,6 +9,7 @@ import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { dateText, seconds, timeText } from '../platform/dates'
 import type { Shop } from '../platform/shop'
+import { records } from '../sales/schema'
 import { staff } from '../staff/schema'
 import { staffList } from '../staff/staff'
 import { booking_product, booking_staff, bookings, unpaid } from './schema'
@@ -34,9 +35,14 @@ export const bookingCounts = async (shop: Shop) => ({
 
 const selectBookings = ({ tx }: Shop) =>
   tx
-    .select({ booking: bookings, user: { id: users.id, avatar: users.avatar, name: users.name, mobile: users.mobile } })
+    .select({
+      booking: bookings,
+      user: { id: users.id, avatar: users.avatar, name: users.name, mobile: users.mobile },
+      refunded: records.refund,
+    })
     .from(bookings)
     .leftJoin(users, eq(users.id, bookings.users_id))
+    .leftJoin(records, eq(records.id, bookings.record_id))
 
 async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof selectBookings>>): Promise<BookingRecord[]> {
   const ids = rows.map(({ booking }) => booking.id)
@@ -52,7 +58,7 @@ async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof selectBooki
     .innerJoin(staff, eq(staff.id, booking_staff.staff_id))
     .where(inArray(booking_staff.booking_id, ids))
     .orderBy(booking_staff.id)
-  return rows.map(({ booking, user }) => ({
+  return rows.map(({ booking, user, refunded }) => ({
     id: booking.id,
     user: user && { ...user, mobile: shownMobile(shop, user.mobile) },
     people: booking.people,
@@ -66,7 +72,8 @@ async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof selectBooki
     arrival_date: shortTime(booking.start_at),
     created_at: shortTime(booking.created_at),
     remark: booking.remark,
-    deposit: booking.deposit,
+    // Whoever has it back from the counter gets nothing off his bill.
+    deposit: refunded && booking.status !== cancelled ? '0.00' : booking.deposit,
     status: booking.status as BookingStatus,
     real_arrival_time: seconds(booking.real_arrival_time),
     cancel_time: seconds(booking.cancel_time),

@@ -4,7 +4,8 @@ import { MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
 import type { IncomeReports, IncomeTotals, MallIncome } from '@velmora/contract/reports/income'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, isNotNull, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
+import { bookings } from '../bookings/schema'
 import { findOrders } from '../mall/orders'
 import { mall_order } from '../mall/schema'
 import { membersFoundBy } from '../members/profile/list'
@@ -97,7 +98,9 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
     .where(and(standingBills(shop, period), counterBills, anyKind))
     .groupBy(records.users_id)
     .as('members')
-  const [income, ofMall, [came]] = await Promise.all([
+  // Whoever paid a deposit comes with the bill for what he has then, or not at all.
+  const deposits = shop.tx.select({ id: bookings.record_id }).from(bookings).where(isNotNull(bookings.record_id))
+  const [income, ofMall, [came], prepaid] = await Promise.all([
     incomeOf(shop, period),
     mallIncome(shop, period),
     shop.tx
@@ -110,6 +113,7 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
           ),
       })
       .from(members),
+    shop.tx.$count(records, and(standingBills(shop, period), inArray(records.id, deposits))),
   ])
   return {
     total1: asMoney(new Decimal(income.total).minus(income.mall)),
@@ -117,7 +121,8 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
     ks_price: income.bills,
     kklf_price: income.on_top,
     fkk_price: income.repaid,
-    ...came!,
+    order_count: came!.order_count,
+    users_count: came!.users_count - prepaid,
     total2: income.mall,
     wsc_price1: ofMall('wsc1'),
     wsc_price2: ofMall('wsc2'),

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import { show } from '@/platform/testing'
 import { helpTyping } from '@/platform/typing'
 import SearchField from './SearchField.vue'
@@ -35,4 +35,27 @@ test('what is only typed is not searched yet; the emptied field shows everything
   expect(onUpdate).not.toHaveBeenCalled()
   await type('')
   expect([onUpdate.mock.calls, onSearch.mock.calls]).toEqual([[['']], [['', false]]])
+})
+
+test('a screen frees the field for the next text; who leaves it empty then sees everything again', async () => {
+  const [sought, text] = [ref(''), ref('')]
+  const onSearch = vi.fn(() => (text.value = ''))
+  const { element } = show(() =>
+    h(SearchField, {
+      modelValue: sought.value,
+      'onUpdate:modelValue': wanted => (sought.value = wanted),
+      text: text.value,
+      'onUpdate:text': typed => (text.value = typed),
+      onSearch,
+    }),
+  )
+  const input = element.querySelector('input')!
+  input.value = '香皂'
+  input.dispatchEvent(new Event('input'))
+  await nextTick()
+  element.querySelector<HTMLElement>('.go')!.click()
+  await nextTick()
+  expect([sought.value, input.value, onSearch.mock.calls]).toEqual(['香皂', '', [['香皂', false]]])
+  input.dispatchEvent(new Event('blur'))
+  expect([sought.value, onSearch.mock.lastCall]).toEqual(['', ['', false]])
 })

@@ -41,6 +41,7 @@ export function useItemFilter(kind?: ProductKind, all = '全部', everywhere = f
     categories,
     tab,
     name,
+    sought,
     query: computed((): { type: ProductKind | 0; class_id: Id | ''; name: string } => ({
       type: kind ?? (tab.value.id ? 0 : (tab.value.type ?? 0)),
       class_id: tab.value.id ?? '',

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, nextTick } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
+import PlateResult from '@/pages/tabbar/home/sweepPlate/result/result.vue'
 import { show } from '@/platform/testing'
 import MemberList from './MemberList.vue'
 import { useMembers, type Members } from './useMembers'
@@ -60,4 +61,15 @@ test('one quick filter holds at a time, columns until they are changed, and dele
   expect(asked()).toEqual({ name: '王芳', money: '2', is_delete: 1 })
   members.choose({ type: 'column', confirm: true, data: { money: '' } })
   expect(asked()).toEqual({ name: '王芳', money: '' })
+})
+
+test('among those who share a plate somebody else can be looked for by name', async () => {
+  const { element } = show(PlateResult, {}, {}, { searchName: '浙A12345' })
+  expect(asked()).toMatchObject({ name: '浙A12345', is_plate: 1 })
+  const input = await vi.waitFor(() => element.querySelector('input')!)
+  input.value = '王芳'
+  input.dispatchEvent(new Event('input'))
+  await nextTick()
+  element.querySelector<HTMLElement>('.go')!.click()
+  expect(asked()).toMatchObject({ name: '王芳', is_plate: 0 })
 })

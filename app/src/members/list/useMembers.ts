@@ -17,9 +17,7 @@ interface Options {
 
 /** The members of the store, as a list that is searched and filtered. `fixed` goes with every question. */
 export function useMembers(fixed: MemberQuery = {}, { emptyText, offered = columns => columns }: Options = {}) {
-  /** As it is being typed, and as it was last searched. */
   const name = ref(fixed.name ?? '')
-  const sought = ref(name.value)
   const quick = ref<Quick>()
   const chosen = ref<Record<string, string>>({})
   const is_delete = ref(false)
@@ -31,7 +29,7 @@ export function useMembers(fixed: MemberQuery = {}, { emptyText, offered = colum
     ...chosen.value,
     ...(quick.value && { [quick.value]: 1 }),
     ...(is_delete.value && { is_delete: 1 }),
-    name: sought.value,
+    name: name.value.trim(),
   }))
   const list = useList<MemberRecord, MemberList>(page => ApiCatalogue.users({ ...query.value, ...page }), {
     ...(emptyText && { emptyText }),
@@ -53,10 +51,7 @@ export function useMembers(fixed: MemberQuery = {}, { emptyText, offered = colum
     columns,
     /** What came last, for the figures of the whole store; `list.data` has those of what is asked for. */
     found,
-    search() {
-      sought.value = name.value.trim()
-      void list.reload()
-    },
+    search: () => void list.reload(),
     /** Turns a quick filter on, or off when it is on. */
     filter(which: Quick) {
       quick.value = quick.value === which ? undefined : which

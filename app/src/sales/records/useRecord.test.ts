@@ -1,9 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, type Component } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { screens } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
+import OlderRecord from './OlderRecord.vue'
 import RecordPage from './RecordPage.vue'
 import { useRecord } from './useRecord'
 
@@ -24,7 +25,7 @@ afterEach(() => {
 })
 
 /** Opens a record; `replies` are the codes with which the service answers in turn. */
-async function open(record: object, query: object, ...replies: number[]) {
+async function open({ screen = Page, ...record }: { screen?: Component; [field: string]: unknown }, query: object, ...replies: number[]) {
   vi.useFakeTimers()
   const posts: string[] = []
   vi.stubGlobal('fetch', async (url: string) => {
@@ -32,7 +33,7 @@ async function open(record: object, query: object, ...replies: number[]) {
     const data = { refund: 0, type: 2, user: { id: 0 }, admin: {}, commission: [], ...record }
     return new Response(JSON.stringify({ code: replies.shift() ?? 0, msg: '请先退扣卡单', data }))
   })
-  const page = show(Page, {}, {}, { id: 7, ...query })
+  const page = show(screen, {}, {}, { id: 7, ...query })
   close = page.close
   await vi.advanceTimersByTimeAsync(0)
   const tap = async (text: string) => (page.tap(text), vi.advanceTimersByTimeAsync(0))
@@ -68,8 +69,10 @@ test('it is taken back once, and the screen goes; a refusal shows it as it is no
   expect(screens).toHaveLength(1)
 })
 
-test('who has to be given cash is said until it has been read, and stays with the bill', async () => {
-  const { page, tap } = await open({ cash_back: '900.00' }, { index: 0 })
+const older = { screen: OlderRecord, uproduct: [], pay_method: [], coupon_gift_list: [], coupon_bargain_list: [] }
+
+test.each([{}, older])('who has to be given cash is said until it has been read, and stays with the bill (%#)', async fields => {
+  const { page, tap } = await open({ ...fields, cash_back: '900.00' }, { index: 0 })
   expect(page.text()).toContain('请退还顾客现金￥900.00')
   await tap('退单')
   await vi.advanceTimersByTimeAsync(5000)
