@@ -12,7 +12,6 @@ import { users, users_card, users_card_product } from '../members/schema'
 import { sumOf } from '../platform/database/sums'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
-import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
 
 const member = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))
@@ -112,21 +111,24 @@ function counts(shop: Shop) {
 /** All that members have not consumed. */
 export async function unspent(shop: Shop): Promise<{ total_money: Money; total_num: number }> {
   const unspentCounts = counts(shop)
-  const [[balance], [cards], [number]] = await Promise.all([
+  const stored = unionAll(
     shop.tx
-      .select({ money: sumOf(spendable(shop)) })
+      .select({ left: spendable(shop).as('left') })
       .from(users)
       .where(and(member(shop), ne(users.money, '0'))),
     shop.tx
-      .select({ money: sumOf(users_card.use_money) })
+      .select({ left: users_card.use_money })
       .from(users_card)
       .innerJoin(users, eq(users.id, users_card.users_id))
       .where(and(member(shop), ownDiscount(shop))),
+  ).as('stored')
+  const [[value], [number]] = await Promise.all([
+    shop.tx.select({ total_money: sumOf(stored.left) }).from(stored),
     shop.tx
       .select({ total_num: sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${unspentCounts.number_type} = 1), 0)` })
       .from(unspentCounts),
   ])
-  return { total_money: asMoney(sum([balance!.money, cards!.money])), ...number! }
+  return { ...value!, ...number! }
 }
 
 async function countTotal(shop: Shop) {
