@@ -14,7 +14,7 @@ import { fitIPhone, isIPhone } from './platform/phone/iphone'
 import { auora, setPushBadge } from './platform/phone/push'
 import { relaunch, topScreen } from './platform/stack'
 import { storage } from './platform/storage'
-import { guardScreens, spaced } from './platform/taps'
+import { guardScreens, helpPressing, spaced } from './platform/taps'
 import { geDAtay, geDAtaymTime, intervalTime, timestampToTime } from './platform/time'
 import { helpTyping } from './platform/typing'
 // Most begin there, so it comes with the start.
@@ -46,6 +46,7 @@ followHistory()
 helpTyping()
 if (isIPhone) fitIPhone()
 guardScreens()
+helpPressing()
 void launch()
 
 async function launch() {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { back, open } from './stack'
-import { guardScreens } from './taps'
+import { guardScreens, helpPressing } from './taps'
 
 const guard = () => document.querySelector<HTMLElement>('.second-tap')
 
@@ -20,4 +20,18 @@ test('a second tap presses nothing of the screen that has come to lie under it, 
   back()
   expect(guard()).toBeNull()
   screen.remove()
+})
+
+test('a row that is no button of the browser takes Enter and Space as one, but leaves them to the field in it', () => {
+  helpPressing()
+  const row = document.createElement('div')
+  row.innerHTML = '<input>'
+  row.setAttribute('role', 'button')
+  const opened = vi.fn()
+  row.addEventListener('click', opened)
+  document.body.append(row)
+  const press = (key: string, on: Element = row) => on.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  expect([press('Enter'), press(' '), press('Tab'), press(' ', row.firstElementChild!)]).toEqual([false, false, true, true])
+  expect(opened).toHaveBeenCalledTimes(2)
+  row.remove()
 })

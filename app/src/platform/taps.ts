@@ -33,3 +33,20 @@ export function guardScreens() {
   addEventListener('pointerdown', tap => (last = tap), true)
   onStackChange(() => guardSecondTap())
 }
+
+/** What a row has that acts as a whole, if it does: `v-bind="asButton(opens)"`. */
+export const asButton = (acts: boolean) => (acts ? { role: 'button', tabindex: 0 } : {})
+
+/** What is no button of the browser's own, yet taken for one. */
+const madeButtons = ['button', 'tab', 'checkbox', 'radio', 'switch'].map(role => `[role=${role}]:not(button)`).join()
+
+export function helpPressing() {
+  addEventListener('keydown', event => {
+    const { key, target } = event
+    if ((key !== 'Enter' && key !== ' ') || !(target as Element).matches?.(madeButtons)) return
+    event.preventDefault()
+    ;(target as HTMLElement).click()
+  })
+  // iPhones mark nothing as pressed while nobody listens.
+  addEventListener('touchstart', () => {}, { passive: true })
+}

@@ -10,8 +10,11 @@ export const isSale = ({ type }: { type: number }) => type === cardSale || type 
 /** A bill that cards paid. */
 export const isDeduction = ({ type }: { type: number }) => type === counts || type === storedValue || type === batch
 
+/** Repayments and exchanges have no details. */
+export const hasDetails = ({ type }: { type: number }) => isSale({ type }) || isDeduction({ type }) || type === paid
+
 /**
- * Opens the details of a record; those of repayments and exchanges have none. Only with `index`, its place in the list, can it be taken back there.
+ * Opens the details of a record. Only with `index`, its place in the list, can it be taken back there.
  *
  *   openRecord(record, { index, store_id: record.store_id })
  */
