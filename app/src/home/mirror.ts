@@ -23,10 +23,11 @@ export function mirrorSettings(setting: SettingGroups['payment_commission'] | un
   storage.set('goods_number_switch', commission_set.goods_number_switch)
 }
 
-export function mirrorStore({ info, tokenInfo, column_sort, edition }: StoreInfoReply) {
+export function mirrorStore({ info, tokenInfo, column_sort, users_field, edition }: StoreInfoReply) {
   storage.set('tokenInfoStaffId', tokenInfo.staff)
   storage.set('email', info.email)
   storage.set('column_sort', column_sort)
+  storage.set('users_field', users_field)
   storage.set('supplier_id', info.supplier_id)
   storage.set('coupon_scope', info.coupon_scope)
   storage.set('industry_id', info.industry_id)

@@ -3,6 +3,7 @@ import type { StoreRow } from '@velmora/contract/account/sign-in'
 import type { CardSaleKind } from '@velmora/contract/codes'
 import type { PayoutAccount } from '@velmora/contract/finance/payout-account'
 import type { StoreInfo } from '@velmora/contract/home/store'
+import type { CustomField } from '@velmora/contract/members/fields'
 import type { Flag, Id } from '@velmora/contract/wire'
 import type { PrinterDevice } from './phone/bluetooth'
 import { removeCredential } from './phone/credentials'
@@ -59,6 +60,8 @@ export interface Stored extends Record<Tutorial, boolean> {
   emailto: string
   /** Rows of the member form that stand in the open. */
   column_sort: string[]
+  /** What the store asks of its members besides: the form has them from the start. */
+  users_field: CustomField[]
   supplier_id: number
   coupon_scope: Flag | boolean
   /** 1 once the store has been switched. */

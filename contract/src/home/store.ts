@@ -1,5 +1,6 @@
 import type { StoreRow } from '../account/sign-in'
 import type { PayoutAccount } from '../finance/payout-account'
+import type { CustomField } from '../members/fields'
 import type { MenuTreeNode } from '../rights'
 import type { Call, Flag, Id, Money } from '../wire'
 
@@ -61,6 +62,8 @@ export interface StoreInfoReply {
     staff: { id: Id; name: string; job_id: Id | null } | ''
   }
   column_sort: string[]
+  /** The fields that the store added to its members. */
+  users_field: CustomField[]
   /** The app that belongs to this service. */
   edition: { version: string; version_code: number }
   /** What waits for somebody: reminders of members, bookings, members' feedback, unread notices, transfers, goods that run out. */

@@ -11,7 +11,7 @@ import { supplyMallOpen } from '../mall/supply'
 import { courierCollects } from '../mall/supply-price'
 import { openFeedback } from '../members/care/feedback'
 import { countWarnings } from '../members/care/reminders'
-import { openRows } from '../members/profile/fields'
+import { fieldsOf, openRows } from '../members/profile/fields'
 import { birthdayCareOn } from '../messaging/care'
 import { sellsSms, smsCredit } from '../messaging/credit'
 import { codePicture, customersPage } from '../platform/qr'
@@ -35,6 +35,7 @@ export async function storeInfo(shop: SignedIn): Promise<StoreInfoReply> {
     info: await currentStore(shop),
     tokenInfo: await signedIn(shop),
     column_sort: await openRows(shop),
+    users_field: await fieldsOf(shop),
     edition,
     // Phones show 99 at most.
     warning_count: (await countWarnings(shop, 100)).count,

@@ -7,6 +7,7 @@ import { useRecordForm } from '@/components/forms/useRecordForm'
 import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { useAsk, useScreen } from '@/platform/screen'
+import { storage } from '@/platform/storage'
 import { changesOf, draftOf, newMember, wrongPlate, type MemberDraft } from './draft'
 
 /** Whether the user wants to go on with the member who has the number that was typed: the question says who that is. */
@@ -18,7 +19,7 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
   const form = useRecordForm()
   const page = useScreen({ user: newMember(start) })
   const id = ref(member)
-  const fields = ref<CustomField[]>([])
+  const fields = ref<CustomField[]>(member ? [] : storage.get('users_field') || [])
   /** His cards ask for a password already. */
   const passwordSet = ref(false)
   /** As the service has him. */
@@ -41,7 +42,13 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
   }
 
   if (member) load(member)
-  else void ask(ApiCatalogue.usersfield()).then(({ code, data }) => code >= 0 && (fields.value = data.list))
+  else void loadFields()
+
+  /** Those that stand already keep what has been typed. */
+  async function loadFields() {
+    const { code, data } = await ask(ApiCatalogue.usersfield())
+    if (code >= 0) fields.value = data.list.map(field => fields.value.find(({ id }) => id === field.id) ?? field)
+  }
 
   return reactive({
     page,
