@@ -29,7 +29,7 @@ const answer = async (place: number, code: number, data = '') => {
   answers[place]!({ data: { code, msg: `code ${code}`, data } })
   await vi.advanceTimersByTimeAsync(0)
 }
-const shown = () => [figures.data, figures.failed]
+const shown = () => [figures.data, figures.failed?.msg]
 
 test('figures of another period never stand for long, nor does an old reply replace a newer one', async () => {
   figures.load()
@@ -37,24 +37,24 @@ test('figures of another period never stand for long, nor does an old reply repl
   figures.load()
   figures.load()
   await vi.advanceTimersByTimeAsync(499)
-  expect(shown()).toEqual(['today', ''])
+  expect(shown()).toEqual(['today', undefined])
   await vi.advanceTimersByTimeAsync(1)
-  expect(shown()).toEqual([undefined, ''])
+  expect(shown()).toEqual([undefined, undefined])
   await answer(2, 0, 'month')
   await answer(1, 0, 'week')
-  expect(shown()).toEqual(['month', ''])
+  expect(shown()).toEqual(['month', undefined])
 })
 
 test('a lost reply is asked for again each second, and in the end why is said; a refusal is shown at once', async () => {
   figures.load()
   for (const lost of [0, 1, 2]) {
-    expect(figures.failed).toBe('')
+    expect(figures.failed).toBeUndefined()
     await answer(lost, ApiResultCode.transport)
     await vi.advanceTimersByTimeAsync(1000)
   }
-  expect(figures.failed).toBe(`code ${ApiResultCode.transport}`)
+  expect(figures.failed?.msg).toBe(`code ${ApiResultCode.transport}`)
   await answer(3, 0, 'back')
-  expect(shown()).toEqual(['back', ''])
+  expect(shown()).toEqual(['back', undefined])
 
   figures.load()
   await answer(4, ApiResultCode.refused)
@@ -65,5 +65,5 @@ test('a lost reply is asked for again each second, and in the end why is said; a
   figures.again()
   await answer(5, 0, 'now')
   figures.again()
-  expect([shown(), answers.length]).toEqual([['now', ''], 6])
+  expect([shown(), answers.length]).toEqual([['now', undefined], 6])
 })

@@ -2,7 +2,8 @@ import type { PeriodQuery, ReportPeriod, ReportRows } from '@velmora/contract/re
 import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/statistics'
 import { ApiResultCode } from '@velmora/contract/wire'
 import { reactive, shallowRef } from 'vue'
-import { getListLoadingTime, loadFailed, useList } from '@/components/lists/useList'
+import type { Failure } from '@/components/lists/LoadFailed.vue'
+import { getListLoadingTime, useList } from '@/components/lists/useList'
 import { useAsk, useTimers, type Reply } from '@/platform/screen'
 import { statistics } from './statistics'
 
@@ -44,7 +45,7 @@ export function useFigures<Data>(question: () => Promise<Reply<Data>>) {
   const figures = reactive({
     data,
     loading: false,
-    failed: '',
+    failed: undefined as Failure | undefined,
     load: () => load(),
     /** For the list beside them: once its rows come, so do figures that had failed. */
     again: () => void (figures.failed && load()),
@@ -71,7 +72,7 @@ export function useFigures<Data>(question: () => Promise<Reply<Data>>) {
     if (lost && failures < 2) return
     stop(slow)
     figures.loading = false
-    figures.failed = reply.code < 0 ? reply.msg || loadFailed : ''
+    figures.failed = reply.code < 0 ? reply : undefined
     data.value = reply.code < 0 ? undefined : reply.data
   }
   return figures

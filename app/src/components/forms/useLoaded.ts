@@ -1,5 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue'
-import { getListLoadingTime, loadFailed } from '@/components/lists/useList'
+import type { Failure } from '@/components/lists/LoadFailed.vue'
+import { getListLoadingTime } from '@/components/lists/useList'
 import { onShow, useAsk, useTimers, type Reply } from '@/platform/screen'
 
 /** How it stands with what a screen loads. */
@@ -12,7 +13,7 @@ export function useLoading() {
     /** Loading takes long. */
     loading: false,
     /** Why it did not come; `again` asks for it once more. */
-    failed: '',
+    failed: undefined as Failure | undefined,
     again: () => {},
   })
   let latest = 0
@@ -22,19 +23,19 @@ export function useLoading() {
   async function load<Data>(question: () => Promise<Reply<Data>>, fill: (data: Data) => void) {
     const request = ++latest
     state.again = () => void load(question, fill)
-    state.failed = ''
+    state.failed = undefined
     state.waiting = !loadedOnce
     stop(slow)
     slow = after(getListLoadingTime, () => (state.loading = true))
-    const { code, msg, data } = await ask(question())
+    const reply = await ask(question())
     if (request !== latest) return
     stop(slow)
     state.loading = state.waiting = false
-    if (code < 0) {
-      state.failed = msg || loadFailed
+    if (reply.code < 0) {
+      state.failed = reply
       return
     }
-    fill(data)
+    fill(reply.data)
     // It may have gone on to load more.
     loadedOnce ||= request === latest
   }

@@ -78,9 +78,10 @@ test('a list that stays empty says why after three failures, and fills by itself
   const area = { scrollTop: 0, loadSuccess: vi.fn(), loadFailed: vi.fn(), getnoMore: vi.fn(), getnoEmpty() {} }
   list.bind.ref(area)
   void list.reload()
+  const lost = { data: { code: -100001, msg: 'offline', data: null as never } }
   for (const attempt of [0, 1, 2, 3]) {
-    expect([list.data_loading, area.loadFailed.mock.calls]).toEqual([attempt === 1 || attempt === 2, attempt < 3 ? [] : [['offline']]])
-    answers[attempt]!({ data: { code: -100001, msg: 'offline', data: null as never } })
+    expect([list.data_loading, area.loadFailed.mock.calls]).toEqual([attempt === 1 || attempt === 2, attempt < 3 ? [] : [[lost.data]]])
+    answers[attempt]!(lost)
     await vi.advanceTimersByTimeAsync(1000)
   }
   answers[4]!(rows('a'))

@@ -1,14 +1,12 @@
-import { ApiResultCode, type ApiResponse, type PagedList, type WholeList } from '@velmora/contract/wire'
+import { ApiResultCode, isLost, type ApiResponse, type PagedList, type WholeList } from '@velmora/contract/wire'
 import { onBeforeMount, reactive, ReactiveEffect, ref, shallowRef, type ComponentPublicInstance, type Ref } from 'vue'
 import { toast } from '@/platform/feedback'
 import { onShow, useAsk, useTimers, type Reply } from '@/platform/screen'
+import type { Failure } from './LoadFailed.vue'
 import type { ListOption } from './scrollList.vue'
 
 /** How long a list waits for a reply before it shows that it loads. */
 export const getListLoadingTime = 500
-
-/** What the user reads when nothing else is known. */
-export const loadFailed = '加载失败，请重试'
 
 interface Page {
   page: number
@@ -31,7 +29,7 @@ interface Options<Data, Row> extends ListOption {
 
 interface ScrollList extends ComponentPublicInstance {
   loadSuccess(done: { list: unknown[]; total: number; current_page: number }): void
-  loadFailed(reason: string): void
+  loadFailed(reply: Failure): void
   scrollTop: number
   getnoMore(): void
   getnoEmpty(): void
@@ -109,10 +107,10 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     const good = success(reply)
     if (!good && (retry === 'always' || (retry === 'transport' && reply.code === ApiResultCode.transport))) {
       again = timers.after(1000, () => void load(page, failures + 1))
-      // Not a loading circle for ever: the list says why it is empty, and goes on asking.
-      if (failures === 2 && !rows.value.length) {
+      // Not a loading circle for ever: the list says why it is empty, at once where it was refused, and goes on asking.
+      if ((failures === 2 || !isLost(reply.code)) && !rows.value.length) {
         stopLoading()
-        list.value?.loadFailed(reply.msg || loadFailed)
+        list.value?.loadFailed(reply)
       }
       return
     }
@@ -120,7 +118,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     if (!good) {
       if (page.page === 1) clear()
       else toast(reply.msg)
-      return list.value?.loadFailed(reply.msg || loadFailed)
+      return list.value?.loadFailed(reply)
     }
     const found = getRows(reply.data)
     const newRows = 'all' in found ? found.all : found.list

@@ -40,11 +40,14 @@ async function open({ screen = Page, ...record }: { screen?: Component; [field: 
   return { page, posts, tap }
 }
 
-test('a record that does not come says why, and comes when it is asked for again', async () => {
-  const { page, tap } = await open({}, {}, -1)
+test('a record that does not come says why, and comes when it is asked for again, unless it was refused', async () => {
+  const { page, tap } = await open({}, {}, -2)
   expect(page.text()).toContain('请先退扣卡单')
   await tap('重新加载')
   expect(page.text()).toContain('扣卡结账')
+  close()
+  const refused = (await open({}, {}, -1)).page.text()
+  expect([refused.includes('请先退扣卡单'), refused.includes('重新加载')]).toEqual([true, false])
 })
 
 test.each([
