@@ -52,7 +52,7 @@ test('one box set pays a service; one that cannot is refused while another can b
   await vi.waitFor(() => expect(element.textContent).toContain('套盒2'))
   const buttons = (text: string) => [...element.querySelectorAll('button')].filter(one => one.textContent!.trim() === text)
   buttons('扣')[0]!.click()
-  await vi.waitFor(() => expect(element.querySelector('[aria-label=减少]')).toBeTruthy())
+  await vi.waitFor(() => expect(element.querySelector('[aria-label^=减少]')).toBeTruthy())
   tap('确定')
   await vi.waitFor(() => expect(priced).toHaveBeenCalledTimes(1))
   expect(bill.taohe).toEqual([slot])

@@ -68,7 +68,7 @@ test('items are added to what runs in a room, also to what is there already', as
   const beneath = { room_consume: {} }
   const { element, tap } = show(shop, {}, beneath, { type: 1, room_id: 4, list })
   await vi.waitFor(() => expect(element.textContent).toContain('项目8'))
-  for (const plus of element.querySelectorAll<HTMLElement>('[aria-label=增加]')) plus.click()
+  for (const plus of element.querySelectorAll<HTMLElement>('[aria-label^=增加]')) plus.click()
   tap('选好了')
   await vi.waitFor(() =>
     expect(beneath.room_consume).toMatchObject({ total: '28.00', products: [{ number: 2 }, { product_id: 8, number: 1 }] }),

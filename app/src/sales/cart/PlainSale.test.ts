@@ -23,7 +23,7 @@ async function counter(props: object) {
   toAnybody.mockReset().mockImplementation(() => answer({ full_minus: [] }))
   const sale = show(PlainSale, { ...props })
   await vi.waitFor(() => expect(sale.text()).toContain('剪发'))
-  const add = () => sale.element.querySelector<HTMLElement>('[aria-label=增加]')!.click()
+  const add = () => sale.element.querySelector<HTMLElement>('[aria-label^=增加]')!.click()
   return { ...sale, add, opened: () => topScreen()!.path.split('/').at(-1) }
 }
 
@@ -49,8 +49,8 @@ test('a part of a unit is charged as that part, also where units are served one 
   sale.tap('确定')
   await vi.waitFor(() => expect(toast).toHaveBeenLastCalledWith('请选择商品或输入消费金额'))
   sale.add()
-  await vi.waitFor(() => expect(sale.element.querySelector('[aria-label=数量]')).toBeTruthy())
-  const field = sale.element.querySelector<HTMLInputElement>('[aria-label=数量]')!
+  await vi.waitFor(() => expect(sale.element.querySelector('[aria-label$=数量]')).toBeTruthy())
+  const field = sale.element.querySelector<HTMLInputElement>('[aria-label$=数量]')!
   field.value = '1.5'
   field.dispatchEvent(new Event('input'))
   await nextTick()
