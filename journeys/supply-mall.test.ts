@@ -16,7 +16,7 @@ test('an order whose payment was given up is paid at the second try, and no othe
   await reads('该规格暂时无货')
   await sheet.getByText('提亮').tap()
   await sheet.getByText('500g').tap()
-  await sheet.locator('.van-stepper__plus').tap()
+  await sheet.getByLabel('增加').tap()
   await sheet.getByRole('button', { name: '立即购买' }).tap()
 
   await screen.getByText('提亮/500g').waitFor()
@@ -39,7 +39,7 @@ test('what is ticked in the cart goes to the chosen address, and the rest stays 
   await button('购物车').tap()
   await screen.getByText('全选').tap()
   await screen.getByRole('checkbox', { name: '热石理疗石' }).tap()
-  await screen.locator('.van-stepper__plus').nth(1).tap()
+  await screen.getByLabel('增加').nth(1).tap()
   await screen.locator('.sum').getByText('580').waitFor()
   await button('结算').tap()
   await screen.getByText('林悦').tap()

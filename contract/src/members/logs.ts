@@ -1,5 +1,8 @@
 import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
 
+/** What the ledger calls reward money that a member had paid out to him. */
+export const rewardWithdrawal = '奖励金提现'
+
 /** A change of a member's points. */
 export interface PointsLogEntry {
   id: Id

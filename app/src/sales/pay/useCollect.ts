@@ -82,7 +82,7 @@ export function useCollect<Booked>({
   const choosing = ref(false)
   /** From the post until its refusal; once the bill is booked, until the screen closes. */
   const busy = ref(false)
-  let sold = false
+  const sold = ref(false)
   /** Bluetooth is being asked whether it is on. */
   let checkingBluetooth = false
   /** Booked was what an earlier post had brought, not what the form holds. */
@@ -132,7 +132,7 @@ export function useCollect<Booked>({
   })
 
   function finish(data: Booked, before = false) {
-    busy.value = sold = true
+    busy.value = sold.value = true
     earlier.value = before
     choosing.value = false
     scan.forget()
@@ -146,7 +146,7 @@ export function useCollect<Booked>({
     busy.value = true
     const free = await form.free()
     if (free && !same) scan.forget()
-    busy.value = sold
+    busy.value = sold.value
     return free
   }
 
@@ -244,6 +244,8 @@ export function useCollect<Booked>({
     method,
     choosing,
     busy,
+    /** It is booked: what follows stands before this screen, or closes it. */
+    sold,
     earlier,
     arrears,
     owed,

@@ -1,5 +1,6 @@
 // Reward money that referrers ask to have paid out. The store pays by itself, and says here what became of it.
 import { RewardWithdrawalStatus, type RewardWithdrawal } from '@velmora/contract/marketing/referral'
+import { rewardWithdrawal } from '@velmora/contract/members/logs'
 import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, desc, eq, inArray } from 'drizzle-orm'
 import { lockMember, moveMember, serveMember, undoMovement } from '../../members/ledger'
@@ -28,7 +29,7 @@ export async function askForPayout(here: Shop, users_id: Id, money: Money, to: A
     field: 'money_reward',
     value: `-${money}`,
     paidOut: true,
-    type_name: '奖励金提现',
+    type_name: rewardWithdrawal,
   })
   await shop.tx.insert(reward_withdrawal).values({ ...to, store_id, users_id, money, member_log_id, created_at: shop.now() })
 }
