@@ -41,7 +41,7 @@ test('the owner reads the evening: what the tab says, the reports explain to the
   await screen.getByText('本月').tap()
   await (await month).finished()
   await page.waitForTimeout(200)
-  const [best] = await amounts('article .sum b')
+  const [best] = await amounts('article .sums b')
   await screen.locator('article').first().tap()
   await screen.getByText('业绩明细').waitFor()
   const [, , byCard, byMoney] = await amounts('dl dd')

@@ -1,5 +1,5 @@
-// Films the video tutorials anew, in the demo shop of a running service:
-//   node scripts/tutorials.mjs http://127.0.0.1:8080 PASSWORD [FILM...]
+// Films the video tutorials anew, and takes the picture of README, in the demo shop of a running service:
+//   node scripts/tutorials.mjs http://127.0.0.1:8080 PASSWORD [FILM... README]
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 import { browser } from './browser.mjs'
@@ -169,6 +169,15 @@ const films = {
   },
 }
 
+/** What README shows: the screens to which these lead. */
+const pictured = [
+  ['今日收入（元）'],
+  ['零散收银', '增加洗剪吹', '增加染发·单色', '增加头皮深层护理', '确定'],
+  ['会员管理', '金卡会员', '会员折扣：'],
+  ['房台消费', '全部'],
+  ['统计', '经营概况(元)'],
+]
+
 const chrome = await chromium.launch({ executablePath: await browser() })
 
 /** Walks through the app, with a picture of each step and the place that it is about. */
@@ -193,7 +202,13 @@ async function walk(steps) {
   for (const [said, target, shown] of steps) {
     await page.waitForTimeout(900)
     const at =
-      target === '<' ? screen.getByLabel('返回').last() : screen.getByText(target, { exact: true }).filter({ visible: true }).last()
+      target === '<'
+        ? screen.getByLabel('返回').last()
+        : screen
+            .getByText(target, { exact: true })
+            .or(screen.getByLabel(target, { exact: true }))
+            .filter({ visible: true })
+            .last()
     await at.scrollIntoViewIfNeeded()
     const place = await at.boundingBox()
     const picture = `data:image/png;base64,${(await page.screenshot()).toString('base64')}`
@@ -292,5 +307,20 @@ for (const [name, { steps, ...about }] of Object.entries(films)) {
   writeFileSync(`${folder}/${name}.mp4`, Buffer.from(made.film, 'base64'))
   writeFileSync(`${folder}/${name}.jpg`, Buffer.from(made.picture, 'base64'))
   console.log(name)
+}
+
+if (!wanted.length || wanted.includes('README')) {
+  const pictures = []
+  for (const way of pictured) {
+    const steps = way.map((target, place) => ['', target, place === way.length - 1])
+    pictures.push((await walk(steps)).at(-1).picture)
+  }
+  const sheet = await chrome.newPage({ viewport: { width: 2000, height: 900 } })
+  const look = 'display: flex; gap: 24px; width: max-content; padding: 24px; background: #e2dbd3'
+  await sheet.setContent(
+    `<div style="${look}">${pictures.map(one => `<img src="${one}" width="370" style="border-radius: 20px">`).join('')}</div>`,
+  )
+  await sheet.locator('div').screenshot({ path: 'README.jpg', quality: 80 })
+  console.log('README')
 }
 await chrome.close()
