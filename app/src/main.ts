@@ -44,7 +44,7 @@ type Helpers = typeof helpers
 
 followHistory()
 helpTyping()
-if (isIPhone) fitIPhone()
+if (isIPhone()) fitIPhone()
 guardScreens()
 helpPressing()
 void launch()

@@ -115,7 +115,7 @@ function sendForm(press: KeyboardEvent) {
 
 export function helpTyping() {
   // Before the keypad opens, and for whoever comes from the field before.
-  if (isIPhone) for (const event of ['pointerdown', 'focusin']) addEventListener(event, giveMinus, true)
+  if (isIPhone()) for (const event of ['pointerdown', 'focusin']) addEventListener(event, giveMinus, true)
   addEventListener('beforeinput', remember, true)
   addEventListener('compositionstart', remember, true)
   addEventListener('compositionend', endComposing, true)

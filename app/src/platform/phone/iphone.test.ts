@@ -1,12 +1,16 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { helpTyping } from '../typing'
+import { chooseFiles } from './album'
+import { fitIPhone } from './iphone'
 
 vi.stubGlobal('navigator', { userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 15_4 like Mac OS X)' })
-const { fitIPhone } = await import('./iphone')
-const { helpTyping } = await import('../typing')
-const { chooseFiles } = await import('./album')
+afterEach(() => {
+  document.body.replaceChildren()
+  document.body.removeAttribute('style')
+})
 
 test('the app ends where the keyboard begins, and stays as high when fingers zoom', () => {
-  document.head.innerHTML = '<meta name="viewport" content="width=device-width">'
+  document.body.innerHTML = '<meta name="viewport" content="width=device-width">'
   const seen = Object.assign(new EventTarget(), { height: 800, scale: 1 })
   vi.stubGlobal('visualViewport', seen)
   const push = vi.spyOn(window, 'scrollTo')

@@ -1,7 +1,10 @@
 // What iPhones do otherwise than other phones.
 
 /** An iPad calls itself a Mac. */
-export const isIPhone = /iP(hone|ad|od)/.test(navigator.userAgent) || (/Mac/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
+export function isIPhone(): boolean {
+  const { userAgent, maxTouchPoints } = navigator
+  return /iP(hone|ad|od)/.test(userAgent) || (/Mac/.test(userAgent) && maxTouchPoints > 1)
+}
 
 /** Fits the page to an iPhone's keyboard, which lies over it. */
 export function fitIPhone() {
