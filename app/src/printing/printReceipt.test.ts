@@ -41,7 +41,7 @@ afterEach(async () => {
 async function print() {
   let receipt!: PrintReceipt
   const screen = show({ setup: () => ((receipt = printReceipt()), () => null) })
-  receipt.showPrint({ total: '100.00' }, 2)
+  receipt.showPrint({ created_at: '2027-01-31 08:30:00' }, 2)
   await vi.advanceTimersByTimeAsync(8000)
   if (receipt.chooser.isShowBlue) {
     const [first] = receipt.chooser.printerList

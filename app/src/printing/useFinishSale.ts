@@ -33,7 +33,7 @@ export function useFinishSale(kind: PrintKind, done = '消费成功', order?: Id
     else bucklepop(1)
   }
 
-  /** `room`: the receipt of a room's bill, but for the member. Without it, that bill has a receipt as any other. */
+  /** `room`: the lines of a room's receipt. Without them, that bill has a receipt as any other. */
   async function finish({ id }: Booked, room?: RoomBill) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
@@ -46,7 +46,10 @@ export function useFinishSale(kind: PrintKind, done = '消费成功', order?: Id
         order ? ApiCatalogue.carcdetail({ id: order }) : ApiCatalogue.loginfoPc({ id }),
       )
       const member = data?.user?.id ? data.user : undefined
-      if (code >= 0 && room) return print.showPrint({ ...room, record: data as ConsumptionRecord }, PrintKind.roomBill, member)
+      if (code >= 0 && room) {
+        const record = data as ConsumptionRecord
+        return print.showPrint({ ...room, record, created_at: record.created_at }, PrintKind.roomBill, member)
+      }
       const receiptKind = kind !== PrintKind.roomBill ? kind : member ? PrintKind.member : PrintKind.walkIn
       if (code >= 0) return print.showPrint(data, receiptKind, member)
       toast(msg)

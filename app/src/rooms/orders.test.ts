@@ -1,13 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
 import { ApiCatalogue, HandCardApi } from '@/api/catalogue'
 import roomBill from '@/pages/tabbar/home/Roomandtableconsumption/billDetails.vue'
 import handBill from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/billDetails.vue'
-import handCheckout from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/handSettleAccounts.vue'
 import manyShop from '@/pages/tabbar/home/Roomandtableconsumption/manyShop.vue'
 import { topScreen } from '@/platform/stack'
 import { show } from '@/platform/testing'
-import * as printing from '@/printing/printReceipt'
 import type { PickedUnits } from './useHandCards'
 
 const reply = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
@@ -34,38 +31,6 @@ test('items go to the hand card for which they were picked, also when another ha
   page.handCardList = [card(2), card(1)]
   page.postOrder({ products: [{ product_id: 7, number: 1 }], index: 0 })
   expect(ordered.mock.calls[0]![0]).toMatchObject({ hand_card_id: 1, order_id: 1 })
-})
-
-test('the receipt of a hand card names what was collected, without what is owed', async () => {
-  const card = { id: 1, number: 'A1', current_order_id: 1, order: { revision: 1, created_at: '', product: [] } }
-  const quote = {
-    real_collect: '88.00',
-    total: '88.00',
-    hand_card: [card],
-    coupon_discount_canuse: [],
-    coupon_full_minus_canuse: [],
-    full_minus: [],
-  }
-  vi.spyOn(HandCardApi, 'handcardCommissionApi').mockReturnValue(reply(quote))
-  vi.spyOn(HandCardApi, 'handcardPaymentApi').mockReturnValue(reply({ id: 5, use_card: [], used_card: {} }))
-  vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
-  vi.spyOn(ApiCatalogue, 'loginfoPc').mockReturnValue(reply({ user: { id: 0 } }))
-  const showPrint = vi.fn()
-  const { printReceipt } = printing
-  const printer = { print_ticket: true, getopen: async () => true, showPrint }
-  vi.spyOn(printing, 'printReceipt').mockImplementation(() => Object.assign(printReceipt(), printer))
-  const { element, tap, text } = show(handCheckout, {}, undefined, { handCardList: JSON.stringify([card]) })
-  await vi.waitFor(() => expect(text()).toContain('88.00'))
-  const owed = [...element.querySelectorAll<HTMLElement>('[role=checkbox]')].find(box => box.textContent === '欠款')
-  owed!.click()
-  await nextTick()
-  const field = element.querySelector<HTMLInputElement>('[placeholder=请输入欠款金额]')!
-  field.value = '80'
-  field.dispatchEvent(new Event('input'))
-  await nextTick()
-  tap('保存')
-  await vi.waitFor(() => expect(showPrint).toHaveBeenCalled())
-  expect(showPrint.mock.calls[0]![0]).toMatchObject({ total: '88.00', real_collect: '8.00' })
 })
 
 test('a room that charges nothing but its time has a bill, whose total goes on with it', async () => {

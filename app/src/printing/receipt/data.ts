@@ -16,9 +16,6 @@ export type PrintKind = (typeof PrintKind)[keyof typeof PrintKind]
 
 type Amount = Money | number
 type Named = { name?: string }
-type FullMinus = { full: Amount; minus: Amount } | null
-/** A card that paid a part of a bill, with what is left on it. */
-type PaidFrom = { name: string; use_money: Amount; balance: Amount }
 
 /** `products.use_card_type`: 0 money, 1 counts, 2 the balance, 3 duration, 4 stored value with its own discount. */
 export interface CarOrder {
@@ -43,14 +40,6 @@ export interface CarOrder {
 export interface RoomBill {
   /** The bill that it became: it knows what has paid and lowered it. */
   record?: ConsumptionRecord
-  used_card?: { yue?: Partial<PaidFrom>; zhekou?: PaidFrom[] }
-  full_minus_use_id?: Id | string
-  full_minus_info?: FullMinus
-  payment_method?: Named[]
-  coupon_full_minus_use_id?: Id | string
-  coupon_full_minus_canuse?: { id: Id; store_coupon_name: string }[]
-  coupon_discount_money_use_id?: Id | string
-  coupon_discount_canuse?: { id: Id; store_coupon_name: string }[]
   taohe?: { use_card_id: Id }[]
   use_card?: { card_id: Id; card_type: number; card?: { card?: Named }; card_surplus_number?: number; product_id?: Id }[]
   products?: {
@@ -64,10 +53,6 @@ export interface RoomBill {
     number?: number
     price?: Amount
   }[]
-  total?: Amount
-  real_collect?: Amount
-  money_reward?: Amount
-  discount?: Amount
   created_at?: string
 }
 

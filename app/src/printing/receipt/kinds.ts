@@ -10,7 +10,7 @@ const unlimited = 99_999_999
 const byCounts: number[] = [CardKind.count, CardKind.choice]
 export const positive = (value: Value) => (Number(value) > 0 ? value : undefined)
 const nameOf = (product: { name?: string; attr_name?: string } = {}) => `${product.name ?? ''} ${product.attr_name ?? ''}`
-const fullMinus = (info: RoomBill['full_minus_info']) => (info ? `满${info.full}减${info.minus}` : undefined)
+const fullMinus = (info: ConsumptionRecord['full_minus_info']) => (info ? `满${info.full}减${info.minus}` : undefined)
 
 const paymentNames: Partial<Record<number, string>> = {
   [PaymentMethodId.wechat]: '微信',
@@ -63,14 +63,9 @@ function carOrder(order: CarOrder): KindFields {
   return { ...(record && sums(record)), ...rows, lines: [countedFrom] }
 }
 
-function roomBill(bill: RoomBill): KindFields {
-  const { used_card: { yue, zhekou = [] } = {}, taohe = [], products = [] } = bill
+function roomBill({ record, use_card = [], taohe = [], products = [] }: RoomBill): KindFields {
   // Each entry serves one line.
-  const cards = [...(bill.use_card ?? [])]
-  const cut = (money: Value) => (Math.trunc(Number((Number(money) * 100).toFixed(4))) / 100).toFixed(2)
-  const chosen = (id: Value, offered: { id: number; store_coupon_name: string }[] = []) =>
-    Number(id) > 0 ? offered.find(coupon => coupon.id === Number(id))?.store_coupon_name : undefined
-
+  const cards = [...use_card]
   const rows: Required<Lists> = { list1: [], list2: [], list3: [], list4: [], list5: [] }
   const lasting = (left = 0) => (left === unlimited ? '用尽为止' : Number(left) || 0)
   for (const { use_card_id } of taohe) {
@@ -95,19 +90,7 @@ function roomBill(bill: RoomBill): KindFields {
       if (use_card.card_type === CardKind.discount) rows.list2.push({ name, num: 1, price })
     }
   }
-  return {
-    ...rows,
-    paragraph: [
-      ...(yue && Number(yue.use_money) ? [`储值卡:扣除:${yue.use_money}元、 余额:${yue.balance}元 `] : []),
-      ...zhekou.map(({ name, use_money, balance }) => `${name}:扣除:${cut(use_money)}元、 剩余${balance}元 `),
-    ].join('\n'),
-    full_minius_info: Number(bill.full_minus_use_id) > 0 ? fullMinus(bill.full_minus_info) : undefined,
-    payment_method: bill.payment_method?.[0]?.name,
-    coupon:
-      chosen(bill.coupon_discount_money_use_id, bill.coupon_discount_canuse) ??
-      chosen(bill.coupon_full_minus_use_id, bill.coupon_full_minus_canuse),
-    ...(bill.record && sums(bill.record)),
-  }
+  return { ...(record && sums(record)), ...rows, lines: [countedFrom] }
 }
 
 type SoldLine = ConsumptionRecord['product'][number]

@@ -150,12 +150,11 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
   const card = { card_id: 7, card_type: 1, card: { card: { name: '足疗次卡' } }, card_surplus_number: 99999999, product_id: 3 }
   const line = { product: { name: '足疗' }, product_id: 3, use_card: { id: 7, card_type: 1 }, number: 1, price: '98.00' }
   const bill: ReceiptData[2] = {
-    used_card: { yue: { use_money: '50.00', balance: '150.00' }, zhekou: [{ name: '金卡', use_money: '12.349', balance: '1.00' }] },
-    full_minus_use_id: 'xxxx',
-    full_minus_info: { full: 100, minus: 10 },
-    payment_method: [{ name: '现金' }, { name: '微信' }],
-    coupon_full_minus_use_id: 4,
-    coupon_full_minus_canuse: [{ id: 4, store_coupon_name: '满减券' }],
+    record: record({
+      real_collect: '38.00',
+      pay_method: pays([PaymentMethodId.cash, '38.00']),
+      product: [item('足疗', 1, '98.00', ['足疗次卡', CardKind.count]), item('茉莉花茶', 1, '38.00')],
+    }),
     taohe: [{ use_card_id: 9 }],
     use_card: [card, { ...card, card_id: 9, card_type: 5, card: { card: { name: '养生' } }, card_surplus_number: 3 }],
     products: [
@@ -165,8 +164,6 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
       { ...line, use_coupon_type: 2, use_coupon_name: '赠品券', price: '0.00' },
       { ...line, use_card: null, paid: 1 },
     ],
-    total: '196.00',
-    real_collect: '38.00',
     created_at: time,
   }
   expect(paper(2, bill, { name: '王芳', integral: 8 }, all)).toMatchInlineSnapshot(`
@@ -190,21 +187,17 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
     名称                数量    余次
     套盒卡:养生服务        1       3
     --------------------------------
-    原价总计:196.00元
+    原价总计:136.00元
     实付现金:38.00元
-    优惠券:满减券
-    支付方式:现金
-    储值卡:扣除:50.00元、
-    余额:150.00元
-    金卡:扣除:12.34元、 剩余1.00元
+    扣次抵扣:-98.00元
+    支付方式:现金、
+    当前消费卡项:足疗次卡
     消费时间:2027-01-31 08:30:00
     --------------------------------
     [store/1]
     "
   `)
   expect(bill.use_card).toHaveLength(2)
-  const booked = record({ money: '196.00', real_collect: '38.00', vip_discount: '8.00', used_card: fromCard('金卡', '150.00', '1.00') })
-  expect(paper(2, { ...bill, record: booked })).toContain('会员价:-8.00元\n金卡扣除:150.00元 余额:1.00元\n')
 })
 
 const { paid, storedValue, counts, repayment, exchange, cardSale, voided } = ConsumptionRecordType

@@ -135,10 +135,8 @@ export function useRoomCheckout({ consume_id = 0, order_id: shown, users_id, reg
         },
         options,
       ),
-    receipt: ({ use_card, used_card }) => ({
-      ...dealOrder.value,
+    receipt: ({ use_card }) => ({
       use_card,
-      used_card,
       products: receiptUnits([...page.list, ...cardLines.value]),
       taohe: page.taohe.map(({ card_id }) => ({ use_card_id: card_id })),
     }),

@@ -1,15 +1,12 @@
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { Booked } from '@velmora/contract/sales/checkouts'
 import type { OrderPayment } from '@velmora/contract/sales/orders'
-import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { reactive, toRefs } from 'vue'
 import type { CallOptions } from '@/api/http'
 import { toast } from '@/platform/feedback'
 import type { Reply } from '@/platform/screen'
-import { now, timestampToTime } from '@/platform/time'
 import { PrintKind, type RoomBill } from '@/printing/receipt/data'
-import { paymentName } from '@/printing/receipt/kinds'
 import { useFinishSale } from '@/printing/useFinishSale'
 import { useDiscount } from '@/sales/bill/useDiscount'
 import { useConsent } from '@/sales/deduct/useConsent'
@@ -25,7 +22,7 @@ interface Checkout<Data extends Booked> {
   remark?: string
   prepare: () => Promise<boolean>
   book: (payment: Required<OrderPayment>, options: CallOptions) => Promise<Reply<Data>>
-  /** What only a room's bill knows of its receipt. */
+  /** The lines of a room's receipt. */
   receipt?: (settled: Data) => RoomBill
   /** The order of a car: its receipt is printed from that. */
   order?: Id
@@ -54,7 +51,6 @@ export function useSettlement<Data extends Booked>({
     }),
   )
   const finish = useFinishSale(order ? PrintKind.carOrder : PrintKind.roomBill, '操作成功！', order)
-  let paid: PaymentLine[] = []
 
   const info = reactive({
     remark,
@@ -75,18 +71,9 @@ export function useSettlement<Data extends Booked>({
     unmarked: true,
     print: finish.print,
     changed,
-    book(payment, options) {
-      paid = JSON.parse(payment.payment_method) as PaymentLine[]
-      return consent.checkReply(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options))
-    },
-    booked: settled => void finish(settled, receipt && !collect.earlier ? { ...receipt(settled), ...howPaid() } : undefined),
-  })
-
-  const howPaid = (): RoomBill => ({
-    discount: discount.value,
-    real_collect: collect.rest,
-    created_at: info.created_at || timestampToTime(now(), 'str'),
-    payment_method: paid.length ? [{ name: paid.map(({ id }) => paymentName(id)).join('、') }] : [],
+    book: (payment, options) =>
+      consent.checkReply(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options)),
+    booked: settled => void finish(settled, collect.earlier ? undefined : receipt?.(settled)),
   })
 
   return reactive({ discount, due, consent, ...toRefs(info), collect })
