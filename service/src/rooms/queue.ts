@@ -165,8 +165,8 @@ export async function serve(shop: Shop, row: typeof room_order.$inferSelect, cha
     const turn = turns.find(one => one.staff_id === id)
     const since = Math.max(turn?.since ?? -Infinity, used - had.minutes * 60)
     const last = sql`(select coalesce(max(sort_num), 0) + 1 from ${staff_turn} where store_id = ${shop.store})`
-    const tookTurn = !had.minutes && !had.endless && people.some(({ staff_id, is_zd }) => staff_id === id && !is_zd)
-    await setTurn(shop, id, { order_id: row.id, since, until: null, ...(tookTurn && { sort_num: last as never }) })
+    const takesTurn = !turn && !had.minutes && !had.endless && people.some(({ staff_id, is_zd }) => staff_id === id && !is_zd)
+    await setTurn(shop, id, { order_id: row.id, since, until: null, ...(takesTurn && { sort_num: last as never }) })
   }
   const released = before.map(({ staff_id }) => staff_id).filter(id => !isAmong(people, id))
   if (released.length)

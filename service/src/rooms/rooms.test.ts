@@ -12,6 +12,7 @@ import { records, scan_payments } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { refund } from '../sales/settle/refund'
 import { exampleShop } from '../sales/testing'
+import { staff } from '../staff/schema'
 import { codeText } from './places'
 import { guest_order, room } from './schema'
 
@@ -138,6 +139,14 @@ test('each room charges the time that was spent in it', async () => {
 })
 
 test('the turn goes round; who was asked for keeps his place, and who is kept for a line is free again by himself', async () => {
+  // People of one job take turns.
+  const jobs = await db.select({ id: staff.id, job_id: staff.job_id }).from(staff)
+  const setJob = (id: Id, of: Id) =>
+    db
+      .update(staff)
+      .set({ job_id: jobs.find(one => one.id === of)!.job_id })
+      .where(eq(staff.id, id))
+  await setJob(B, A)
   await shop.call('/staff/sort', { staffs: jsonText([A, B].map((id, sort_num) => ({ id, sort_num }))) })
   const third = await shop.call('/staff/byJob', { queue: 1 })
   expect(third.flatMap(group => group.staffs).map(({ id, busy_time }) => [id, busy_time])).toEqual([
@@ -156,10 +165,17 @@ test('the turn goes round; who was asked for keeps his place, and who is kept fo
   expect(await keep(other)).toMatchObject({ code: 0 })
   shop.setTime('2027-01-31T12:00:00+08:00')
 
-  const id = await openRoom({ artificers: [{ staff_id: A, is_zd: 0, products: [{ product_id: S, number: 1 }] }] })
-  const busy = (await shop.call('/staff/byJob')).flatMap(group => group.staffs).find(person => person.id === A)!
-  expect(busy.busy_time).toBe(new Date('2027-01-31T13:00:00+08:00').getTime() / 1000)
-  await shop.call('/room/consume/shutdown', { room_id: id })
+  // Whoever is there first has had his turn, though he gets his item after the next one.
+  const takes = (staff_id: Id, products = [{ product_id: S, number: 1 }]) => ({ artificers: [{ staff_id, is_zd: 0 as const, products }] })
+  const rooms = [await openRoom(takes(A, [])), await openRoom(takes(B))]
+  await edit(rooms[0]!, takes(A))
+  const one = new Date('2027-01-31T13:00:00+08:00').getTime() / 1000
+  expect((await shop.call('/staff/byJob')).flatMap(group => group.staffs)).toMatchObject([
+    { id: A, busy_time: one },
+    { id: B, busy_time: one },
+  ])
+  for (const room_id of rooms) await shop.call('/room/consume/shutdown', { room_id })
+  await setJob(B, B)
   shop.setTime(start)
 })
 
