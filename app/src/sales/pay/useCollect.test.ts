@@ -220,6 +220,19 @@ test('a bill that costs something else by now shows it, and asks for the method 
   expect(collect.method).toBe(1)
 })
 
+test('who has paid by scan for a bill that costs something else by now gets that back, as the cashier reads', async () => {
+  const showMessage = vi.spyOn(dialogs, 'showMessage').mockResolvedValue(undefined as never)
+  const { collect } = await counter({
+    '/payment/scanPay': [ok({ id: 5 })],
+    '/payment/status': [ok({ payment_status: 1 })],
+    '/sell': [{ code: -1, msg: '账单已变动，请重新结算', data: { reason: 'changed', prices: [] } }],
+  })
+  collect.scan()
+  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledWith('账单已变动，请重新结算。已扫码收款￥100.00，款项将退还顾客。'), 3000)
+  await vi.waitFor(() => expect(collect.paid).toBeUndefined())
+  showMessage.mockRestore()
+})
+
 test('stored value pays all or nothing: who owes a part is not offered it', async () => {
   const { book, collect } = await checkout({ balance: () => true })
   collect.arrears = true

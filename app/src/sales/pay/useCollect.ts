@@ -7,6 +7,7 @@ import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import type { CallOptions } from '@/api/http'
 import { useOpenForm } from '@/api/openForm'
+import { showMessage } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { offer, useAsk, type Reply } from '@/platform/screen'
 import { storage } from '@/platform/storage'
@@ -160,14 +161,16 @@ export function useCollect<Booked>({
     const { code, msg, data, earlier: before } = await form.post(options => book(sent, options))
     if (code >= 0) return finish(data, before)
     busy.value = false
-    toast(msg)
-    answerRefusal(data as Refused)
+    const refused = data as Refused
+    // He asks for his money, and is about to be charged again.
+    if (refused?.reason === 'changed' && scan.paid.value) await showMessage(`${msg}。已扫码收款￥${scan.paid.value}，款项将退还顾客。`)
+    else toast(msg)
+    answerRefusal(refused)
   }
 
   /** What the cashier needs next after a refusal. */
   function answerRefusal(refused: Refused) {
     if (refused?.reason === 'changed') {
-      // What the customer had paid for the old amount is on its way back to him.
       scan.forget()
       choosing.value = false
       changed?.((refused as ChangedBill).prices)
