@@ -3,8 +3,10 @@ import { ApiCatalogue, HandCardApi } from '@/api/catalogue'
 import roomBill from '@/pages/tabbar/home/Roomandtableconsumption/billDetails.vue'
 import handBill from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/billDetails.vue'
 import manyShop from '@/pages/tabbar/home/Roomandtableconsumption/manyShop.vue'
+import * as dialogs from '@/platform/dialogs'
 import { topScreen } from '@/platform/stack'
 import { show } from '@/platform/testing'
+import HandCardFloor from './floor/HandCardFloor.vue'
 import type { PickedUnits } from './useHandCards'
 
 const reply = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
@@ -31,6 +33,19 @@ test('items go to the hand card for which they were picked, also when another ha
   page.handCardList = [card(2), card(1)]
   page.postOrder({ products: [{ product_id: 7, number: 1 }], index: 0 })
   expect(ordered.mock.calls[0]![0]).toMatchObject({ hand_card_id: 1, order_id: 1 })
+})
+
+test('a hand card that was chosen is given up with its guest', async () => {
+  const card = { id: 1, number: 'A1', duration_type: 0, current_order_id: 1, order: { start_time: 1, product: [] } }
+  const cards = vi.spyOn(HandCardApi, 'handcardList').mockReturnValue(reply({ list: [card] }))
+  const { element, text, tap } = show(HandCardFloor, { shown: true })
+  await vi.waitFor(() => expect(text()).toContain('A1'))
+  element.querySelector('article')!.click()
+  await vi.waitFor(() => expect(text()).toContain('去结账'))
+  cards.mockReturnValue(reply({ list: [{ ...card, current_order_id: 0, order: null }] }))
+  vi.spyOn(dialogs, 'confirmed').mockResolvedValue(true)
+  tap('关牌')
+  await vi.waitFor(() => expect(text()).not.toContain('去结账'))
 })
 
 test('a room that charges nothing but its time has a bill, whose total goes on with it', async () => {
