@@ -3,7 +3,7 @@ import { isAdmin } from '@/platform/permission'
 import { storage } from '@/platform/storage'
 import { PrintKind, type PrintMember, type ReceiptData } from './data'
 import type { ReceiptFields, ReceiptLayout } from './fields'
-import { kinds, positive } from './kinds'
+import { kinds } from './kinds'
 
 const { carOrder, deduction, member: memberSale, cardSale } = PrintKind
 /** The others know their member apart, if they have one. */
@@ -23,10 +23,6 @@ export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: 
     shopCashier: isAdmin() ? 'Boss' : storage.get('admin_name'),
     userName: user?.name,
     userIntegral: user?.integral,
-    total: sold.total,
-    real_collect: sold.real_collect,
-    money_reward: positive(sold.money_reward),
-    discount: positive(sold.discount),
     dataTime: sold.created_at && `消费时间:${sold.created_at}`,
     ...kindFields,
     arrList: ([1, 2, 3, 4, 5] as const).filter(number => kindFields[`list${number}`]?.length),

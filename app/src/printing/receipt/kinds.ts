@@ -8,7 +8,7 @@ import type { ItemRow, KindFields, Line, Lists, Value } from './fields'
 
 const unlimited = 99_999_999
 const byCounts: number[] = [CardKind.count, CardKind.choice]
-export const positive = (value: Value) => (Number(value) > 0 ? value : undefined)
+const positive = (value: Value) => (Number(value) > 0 ? value : undefined)
 const nameOf = (product: { name?: string; attr_name?: string } = {}) => `${product.name ?? ''} ${product.attr_name ?? ''}`
 const fullMinus = (info: ConsumptionRecord['full_minus_info']) => (info ? `满${info.full}减${info.minus}` : undefined)
 
@@ -105,30 +105,42 @@ function headingOf({ refund, type, type_name }: ConsumptionRecord): string | und
   return type === ConsumptionRecordType.repayment || type === ConsumptionRecordType.exchange ? type_name : undefined
 }
 
+const countedOf = ({ product }: ConsumptionRecord) =>
+  sum(product.filter(paidByCounts).map(line => new Decimal(line.old_product_price).times(line.use_number)))
+
+/** What the balance has paid is said beside what is left of it. */
+const collectedOf = ({ use_balance, real_collect }: ConsumptionRecord) => (use_balance === 1 ? '0.00' : real_collect)
+
+/** What no figure of a bill names: prices that somebody typed, or that a card has of its own, took it off. Below zero, it came on top. */
+function unnamedOf(record: ConsumptionRecord): Decimal {
+  const { money, discount, money_reward, level_radio_price, vip_discount, full_minus_discount, pay_method, coupon } = record
+  const { yue, zhekou } = record.used_card
+  const coupons = coupon.map(({ discount }) => discount)
+  const lowered = sum([countedOf(record), level_radio_price, vip_discount, full_minus_discount, money_reward, discount, ...coupons])
+  const arrears = pay_method.filter(isDebt).map(({ money }) => money)
+  const paid = sum([collectedOf(record), ...arrears, yue.use_money, ...zhekou.map(({ use_money }) => use_money)])
+  return new Decimal(money).minus(lowered).minus(paid)
+}
+
+/** Of orders in the online mall. */
+export const freightOf = (record: ConsumptionRecord) => asMoney(record.is_wx_order ? Decimal.max(0, unnamedOf(record).neg()) : 0)
+
 /** What a booked bill comes to, and all that stands between its list price and what was collected. */
 function sums(record: ConsumptionRecord): KindFields {
-  const { money, discount, money_reward, level_radio_price, vip_discount, full_minus_discount, pay_method, is_wx_order } = record
+  const { money, discount, money_reward, level_radio_price, vip_discount, is_wx_order } = record
   const { yue, zhekou } = record.used_card
-  // What the balance has paid is said beside what is left of it.
-  const real_collect = record.use_balance === 1 ? '0.00' : record.real_collect
-  const arrears = sum(pay_method.filter(isDebt).map(({ money }) => money))
-  const counted = sum(record.product.filter(paidByCounts).map(line => new Decimal(line.old_product_price).times(line.use_number)))
-  const coupons = record.coupon.map(({ discount }) => discount)
-  const lowered = sum([counted, level_radio_price, vip_discount, full_minus_discount, money_reward, discount, ...coupons])
-  const paid = sum([real_collect, arrears, yue.use_money, ...zhekou.map(({ use_money }) => use_money)])
-  // The rest was taken off by prices that somebody typed, or that a card has of its own; or it came on top.
-  const rest = new Decimal(money).minus(lowered).minus(paid)
-  const off = Decimal.max(0, rest)
-  const onTop = Decimal.max(0, rest.neg())
+  const unnamed = unnamedOf(record)
+  const off = Decimal.max(0, unnamed)
   return {
     heading: headingOf(record),
-    total: asMoney(is_wx_order ? money : onTop.plus(money)),
-    freight: is_wx_order ? above0(onTop) : undefined,
-    real_collect,
+    total: is_wx_order ? money : asMoney(Decimal.max(0, unnamed.neg()).plus(money)),
+    freight: positive(freightOf(record)),
+    real_collect: collectedOf(record),
     cash_back: positive(record.cash_back),
     discount: above0(zhekou.length ? discount : off.plus(discount)),
     card_discount: zhekou.length ? above0(off) : undefined,
-    counted: above0(counted),
+    money_reward: positive(money_reward),
+    counted: above0(countedOf(record)),
     level_radio_price: positive(level_radio_price),
     vip_discount: positive(vip_discount),
     full_minius_info: fullMinus(record.full_minus_info),

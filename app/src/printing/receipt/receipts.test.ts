@@ -151,8 +151,9 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
   const line = { product: { name: '足疗' }, product_id: 3, use_card: { id: 7, card_type: 1 }, number: 1, price: '98.00' }
   const bill: ReceiptData[2] = {
     record: record({
-      real_collect: '38.00',
-      pay_method: pays([PaymentMethodId.cash, '38.00']),
+      real_collect: '35.00',
+      money_reward: '3.00',
+      pay_method: pays([PaymentMethodId.cash, '35.00']),
       product: [item('足疗', 1, '98.00', ['足疗次卡', CardKind.count]), item('茉莉花茶', 1, '38.00')],
     }),
     taohe: [{ use_card_id: 9 }],
@@ -188,7 +189,8 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
     套盒卡:养生服务        1       3
     --------------------------------
     原价总计:136.00元
-    实付现金:38.00元
+    实付现金:35.00元
+    奖励金:-3.00
     扣次抵扣:-98.00元
     支付方式:现金、
     当前消费卡项:足疗次卡

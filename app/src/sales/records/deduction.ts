@@ -2,7 +2,7 @@
 import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import { isDeduction } from '@/components/lists/openRecord'
-import { paidByCounts } from '@/printing/receipt/kinds'
+import { freightOf, paidByCounts } from '@/printing/receipt/kinds'
 import { isUnlimited, wholeNumber, type ShownFigure, type ShownItem } from './shown'
 
 const walkIn = '零散收银'
@@ -92,6 +92,7 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
   if (type === exchange) return [{ label: '兑换积分:', text: String(record.integral?.value ?? 0) }]
   if (type !== paid) return []
   const member = record.user.id !== 0
+  const freight = freightOf(record)
   return [
     ...(offer ? [{ label: '店铺满减:', note: `满${offer.full}减${offer.minus}`, off: record.full_minus_discount }] : []),
     ...(notZero(discount) ? [{ label: '自定义优惠:', off: discount }] : []),
@@ -100,6 +101,7 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
     // Beside money, on the bills of rooms and cars.
     ...(notZero(use_money) ? [{ label: '扣卡金额:', amount: use_money }] : []),
     // In the online mall.
+    ...(notZero(freight) ? [{ label: '运费:', amount: freight }] : []),
     ...(record.use_balance ? [{ label: '余额支付:', amount: real_collect }] : []),
     ...methods(record, '支付:'),
   ]

@@ -59,6 +59,7 @@ const record = (type: number, overrides: Partial<ConsumptionRecord> = {}) =>
     send_money: none,
     discount: none,
     level_radio_price: none,
+    vip_discount: none,
     money_reward: none,
     full_minus_info: null,
     full_minus_discount: none,
@@ -110,6 +111,8 @@ test('what lowered a bill and what paid it stand in order; nothing stands for no
   expect(figures(deduction.paymentOf(walkIn))).toEqual(['店铺满减: 满100.00减10.00 -10.00', '自定义优惠: -1.00', '微信支付: 50.00'])
   expect(figures(deduction.paymentOf(record(5, { pay_method, use_money: '90.00' })))).toEqual(['扣卡金额: 90.00', '微信支付: 50.00'])
   expect(figures(deduction.paymentOf(record(5, { use_balance: 1, real_collect: '90.00' })))).toEqual(['余额支付: 90.00'])
+  const delivered = record(5, { is_wx_order: 1, pay_method, money: '38.00', real_collect: '50.00' })
+  expect(figures(deduction.paymentOf(delivered))).toEqual(['运费: 12.00', '微信支付: 50.00'])
   expect(deduction.paymentOf(record(2, { card: card(3) }))).toEqual([])
   expect(figures(deduction.paymentOf(record(7, { integral: { value: 60 } })))).toEqual(['兑换积分: 60'])
 })
