@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { ApiCatalogue, HandCardApi } from '@/api/catalogue'
 import roomBill from '@/pages/tabbar/home/Roomandtableconsumption/billDetails.vue'
 import handBill from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/billDetails.vue'
+import handCheckout from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/handSettleAccounts.vue'
 import manyShop from '@/pages/tabbar/home/Roomandtableconsumption/manyShop.vue'
 import * as dialogs from '@/platform/dialogs'
 import { topScreen } from '@/platform/stack'
@@ -46,6 +47,25 @@ test('a hand card that was chosen is given up with its guest', async () => {
   vi.spyOn(dialogs, 'confirmed').mockResolvedValue(true)
   tap('关牌')
   await vi.waitFor(() => expect(text()).not.toContain('去结账'))
+})
+
+test('the total of hand cards is by list, whatever their member pays', async () => {
+  const unit = {
+    product_id: 7,
+    product: { name: '足疗', attr_name: '' },
+    number: 1,
+    price: '98.00',
+    old_price: '118.00',
+    staffs: [],
+    addons: [],
+  }
+  const card = { id: 1, number: 'A1', current_order_id: 1, order: { created_at: '', product: [unit] } }
+  const offers = { coupon_discount_canuse: [], coupon_full_minus_canuse: [], full_minus: [] }
+  const quote = { ...offers, hand_card: [card], total: '118.00', real_collect: '98.00' }
+  vi.spyOn(HandCardApi, 'handcardCommissionApi').mockReturnValue(reply(quote))
+  vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
+  const { text } = show(handCheckout, {}, undefined, { handCardList: JSON.stringify([card]) })
+  await vi.waitFor(() => expect(text()).toMatch(/原价合计:\s*￥118.00/))
 })
 
 test('a room that charges nothing but its time has a bill, whose total goes on with it', async () => {
