@@ -48,8 +48,8 @@ export function speak(clips: string[]) {
 async function play(clips: string[]) {
   for (const clip of clips) {
     player.src = `/mp3/${encodeURIComponent(clip)}.mp3`
-    // At its end, or when the phone rings.
-    const over = new Promise(resolve => (player.onpause = resolve))
+    // At its end, when the phone rings, or when the rest of it does not arrive.
+    const over = new Promise(resolve => (player.onpause = player.onerror = resolve))
     await player.play()
     await over
   }

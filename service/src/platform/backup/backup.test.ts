@@ -102,6 +102,8 @@ test('one is made each day, and fourteen are kept, with the pictures that they s
   for (let day = 1; day <= 16; day++) {
     shop.setTime(`2027-03-${String(day).padStart(2, '0')} 00:10`)
     await runJobs(shop.service, [backUp])
+    // Another one was cut off by a kill.
+    writeFileSync(join(dataDir, `backups/2027-03-${String(day).padStart(2, '0')}T12-00-00.backup.part`), '')
   }
   expect(await forgottenBefore(dataDir)).toEqual(new Date('2027-03-03 00:10'))
   const [latest] = [new Date('2027-03-16 00:10').toISOString().slice(0, 19).replaceAll(':', '-')]

@@ -2,11 +2,14 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Config } from '../config'
+import { databaseCode } from '../database/database'
 import { database, makeDatabase, ownServer, startPostgres, Taken, type OwnServer } from '../database/postgres'
 import { writeBackup } from './backup'
 import { restoreBackup } from './restore'
 
 const lockedBy = 'backup'
+/** PostgreSQL's code. */
+const noDatabase = '3D000'
 
 /** The running service goes on; where none runs, its database is started for this alone. */
 async function withServer(config: Config, use: (url: string) => Promise<unknown>) {
@@ -18,6 +21,9 @@ async function withServer(config: Config, use: (url: string) => Promise<unknown>
   }
   try {
     await use((server ?? (await startPostgres(config.dataDir))).url(database))
+  } catch (error) {
+    if (databaseCode(error) === noDatabase) throw new Error(`no service has its data in ${config.dataDir}: name its DATA_DIR`)
+    throw error
   } finally {
     await server?.stop()
   }

@@ -6,7 +6,7 @@ import type { Job } from '../schedule'
 import { writeBackup } from './backup'
 
 const keptBackups = 14
-const backupName = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)\.backup/
+const backupName = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)\.backup$/
 
 function folderOf(dataDir: string): string {
   const folder = join(dataDir, 'backups')
@@ -22,6 +22,8 @@ export const backUp: Job = {
   every: 'day',
   async run({ db, dataDir, now }) {
     const folder = folderOf(dataDir)
+    // Where a service was killed while it wrote one.
+    for (const name of await readdir(folder)) if (name.endsWith('.part')) await rm(join(folder, name), { force: true })
     const begun = now().toISOString().slice(0, 19).replaceAll(':', '-')
     await writeBackup(db.$client.options.connectionString!, join(folder, `${begun}.backup`))
     for (const name of (await backupsIn(folder)).slice(0, -keptBackups)) await rm(join(folder, name), { force: true })

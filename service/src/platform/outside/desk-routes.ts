@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { minute } from '@velmora/contract/time'
 import { and, desc, eq, isNull, lt, sql } from 'drizzle-orm'
 import type { FastifyInstance, FastifyReply } from 'fastify'
+import { timeText } from '../dates'
 import { sharedText } from '../disk'
 import { explain, success } from '../http/answer'
 import type { Service } from '../http/http'
@@ -110,7 +111,10 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
     })
 
     if (played) sandboxDesk(routes, service)
-    else routes.get(`${deskRoot}/returns`, async () => ({ list: await stuckReturns(db) }))
+    else
+      routes.get(`${deskRoot}/returns`, async () => ({
+        list: (await stuckReturns(db)).map(row => ({ ...row, created_at: timeText(row.created_at) })),
+      }))
 
     routes.get(`${deskRoot}/acts`, async () => ({
       list: acts.map(({ who, what, fields }) => ({ who, what, fields })),

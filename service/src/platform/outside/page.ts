@@ -96,7 +96,7 @@ ${seen}
     document.getElementById('stuck').hidden = !list.length
     fill(returns, list.map(({ money, store, number, provider, stuck, own, created_at }) => row(
       el('b', '￥' + money), ' ', el('small', store + ' ' + { wechat: '微信支付', alipay: '支付宝' }[provider]), ' ', reasons[stuck][own], ' ',
-      el('small', '付款于 ' + new Date(created_at).toLocaleString('zh-CN') + '，商户单号 ' + number))))
+      el('small', '付款于 ' + created_at + '，商户单号 ' + number))))
   }
   async function show() {
     if (played) showReached()
