@@ -5,7 +5,11 @@ import Icons from 'unplugin-icons/vite'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
 
-const env = { TZ: 'Asia/Shanghai' }
+const everywhere = {
+  env: { TZ: 'Asia/Shanghai' },
+  // A busy machine may take that long for what is polled.
+  expect: { poll: { timeout: 10_000 } },
+}
 
 export default defineConfig({
   test: {
@@ -18,7 +22,7 @@ export default defineConfig({
           isolate: false,
           // Passwords are slow to hash on a busy machine.
           testTimeout: 20_000,
-          env,
+          ...everywhere,
         },
       },
       {
@@ -32,7 +36,7 @@ export default defineConfig({
           include: ['app/src/**/*.test.ts'],
           setupFiles: './app/src/platform/testing-setup.ts',
           environment: 'happy-dom',
-          env,
+          ...everywhere,
           server: { deps: { inline: ['vant'] } },
         },
       },
@@ -43,7 +47,7 @@ export default defineConfig({
           globalSetup: './journeys/setup.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          env,
+          ...everywhere,
         },
       },
     ],

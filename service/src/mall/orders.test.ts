@@ -65,13 +65,13 @@ const check = async (id: Id, product_id: Id, number: number, staff: object[] = [
     staff_arr: jsonText(staff),
     ...extra,
   })
-/** Begins the second before the first is done. */
+/** Begins the second before the first is done: it waits for that, or ends too early. */
 async function whileOpen<Result>(first: (shop: Shop) => Promise<unknown>, second: () => Promise<Result>): Promise<Result> {
   let begun!: Promise<Result>
-  await asCustomer(async shop => {
-    await first(shop)
+  await asCustomer(async there => {
+    await first(there)
     begun = second()
-    await Promise.race([begun.catch(() => {}), new Promise(resolve => setTimeout(resolve, 100))])
+    await Promise.race([begun.catch(() => {}), shop.waiting(1)])
   })
   return begun
 }
@@ -395,7 +395,7 @@ test('by the clock, parcels count as received and what nobody fetched is paid ba
 test('whoever waits for his goods when the store is emptied has his money back', async () => {
   const id = await paid({ lines: [{ product_id: G, number: 1 }] })
   // A card that has been used cannot go back, and keeps nobody from emptying his store.
-  const [card] = await db.select().from(mall_order).where(eq(mall_order.type, MallOrderType.card))
+  const [card] = await db.select().from(mall_order).where(eq(mall_order.type, MallOrderType.card)).orderBy(mall_order.id)
   await shop.call('/users/record/consume/money', { users_id: X, consumption_amount: '50' })
   await asCustomer(shop => askRefund(shop, card!.order_no))
   await shop.inside(here => returnOrders(here, [shop.store]))

@@ -7,7 +7,7 @@ import type { Calls, Data, Sent } from '@velmora/contract'
 import { menuTree, type Right } from '@velmora/contract/rights'
 import type { ApiResponse, Id } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
-import { afterAll, expect, inject, vi } from 'vitest'
+import { afterAll, expect, inject } from 'vitest'
 import { acts, handlers, hooks, routes } from '../areas'
 import { forgetCounts } from '../members/profile/list'
 import { lockStore } from './chain'
@@ -60,6 +60,8 @@ export interface TestShop extends TestUser {
   inside<T>(run: (shop: SignedIn) => Promise<T>): Promise<T>
   /** Begins these calls while the store is locked: all of them wait before the first goes on. */
   atOnce<T>(...calls: (() => Promise<T>)[]): Promise<T[]>
+  /** Until so many calls wait for what another one has locked. */
+  waiting(calls: number): Promise<void>
   /** Asks the sandbox, or plays somebody outside, as testers do on its page. */
   sandbox<T>(path: string, sent?: object): Promise<T>
   setTime(time: string): void
@@ -126,6 +128,12 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
     }
   }
 
+  const waiting = async (calls: number) => {
+    const locked = sql`select count(*)::int as count from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+    const count = async () => (await db.execute(locked)).rows[0]!.count
+    await expect.poll(count, { message: 'calls that wait for a lock' }).toBe(calls)
+  }
+
   const home = await user(await addStore())
   return {
     ...home,
@@ -151,12 +159,12 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
       const replies = await transact(db, async tx => {
         await lockStore(tx, home.store)
         const begun = calls.map(call => call())
-        const waiting = sql`select count(*)::int as count from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
-        await vi.waitFor(async () => expect((await db.execute(waiting)).rows[0]!.count).toBe(calls.length))
+        await waiting(calls.length)
         return begun
       })
       return Promise.all(replies)
     },
+    waiting,
     async sandbox(path, sent) {
       const headers = { 'sandbox-key': service.deskKey }
       return (await http.inject({ method: sent ? 'POST' : 'GET', url: `/sandbox/${path}`, payload: sent, headers })).json()

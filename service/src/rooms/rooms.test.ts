@@ -455,7 +455,7 @@ test('guests order by the code of their room; what they pay at once stays paid, 
   expect((await shop.call('/store/info')).info.qrcode_order_pay).toBe(1)
   expect(await order('T')).toBe('')
   expect((await info(room_id)).room_consume.products).toHaveLength(1)
-  const charges = () => db.select().from(sandbox_charge).where(like(sandbox_charge.id, 'in-app%'))
+  const charges = () => db.select().from(sandbox_charge).where(like(sandbox_charge.id, 'in-app%')).orderBy(sandbox_charge.created_at)
   await expect.poll(charges).toMatchObject([{ amount: '80.00', status: 'waiting' }])
   // Its price is changed while he pays.
   await db.update(product).set({ price: '90.00' }).where(eq(product.id, T))

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Component } from 'vue'
+import { nextTick, type Component } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
@@ -22,7 +22,8 @@ test.each<[string, Component, object]>([
     const { text, tap, element, close } = show(card, { ...props })
     await vi.waitFor(() => expect(text()).toMatch(/余5次|余额30.00/))
     if (card === CountCard) tap('调整次数')
-    await vi.waitFor(() => expect(element.querySelectorAll('input, textarea').length > 0).toBe(may))
+    await nextTick()
+    expect(element.querySelectorAll('input, textarea').length > 0).toBe(may)
     close()
   }
 })

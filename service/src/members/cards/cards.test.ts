@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { CardKind } from '@velmora/contract/codes'
 import { and, eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -198,10 +197,10 @@ test('a change by hand waits for a sale that is under way, and counts what that 
   await shop.inside(top(id, 5))
   const besideAnother = async (change: () => Promise<unknown>) => {
     let changed: Promise<unknown>
-    await shop.inside(async shop => {
-      await top(id, 4)(shop)
+    await shop.inside(async there => {
+      await top(id, 4)(there)
       changed = change()
-      await sleep(100)
+      await shop.waiting(1)
     })
     await changed!
   }

@@ -2,7 +2,7 @@ import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:f
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sql } from 'drizzle-orm'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { eventStreams } from '../http/events'
 import { copyDatabase } from '../testing'
 import { connect, read, transact, type Database } from './database'
@@ -32,7 +32,7 @@ test('what a service keeps connections for goes on after each break, and holds u
   const [db, other] = [connect(url, 2), connect(url, 1)]
   const [locks, streams] = [openLocks(db), eventStreams(db)]
   const listen = () => streams.open(1, async () => {})
-  const allGivenBack = () => vi.waitFor(() => expect(db.$client.totalCount).toBe(0))
+  const allGivenBack = () => expect.poll(() => db.$client.totalCount).toBe(0)
   for (let i = 0; i < 3; i++) {
     ;(await locks.take('post'))()
     const stream = await listen()
