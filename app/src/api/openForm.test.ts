@@ -144,6 +144,12 @@ test('what was broken off in a window that is gone is ended, and what the custom
   expect([returned, bills(), confirmed.mock.calls.length]).toEqual([[7], ['20.00'], 0])
 })
 
+test('what another account has left on this phone stays for it to settle', async () => {
+  storage.set('open_forms', { gone: [{ key: '1-a', account: 'another', charge_id: 7 }] })
+  expect((await open().sell('20.00')).code).toBe(0)
+  expect([returned, Object.keys(storage.get('open_forms') || {})]).toEqual([[], ['gone']])
+})
+
 test('who has paid by scan gets his money back when the bill is left, and the cashier is asked first', async () => {
   open({ money: '30.00', charge_id: 9 })
   confirmed.mockResolvedValueOnce(false)

@@ -175,4 +175,6 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   expect(await stores()).toEqual(['测试店'])
   expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['李娜', '王芳'])
   expect((await shop.call('/store/admin', { limit: 999 })).list.find(row => row.username === username)!.store).toBeNull()
+  // Proved once, for one branch.
+  expect((await shop.reply('/store/del', { id: (await shop.branch()).store })).msg).toBe('请验证登录密码')
 })

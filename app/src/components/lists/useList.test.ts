@@ -107,6 +107,14 @@ test('that there are none is said of what was asked last only, and so are the fi
   expect([area.getnoEmpty.mock.calls.length, list.data]).toEqual([1, undefined])
 })
 
+test('where a row has gone, the next one is asked for', async () => {
+  void list.reload()
+  answers[0]!(rows('a', 'b'))
+  await vi.advanceTimersByTimeAsync(0)
+  list.drop(list.rows[0]!)
+  expect([names(), answers.length]).toEqual(['b', 2])
+})
+
 test('a row that was read anew since it was tapped goes all the same', async () => {
   void list.reload()
   answers[0]!(rows('a', 'b'))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '@/items/choose/useCart'
 import { withEarnings, type LineStaff } from '@/staff/lineStaff'
-import { saleLines, serveAll, staffOfLines, type SaleLine } from './saleLine'
+import { heldLines, saleLines, serveAll, staffOfLines, type SaleLine } from './saleLine'
 
 const who = (id: number, overrides: Partial<LineStaff> = {}): LineStaff => ({ id, name: `${id}`, ...overrides })
 const line = (...staff: LineStaff[]): SaleLine => ({ id: 9, name: '剪发', price: '68.00', number: 2, staff })
@@ -31,6 +31,12 @@ test('choices travel as numbers, commissions with whether they were typed', () =
   expect(rows).toMatchObject([
     { product_id: 9, product_price: '68.00', number: 2, staff_id: 1, is_zd: 1, self: 1, money: '20', typed: 1 },
     { staff_id: 2, is_zd: 0, self: 0, money: '0', typed: 0 },
+  ])
+})
+
+test('a bill that is put aside keeps what was chosen with its items', () => {
+  expect(JSON.parse(heldLines([{ ...line(), addons: [{ id: 3, name: '珍珠', price: '2.00' }] }]))).toMatchObject([
+    { product_id: 9, addons: [3] },
   ])
 })
 

@@ -1,5 +1,6 @@
 import type { MemberCardItem } from '@velmora/contract/members/cards'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import MemberConsumptiontwo from '@/pages/tabbar/home/MemberConsumption/MemberConsumptiontwo.vue'
 import * as dialogs from '@/platform/dialogs'
@@ -110,4 +111,18 @@ test('a member signs once, and gives his password once, also one that was set me
   const refused = consent.given()
   consent.close()
   expect(await refused).toBe(false)
+})
+
+test('a password opens the cards of the member who gave it, of nobody else', async () => {
+  const member = ref(1)
+  let consent!: Consent
+  show({ setup: () => ((consent = useConsent(member, () => ({ password_open: 2 }))), () => null) })
+  vi.spyOn(ApiCatalogue, 'userscheckpassword').mockReturnValue(answer())
+  void consent.given()
+  await consent.check('135790')
+  expect(consent.asksPassword).toBe(false)
+  member.value = 2
+  await nextTick()
+  void consent.given()
+  expect(consent.asksPassword).toBe(true)
 })

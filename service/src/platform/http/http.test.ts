@@ -1,6 +1,7 @@
 import fs from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { gunzipSync } from 'node:zlib'
+import { day } from '@velmora/contract/time'
 import { eq, sql } from 'drizzle-orm'
 import { afterAll, expect, test, vi } from 'vitest'
 import { z } from 'zod'
@@ -231,4 +232,10 @@ test('what no column could hold is refused or put right, and stays out of the lo
   // Whoever is nobody is told so before his body is read.
   expect(await raw('{"ids":', { apitoken: 'made up' })).toMatchObject({ code: -999 })
   expect(log).not.toHaveBeenCalled()
+})
+
+test('a sign-in ends after 30 days', async () => {
+  const clerk = await shop.operator()
+  shop.setTime(new Date(Date.now() + 31 * day).toISOString())
+  expect((await clerk.reply('/menu/tree')).code).toBe(-999)
 })

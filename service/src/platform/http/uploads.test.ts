@@ -28,7 +28,8 @@ test('a picture is kept for whoever has its address, and by no cache on the way'
   const reply = await open(await picture(shop))
   expect(reply.headers).toMatchObject({ 'content-type': 'image/png', 'x-content-type-options': 'nosniff' })
   expect(reply.headers['cache-control']).toBe('private, max-age=31536000, immutable')
-  expect((await send(shop, '<svg onload="alert(1)">')).msg).toBe('只能上传图片')
+  for (const content of ['<svg onload="alert(1)">', '%PDF-1.7\n%âãÏÓ\n1 0 obj\n<<>>\nendobj\n'])
+    expect((await send(shop, content)).msg).toBe('只能上传图片')
   expect((await send({ ...shop, token: '' })).code).toBe(-999)
 })
 

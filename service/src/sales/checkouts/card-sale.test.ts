@@ -365,6 +365,15 @@ test('after a refund a member has the grade that he would have without that bill
   expect(await grade(holder)).toBe(level)
 })
 
+test('after a refund a member was last here when his latest bill that stands was made', async () => {
+  const users_id = await member('X')
+  const buy = (created_at: string) => shop.call('/users/record/consume/all', { users_id, products: list({ id: S, number: 1 }), created_at })
+  await buy('2026-01-05 10:00:00')
+  const { id } = await buy('2026-02-05 10:00:00')
+  await shop.call('/log/refund', { id })
+  expect((await figures(users_id)).dissipate_date).toEqual(new Date('2026-01-05T10:00:00+08:00'))
+})
+
 test("a branch's members rise to the grades of the chain", async () => {
   const branch = await shop.branch()
   const { users_id } = await branch.call('/users/post', { name: '分店会员' })

@@ -196,6 +196,12 @@ test.each([
   expect([quoted.list, quoted.level, quoted.used, quoted.rest, quoted.due].map(Number)).toEqual([list, level, used, rest, due])
 })
 
+test('the card that ends first pays', () => {
+  const { bill, facts } = circumstances('X, batch, 5 counts this month S, 5 counts this month S')
+  for (const [place, end] of ['2040-02-01', '2040-01-01'].entries()) facts.member!.cards[place]!.end_time = new Date(end)
+  expect(priceBill({ ...bill, lines: [lineOf('S')] }, facts).lines[0]!.use_card!.id).toBe(2)
+})
+
 test('reward money pays no more than is left after the offer', () =>
   expect(quote('S', 'X, offer 50-20, reward 200')).toMatchObject({ reward: '80.00', due: '0.00' }))
 

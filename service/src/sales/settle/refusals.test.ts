@@ -34,6 +34,7 @@ async function refused(asked: () => Promise<{ code: number; msg: string }>, msg:
 test.each([
   ['less than the amount due', { payment_method: pays([4, 79]) }, '当前支付金额小于应收金额'],
   ['more than that', { payment_method: pays([4, 80], [1, 5]) }, '当前支付金额错误请重新核对'],
+  ['the same method twice', { payment_method: pays([4, 40], [4, 40]) }, '当前支付金额错误请重新核对'],
   ['arrears above it', { payment_method: pays([5, 81]) }, '请重新输入小于等于欠款金额'],
   ['a code that nobody scanned', { payment_method: pays([10, 80]) }, '支付失败，请重新尝试'],
   ['another amount than the screen showed', { payment_method: pays([4, 80]), due: '75.00' }, '账单已变动，请重新结算'],
