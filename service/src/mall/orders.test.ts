@@ -2,7 +2,7 @@ import { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { eq, inArray } from 'drizzle-orm'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { online_ledger, withdrawal } from '../finance/schema'
 import { product } from '../items/schema'
 import { full_minus } from '../marketing/schema'
@@ -35,19 +35,10 @@ const consignee = { name: '王女士', mobile: '13900000000', address: '滨江�
 const asCustomer = <Result>(run: (shop: Shop) => Promise<Result>) => inStore(shop.service, shop.store, 'a customer', run)
 const place = (order: Partial<NewOrder>) =>
   asCustomer(shop => placeOrder(shop, { users_id: X, type: goods, lines: [{ product_id: G, number: 2 }], ...order }))
-/** The provider hears of an order once that is written. */
-async function pay() {
-  const asked = await vi.waitFor(async () => {
-    const [last] = await charges()
-    expect(last!.status).toBe('waiting')
-    return last!.id
-  })
-  await shop.sandbox(`charge/${asked}`, { status: 'paid' })
-}
 const charges = async () => (await shop.sandbox<{ list: { id: string; status: string }[] }>('charges')).list
 async function paid(order: Partial<NewOrder>): Promise<Id> {
   const { id, due } = await place(order)
-  if (Number(due)) await pay()
+  if (Number(due)) await shop.payLastOrder()
   return id
 }
 const info = (id: Id) => shop.call('/users/order/info', { id })
@@ -96,7 +87,7 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
   expect(due).toBe('280.00')
   for (const scanned of [id, '134567890123456789' as unknown as Id])
     expect((await shop.reply('/users/order/info', { id: scanned })).msg).toBe('没有该订单')
-  await pay()
+  await shop.payLastOrder()
   expect(await info(id)).toMatchObject({
     order_status: toShip,
     total_price: '270.00',
@@ -212,7 +203,7 @@ test('cards are sold to whoever is allowed to buy them', async () => {
   await expect(buy()).rejects.toThrow('该卡项未开放自助购买')
   await shop.call('/setting/setTrade', { self_open_card: 1, card_ids: 'all' })
   const { id } = await buy()
-  await pay()
+  await shop.payLastOrder()
   expect(await info(id)).toMatchObject({ type: 7, order_status: done, order_card: { type_name: '储值卡', name: '储值500' } })
   expect((await db.select().from(users).where(eq(users.id, X)))[0]!.money).toBe('550.00')
 })
@@ -278,7 +269,7 @@ test('an order costs what it cost when it was placed', async () => {
   await db.update(full_minus).set({ minus: '30', deleted_at: new Date() }).where(offered)
   await give(5)
   letDaysPass(1.01)
-  await pay()
+  await shop.payLastOrder()
   letDaysPass(0)
   const { record_id } = (await db.select().from(mall_order).where(eq(mall_order.id, id)))[0]!
   const bill = await shop.call('/log/infoPc', { id: record_id! })
@@ -299,7 +290,7 @@ test('the mall sells nothing twice, and whoever pays too late has his money back
     () => place({ ...order(2), users_id: Y, type: points }),
   )
   await expect(second).rejects.toThrow('库存不足')
-  await pay()
+  await shop.payLastOrder()
   await followPayments.run(shop.service)
   expect((await charges())[0]!.status).toBe('returned')
 
@@ -330,7 +321,7 @@ test('whatever was bought can be asked back, and what the store has withdrawn it
   const swapped = await paid({ users_id, type: points, lines: [{ product_id: S, number: 1 }] })
   const [card] = (await shop.call('/card')).list
   const bought = await asCustomer(shop => placeCardOrder(shop, { users_id, card_id: card!.id }))
-  await pay()
+  await shop.payLastOrder()
   expect(await has()).toEqual(['550.00', 0])
   expect(await answer(swapped)).toBe('')
 

@@ -6,8 +6,8 @@ import { join } from 'node:path'
 import type { Calls, Data, Sent } from '@velmora/contract'
 import { menuTree, type Right } from '@velmora/contract/rights'
 import type { ApiResponse, Id } from '@velmora/contract/wire'
-import { sql } from 'drizzle-orm'
-import { afterAll, expect, inject } from 'vitest'
+import { desc, eq, sql } from 'drizzle-orm'
+import { afterAll, expect, inject, vi } from 'vitest'
 import { acts, handlers, hooks, routes } from '../areas'
 import { forgetCounts } from '../members/profile/list'
 import { lockStore } from './chain'
@@ -16,6 +16,7 @@ import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
 import { openShop } from './open-shop'
 import { connectOutside } from './outside/connect'
+import { in_app_payment, sandbox_charge } from './outside/schema'
 import { admin, store } from './schema'
 import type { Shop, SignedIn } from './shop'
 
@@ -64,6 +65,8 @@ export interface TestShop extends TestUser {
   waiting(calls: number): Promise<void>
   /** Asks the sandbox, or plays somebody outside, as testers do on its page. */
   sandbox<T>(path: string, sent?: object): Promise<T>
+  /** A customer pays what he has ordered last. */
+  payLastOrder(): Promise<void>
   setTime(time: string): void
 }
 
@@ -134,6 +137,11 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
     await expect.poll(count, { message: 'calls that wait for a lock' }).toBe(calls)
   }
 
+  const sandbox: TestShop['sandbox'] = async (path, sent) => {
+    const headers = { 'sandbox-key': service.deskKey }
+    return (await http.inject({ method: sent ? 'POST' : 'GET', url: `/sandbox/${path}`, payload: sent, headers })).json()
+  }
+
   const home = await user(await addStore())
   return {
     ...home,
@@ -165,9 +173,13 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
       return Promise.all(replies)
     },
     waiting,
-    async sandbox(path, sent) {
-      const headers = { 'sandbox-key': service.deskKey }
-      return (await http.inject({ method: sent ? 'POST' : 'GET', url: `/sandbox/${path}`, payload: sent, headers })).json()
+    sandbox,
+    async payLastOrder() {
+      const [last] = await db.select({ id: in_app_payment.id }).from(in_app_payment).orderBy(desc(in_app_payment.id)).limit(1)
+      const charge = `in-app-${last!.id}`
+      // The provider hears of an order once that is written.
+      await vi.waitFor(async () => expect(await db.$count(sandbox_charge, eq(sandbox_charge.id, charge))).toBe(1), 10_000)
+      await sandbox(`charge/${charge}`, { status: 'paid' })
     },
     setTime: text => void (time = new Date(text)),
   }

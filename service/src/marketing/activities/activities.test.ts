@@ -1,7 +1,7 @@
 import { MallOrderStatus } from '@velmora/contract/mall/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { askRefund, dropUnpaid, returnExpired, returnOrder } from '../../mall/refunds'
 import { indexForSearch } from '../../members/profile/list'
 import { users } from '../../members/schema'
@@ -24,15 +24,6 @@ beforeEach(() => letMinutesPass(0))
 
 const outside = <Result>(run: (shop: Shop) => Promise<Result>) => inStore(shop.service, shop.store, 'a customer', run)
 const charges = async () => (await shop.sandbox<{ list: { id: string; amount: string; status: string }[] }>('charges')).list
-/** The customer pays what he has ordered last. */
-async function pay() {
-  const id = await vi.waitFor(async () => {
-    const [last] = await charges()
-    expect(last!.status).toBe('waiting')
-    return last!.id
-  })
-  await shop.sandbox(`charge/${id}`, { status: 'paid' })
-}
 /** How the last payment ended. */
 async function paidBack() {
   await followPayments.run(shop.service)
@@ -112,7 +103,7 @@ test('of a seckill nobody gets more than there is, or than one may have', async 
   await expect(buy(X, 3)).rejects.toThrow('每人限购2件')
   const first = await buy(X, 2)
   expect(first.due).toBe('180.00')
-  await pay()
+  await shop.payLastOrder()
   expect((await order(first.id)).data).toMatchObject({
     type: 3,
     order_status: MallOrderStatus.toShip,
@@ -128,10 +119,10 @@ test('of a seckill nobody gets more than there is, or than one may have', async 
   // Nobody pays for it: somebody else may have it, and whoever pays too late has his money back.
   letMinutesPass(16)
   await dropUnpaid.run(shop.service)
-  await pay()
+  await shop.payLastOrder()
   expect(await paidBack()).toBe(true)
   await buy(Y)
-  await pay()
+  await shop.payLastOrder()
   expect((await shop.call('/seckill/join')).list).toMatchObject([{ users: { name: 'Y' } }, { users: { name: 'X' } }])
   await expect(buy(people[0]!)).rejects.toThrow('活动商品已抢完')
   await outside(shop => returnOrder(shop, first.id))
@@ -158,7 +149,7 @@ test('a group has its goods once enough have paid, and its money back if they do
   const consumed = async () => (await shop.call('/users/info', { id: X })).user.consume
   const first = await open(X)
   expect(await groups(0)).toEqual([])
-  await pay()
+  await shop.payLastOrder()
   const [opened] = await groups(0)
   expect(opened).toMatchObject({ users: { name: 'X' }, collage: { data: { name: 'H', price: '25.00' } } })
   expect([(await fetch(first.id)).msg, await waiting()]).toEqual(['该订单尚未成团', 0])
@@ -166,7 +157,7 @@ test('a group has its goods once enough have paid, and its money back if they do
   await expect(outside(shop => askRefund(shop, order_no))).rejects.toThrow('该订单尚未成团')
   await expect(join(opened!.id, X)).rejects.toThrow('您已参加该团')
   await join(opened!.id, Y)
-  await pay()
+  await shop.payLastOrder()
   const [last, late] = [await member('最后一位'), await member('晚了一步')]
   const tried = await Promise.allSettled([last, late].map(users_id => join(opened!.id, users_id)))
   expect(tried.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected'])
@@ -176,12 +167,12 @@ test('a group has its goods once enough have paid, and its money back if they do
   ])
   // Nobody has points or presents for what he may never get.
   expect(await consumed()).toBe('0.00')
-  await pay()
+  await shop.payLastOrder()
   expect([await groups(0), (await groups(1)).length, await waiting(), await consumed()]).toEqual([[], 1, 3, '20.00'])
   expect((await fetch(first.id)).code).toBe(0)
 
   const lonely = await open(Y)
-  await pay()
+  await shop.payLastOrder()
   const [second] = await groups(0)
   const unpaid = await join(second!.id, last)
   letMinutesPass(24 * 60 + 1)
@@ -189,7 +180,7 @@ test('a group has its goods once enough have paid, and its money back if they do
   expect([await groups(0), (await groups(2)).length, await waiting()]).toEqual([[], 1, 2])
   expect((await order(lonely.id)).data).toMatchObject({ order_status: MallOrderStatus.done, refund: 2 })
   // He had not paid yet when it ended.
-  await pay()
+  await shop.payLastOrder()
   expect((await order(unpaid.id)).code).toBe(-1)
   expect(await paidBack()).toBe(true)
   expect((await charges()).filter(({ amount, status }) => amount === '20.00' && status === 'returned')).toHaveLength(2)
@@ -199,7 +190,7 @@ test('a group has all the days to fetch its goods, however long it took to form'
   await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '1' })
   const { id } = await shop.call('/collage/post', { ...group, prescription: 48 })
   const first = await outside(shop => openGroup(shop, id, { users_id: X, number: 1 }))
-  await pay()
+  await shop.payLastOrder()
   const [opened] = (await shop.call('/store/collagejoin', { status: 0 })).list
   const fetched = async (hours: number) => {
     letMinutesPass(hours * 60)
@@ -208,7 +199,7 @@ test('a group has all the days to fetch its goods, however long it took to form'
   }
   const forming = await fetched(40)
   await outside(shop => joinGroup(shop, opened!.id, { users_id: Y, number: 1 }))
-  await pay()
+  await shop.payLastOrder()
   expect([forming, await fetched(60), await fetched(65)]).toEqual([0, 0, 2])
   await shop.call('/setting/setTrade', { order_expire_switch: 0 })
 })
@@ -237,7 +228,7 @@ test('friends cut a price down to its lowest, each once', async () => {
   const bought = await outside(shop => buyAtPrice(shop, mine))
   expect(bought.due).toBe('90.00')
   await expect(outside(shop => buyAtPrice(shop, mine))).rejects.toThrow('该砍价已结束')
-  await pay()
+  await shop.payLastOrder()
   expect((await order(bought.id)).data).toMatchObject({ type: 4, order_status: MallOrderStatus.toWriteOff, pay_price: '90.00' })
   await expect(begin(X)).rejects.toThrow('该商品只可发起一次砍价')
 
