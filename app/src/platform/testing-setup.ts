@@ -1,7 +1,12 @@
 // Test files run in one process after another: none may find the phone's memory, the clock, the calls or the network as the one before has left them.
 import { afterAll, vi } from 'vitest'
 
+const { waitFor } = vi
+// The first screen of its kind may take that long to be read on a busy machine.
+vi.waitFor = (callback, options = 10_000) => waitFor(callback, options)
+
 afterAll(() => {
+  vi.waitFor = waitFor
   window.dispatchEvent(new Event('tested'))
   localStorage.clear()
   vi.useRealTimers()

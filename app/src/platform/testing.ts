@@ -1,8 +1,27 @@
-// Draws a component on a screen of its own, for tests.
+// Draws on the page, for tests.
+import { vi } from 'vitest'
 import { createApp, h, type Component } from 'vue'
 import { globalComponents } from '@/global'
 import { provideScreen } from './screen'
 import { open, relaunch, topScreen, type Params } from './stack'
+
+/** Puts elements on the page until the file's tests are done. Whoever wrote over the page would take the app's messages from the next file. */
+export function put(html: string) {
+  const element = document.createElement('div')
+  element.innerHTML = html
+  document.body.append(element)
+  window.addEventListener('tested', () => element.remove(), { once: true })
+  return element
+}
+
+/** Has the page listen as the running app does, until the file's tests are done. */
+export function listening(help: () => void) {
+  const added = vi.spyOn(globalThis, 'addEventListener')
+  help()
+  const listeners = added.mock.calls
+  added.mockRestore()
+  window.addEventListener('tested', () => listeners.forEach(listener => removeEventListener(...listener)), { once: true })
+}
 
 /** With `beneath`, the screen lies above one that has this state record. */
 export function show(component: Component, props: Record<string, unknown> = {}, beneath?: object, query: Params = {}) {

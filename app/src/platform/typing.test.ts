@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
+import { listening, put } from './testing'
 import { helpTyping } from './typing'
 
-helpTyping()
+listening(helpTyping)
 
 function entered(html: string) {
-  document.body.innerHTML = html
-  const field = document.querySelector('input')!
+  const field = put(html).querySelector('input')!
   field.focus()
   return field
 }

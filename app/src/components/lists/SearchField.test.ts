@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
-import { show } from '@/platform/testing'
+import { listening, show } from '@/platform/testing'
 import { helpTyping } from '@/platform/typing'
 import SearchField from './SearchField.vue'
 
@@ -9,7 +9,7 @@ test.each([
   ['"搜索" on the keyboard searches',                              200, false],
   ['the end of a scanned code does, too, and the next may follow', 5,   true],
 ])('%s', async (_, pause, scanned) => {
-  helpTyping()
+  listening(helpTyping)
   const onSearch = vi.fn()
   const { element } = show(SearchField, { modelValue: '', onSearch })
   const input = element.querySelector('input')!

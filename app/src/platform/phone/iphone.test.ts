@@ -1,16 +1,14 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
+import { listening, put } from '../testing'
 import { helpTyping } from '../typing'
 import { chooseFiles } from './album'
 import { fitIPhone } from './iphone'
 
 vi.stubGlobal('navigator', { userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 15_4 like Mac OS X)' })
-afterEach(() => {
-  document.body.replaceChildren()
-  document.body.removeAttribute('style')
-})
+afterAll(() => document.body.removeAttribute('style'))
 
 test('the app ends where the keyboard begins, and stays as high when fingers zoom', () => {
-  document.body.innerHTML = '<meta name="viewport" content="width=device-width">'
+  put('<meta name="viewport" content="width=device-width">')
   const seen = Object.assign(new EventTarget(), { height: 800, scale: 1 })
   vi.stubGlobal('visualViewport', seen)
   const push = vi.spyOn(window, 'scrollTo')
@@ -27,9 +25,8 @@ test('the app ends where the keyboard begins, and stays as high when fingers zoo
 })
 
 test('a figure that may fall below zero gets a keypad with a minus, and stays a figure', () => {
-  helpTyping()
-  document.body.innerHTML = '<input inputmode="numeric" data-signed value="3">'
-  const field = document.querySelector('input')!
+  listening(helpTyping)
+  const field = put('<input inputmode="numeric" data-signed value="3">').querySelector('input')!
   field.focus()
   expect(field.inputMode).toBe('text')
   for (const text of ['-', '-1', '-1.', '-1.5']) {

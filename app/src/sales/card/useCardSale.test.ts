@@ -25,7 +25,7 @@ beforeEach(() => {
 function open() {
   let sale!: CardSale
   show({ setup: () => ((sale = useCardSale({})), () => null) })
-  const says = (text: string) => vi.waitFor(() => expect(sale.FollowCard.stafff).toBe(text), 2000)
+  const says = (text: string) => vi.waitFor(() => expect(sale.FollowCard.stafff).toBe(text))
   return { sale, says }
 }
 

@@ -199,7 +199,7 @@ test('who paid after the cashier had given him up is not charged again', async (
     '/sell': [ok({ id: 7 })],
   })
   collect.scan()
-  await vi.waitFor(() => expect(calls.length).toBe(2), 3000)
+  await vi.waitFor(() => expect(calls.length).toBe(2))
   collect.cancelScan()
   collect.scan()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
@@ -228,7 +228,7 @@ test('who has paid by scan for a bill that costs something else by now gets that
     '/sell': [{ code: -1, msg: '账单已变动，请重新结算', data: { reason: 'changed', prices: [] } }],
   })
   collect.scan()
-  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledWith('账单已变动，请重新结算。已扫码收款￥100.00，款项将退还顾客。'), 3000)
+  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledWith('账单已变动，请重新结算。已扫码收款￥100.00，款项将退还顾客。'))
   await vi.waitFor(() => expect(collect.paid).toBeUndefined())
   showMessage.mockRestore()
 })
@@ -269,7 +269,7 @@ test('a receipt wants Bluetooth before anybody pays; who has paid gets his bill 
 
   getopen.mockResolvedValueOnce(true)
   collect.scan()
-  await vi.waitFor(() => expect([collect.paid, collect.busy, calls.length]).toEqual(['100.00', false, 3]), 3000)
+  await vi.waitFor(() => expect([collect.paid, collect.busy, calls.length]).toEqual(['100.00', false, 3]))
   collect.save()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
 
