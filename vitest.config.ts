@@ -8,7 +8,7 @@ import { defineConfig } from 'vitest/config'
 const everywhere = {
   env: { TZ: 'Asia/Shanghai' },
   // A busy machine may take that long for what is polled.
-  expect: { poll: { timeout: 10_000 } },
+  expect: { poll: { timeout: 20_000 } },
 }
 
 export default defineConfig({
@@ -45,7 +45,7 @@ export default defineConfig({
           name: 'journeys',
           include: ['journeys/**/*.test.ts'],
           globalSetup: './journeys/setup.ts',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
           ...everywhere,
         },

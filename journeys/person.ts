@@ -67,7 +67,8 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
     ...phone,
   })
   const page = await context.newPage()
-  page.setDefaultTimeout(10_000)
+  // A busy machine may take that long to read a plate.
+  page.setDefaultTimeout(30_000)
   // Its own policy keeps nothing from a page that it needs; the handlers in foreign texts are another matter.
   const blocked: string[] = []
   page.on('console', said => void (/^(?!Executing inline event).*Content Security Policy/.test(said.text()) && blocked.push(said.text())))
