@@ -21,7 +21,7 @@ export default defineConfig({
           globalSetup: './service/src/platform/testing-server.ts',
           isolate: false,
           // Passwords are slow to hash on a busy machine.
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           ...everywhere,
         },
       },
@@ -32,7 +32,7 @@ export default defineConfig({
           name: 'app',
           isolate: false,
           // The first test of a file may wait for half the app to be read.
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           include: ['app/src/**/*.test.ts'],
           setupFiles: './app/src/platform/testing-setup.ts',
           environment: 'happy-dom',
