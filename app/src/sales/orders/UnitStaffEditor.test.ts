@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { ApiCatalogue } from '@/api/catalogue'
+import * as dialogs from '@/platform/dialogs'
+import { storage } from '@/platform/storage'
+import { show } from '@/platform/testing'
+import UnitStaffEditor from './UnitStaffEditor.vue'
+
+const asked = vi.spyOn(dialogs, 'confirmed')
+
+beforeEach(() => {
+  storage.set('is_admin', 1)
+  asked.mockReset()
+  vi.spyOn(ApiCatalogue, 'staff').mockResolvedValue({ data: { code: 0, msg: '', data: { all: [] } } } as never)
+})
+
+test.each([
+  // what is typed, the small button tapped or not, what the question is answered with: the price that counts
+  ['80', false, true, '80.00'],
+  ['80', false, false, '98.00'],
+  ['80', true, undefined, '80.00'],
+  ['98', false, undefined, '98.00'],
+  ['', true, undefined, '98.00'],
+])('a price typed as "%s" is not lost unseen (%s, %s)', async (typed, confirms, answer, price) => {
+  asked.mockResolvedValue(answer!)
+  const done = vi.fn()
+  const unit = { price: '98.00', typed: 0, staffs: [] }
+  const { element, tap } = show(UnitStaffEditor, { item: { name: '打蜡' }, unit, anyPrice: true, preview: async () => [], onDone: done })
+  const field = element.querySelector('input')!
+  field.value = typed
+  field.dispatchEvent(new Event('input'))
+  await nextTick()
+  if (confirms) tap('确定')
+  await vi.waitFor(() => {
+    // Not while it reckons who earns what.
+    if (!done.mock.calls.length) element.querySelector<HTMLElement>('.foot button')!.click()
+    expect(done).toHaveBeenCalledExactlyOnceWith({ price, typed: price === '80.00' ? 1 : 0, staffs: [] })
+  })
+  expect(asked).toHaveBeenCalledTimes(answer === undefined ? 0 : 1)
+})
