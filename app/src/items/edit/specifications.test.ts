@@ -43,8 +43,12 @@ test('another specification would empty the rows: that is known before it does, 
   const size = specs.specs[1]!
   Object.assign(size, { title: '尺码', itemTitle: 'S' })
   expect(specs.emptiesRows(size)).toBe(false)
+  for (const field of ['bar_code', 'price'] as const) {
+    specs.specGoods[1]![field] = '68'
+    expect([specs.emptiesRows(size), specs.emptiesRows({ ...size, itemTitle: '' })]).toEqual([true, false])
+    specs.specGoods[1]![field] = ''
+  }
   for (const row of specs.specGoods) row.price = '68'
-  expect([specs.emptiesRows(size), specs.emptiesRows({ ...size, itemTitle: '' })]).toEqual([true, false])
   expect(specs.result()).toBe('请先添加或清空“S”')
   specs.specItemAdd(size)
   expect([names(specs), specs.result()]).toEqual(['红-S 蓝-S', '请填写销售价格'])
