@@ -26,6 +26,9 @@ test('goods in two sizes are added, found by the barcode of one, and changed', a
   await enter(screen.getByLabel('灰-M 销售价格'), '72')
   await screen.getByText('灰-M').tap()
   await enter(screen.getByPlaceholder('请输入商品条码'), '6901234500017')
+  await screen.getByLabel('返回').tap()
+  await page.getByText('添加项目商品还没有完成，确定离开？').waitFor()
+  await page.getByRole('button', { name: '取消' }).tap()
   await screen.getByRole('button', { name: '保存' }).tap()
 
   await screen.getByText('真丝眼罩').waitFor()
