@@ -35,7 +35,15 @@ test('a car is received, worked on by the workshop too, and waits for its paymen
   await enter(screen.getByPlaceholder('请输入价格'), '88.5')
   await screen.getByText('选择系统项目').tap()
   await screen.locator('.item', { hasText: '洗剪吹' }).getByLabel('增加').tap()
+  // Neither what was chosen nor what was filled in is lost by a tap on the way back.
+  const staysAt = async (work: string) => {
+    await screen.getByLabel('返回').tap()
+    await page.getByText(`${work}还没有完成`).waitFor()
+    await page.locator('.van-dialog__cancel').tap()
+  }
+  await staysAt('选择项目')
   await button('选好了').tap()
+  await staysAt('开单')
   await screen.locator('.item', { hasText: '洗剪吹' }).getByText('陆子昂').waitFor()
   await screen.getByText('176.50').waitFor()
   await tap(button('确定'), button('添加接车'))

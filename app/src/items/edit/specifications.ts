@@ -88,7 +88,9 @@ export function useSpecifications() {
 
   /** With the first value of another specification each combination is a new one: what was typed of the rows goes. */
   const emptiesRows = (spec: SpecEntry) =>
-    !spec.items.length && !!spec.itemTitle.trim() && state.specGoods.some(row => row.id || row.bar_code || batchFields.some(({ key }) => row[key]))
+    !spec.items.length &&
+    !!spec.itemTitle.trim() &&
+    state.specGoods.some(row => row.id || row.bar_code || batchFields.some(({ key }) => row[key]))
 
   /** Fills in every row what was typed for all of them. */
   function batchSure() {
