@@ -6,6 +6,7 @@ import { reactive, shallowRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useBackAfter, useScreen } from '@/platform/screen'
+import { PrintKind } from '@/printing/receipt/data'
 import { usePricing } from '@/sales/bill/usePricing'
 import { newOfferChoice, showOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
@@ -114,7 +115,7 @@ export function useCarCheckout(id: Id) {
         },
         options,
       ),
-    order: id,
+    receipt: PrintKind.carOrder,
     changed: () => void getInfo(),
   })
   void getInfo()

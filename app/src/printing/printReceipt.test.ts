@@ -7,6 +7,7 @@ import { topScreen } from '@/platform/stack'
 import { show } from '@/platform/testing'
 import { printer } from './printer'
 import { printReceipt, type PrintReceipt } from './printReceipt'
+import { record } from './receipt/testing'
 
 const reply = <T>(code: number, data: T = null as T) => Promise.resolve({ data: { code, msg: '', data } })
 const bluetooth = {
@@ -41,7 +42,7 @@ afterEach(async () => {
 async function print() {
   let receipt!: PrintReceipt
   const screen = show({ setup: () => ((receipt = printReceipt()), () => null) })
-  receipt.showPrint({ created_at: '2027-01-31 08:30:00' }, 2)
+  receipt.showPrint(record(), 2)
   await vi.advanceTimersByTimeAsync(8000)
   if (receipt.chooser.isShowBlue) {
     const [first] = receipt.chooser.printerList

@@ -1,3 +1,4 @@
+import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import { onUnmounted, reactive } from 'vue'
 import { confirmed } from '@/platform/dialogs'
 import { hideLoading, showLoading } from '@/platform/feedback'
@@ -7,7 +8,7 @@ import { relaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { printer, printerManage } from './printer'
 import { events } from './printer/events'
-import type { PrintKind, PrintMember, ReceiptData } from './receipt/data'
+import type { PrintKind, PrintMember } from './receipt/data'
 import { getPrint, type Receipt } from './receipt/getPrint'
 import { getopen, usePrinterSearch } from './usePrinterSearch'
 
@@ -98,8 +99,8 @@ export function printReceipt() {
     chooser,
     getopen,
     print_ticketClick: () => void (state.print_ticket = !state.print_ticket),
-    async showPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: Kind, member?: PrintMember) {
-      const receipt = getPrint(data, kind, member)
+    async showPrint(record: ConsumptionRecord, kind: PrintKind, member?: PrintMember) {
+      const receipt = getPrint(record, kind, member)
       // The one of the sale before may still print.
       showLoading('正在配置打印机')
       await printer.idle()

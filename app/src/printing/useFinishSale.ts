@@ -1,7 +1,4 @@
-import type { CarOrder } from '@velmora/contract/cars/orders'
 import type { Booked } from '@velmora/contract/sales/checkouts'
-import type { ConsumptionRecord } from '@velmora/contract/sales/records'
-import type { Id } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
 import { showLoading, toast } from '@/platform/feedback'
 import { thisScreen, useAsk, useTimers } from '@/platform/screen'
@@ -9,17 +6,15 @@ import { depthOf } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { bucklepop } from '@/printing/bucklepop'
 import { askRetry, printReceipt } from './printReceipt'
-import { PrintKind, type RoomBill } from './receipt/data'
+import type { PrintKind } from './receipt/data'
 
 /**
  * Ends a checkout whose bill has been booked, with its receipt if one is wanted.
  *
  *   const finish = useFinishSale(PrintKind.walkIn)
  *   const collect = useCollect({ booked: finish, print: finish.print, … })
- *
- * `order`: that of a car, which says on its receipt what the record does not.
  */
-export function useFinishSale(kind: PrintKind, done = '消费成功', order?: Id) {
+export function useFinishSale(kind: PrintKind, done = '消费成功') {
   const screen = thisScreen()
   const ask = useAsk()
   const { after } = useTimers()
@@ -33,8 +28,7 @@ export function useFinishSale(kind: PrintKind, done = '消费成功', order?: Id
     else bucklepop(1)
   }
 
-  /** `room`: the lines of a room's receipt. Without them, that bill has a receipt as any other. */
-  async function finish({ id }: Booked, room?: RoomBill) {
+  async function finish({ id }: Booked) {
     // The cart beneath has been sold: there is no way back to it.
     screen.mayLeave = async () => (leave(), false)
     // Also before the receipt, which may never come: nobody rings up the same again.
@@ -42,16 +36,8 @@ export function useFinishSale(kind: PrintKind, done = '消费成功', order?: Id
     if (!print.print_ticket) return void after(1500, leave)
     showLoading('正在配置打印机')
     for (;;) {
-      const { code, msg, data } = await ask<CarOrder | ConsumptionRecord>(
-        order ? ApiCatalogue.carcdetail({ id: order }) : ApiCatalogue.loginfoPc({ id }),
-      )
-      const member = data?.user?.id ? data.user : undefined
-      if (code >= 0 && room) {
-        const record = data as ConsumptionRecord
-        return print.showPrint({ ...room, record, created_at: record.created_at }, PrintKind.roomBill, member)
-      }
-      const receiptKind = kind !== PrintKind.roomBill ? kind : member ? PrintKind.member : PrintKind.walkIn
-      if (code >= 0) return print.showPrint(data, receiptKind, member)
+      const { code, msg, data } = await ask(ApiCatalogue.loginfoPc({ id }))
+      if (code >= 0) return print.showPrint(data, kind, data.user.id ? data.user : undefined)
       toast(msg)
       if (!(await askRetry())) return leave()
     }

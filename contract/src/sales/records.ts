@@ -118,7 +118,11 @@ export interface ConsumptionRecord {
     new_product_price: Money
     /** The card that paid it, and how many counts were left; of stored value, 0. */
     use_card: { name: string; card_type: CardKind; left: number } | null
+    /** The coupon that was for this line. */
+    coupon_name: string
   }[]
+  /** What guests had paid themselves, by the codes of their rooms. Lists leave it out. */
+  prepaid?: { name: string; money: Money }[]
   /** Points and reward money that came with the bill. Of an exchange, the points that it took. */
   integral: { value: number } | null
   send_money_reward: { value: Money } | null

@@ -8,7 +8,7 @@ const namedAmount = /(?:[^\s\d]{0,6}\d[\d.]*元?|[a-z]+|.)[、，,。:：)）]*/
 const unit = /(?:-?[\d.]+元?|[a-z]+|.)[、，,。:：)）]*/giu
 
 /** The lines of a text that may be this wide. */
-export function wrap(text: string, columns: number): string[] {
+export function wrap(text: string, columns: number, together = [namedAmount, unit]): string[] {
   return text.split('\n').flatMap(paragraph => {
     const lines = ['']
     const add = (text: string, [parts, ...smaller]: RegExp[]) => {
@@ -19,7 +19,7 @@ export function wrap(text: string, columns: number): string[] {
         else lines.push(part.trimStart())
       }
     }
-    add(paragraph, [namedAmount, unit, /./gu])
+    add(paragraph, [...together, /./gu])
     return lines.map(line => line.trimEnd())
   })
 }
@@ -34,7 +34,7 @@ export function tableLines(shares: number[], rows: string[][], columns: number):
     .map((share, place) => Math.max(Math.floor((columns * share) / 100), ...rows.map(row => widthOf(row[place + 1] ?? '') + 1)))
   const room = columns - figures.reduce((sum, width) => sum + width, 0)
   return rows.flatMap(([name = '', ...cells]) => {
-    const [first = '', ...wrapped] = wrap(name, room)
+    const [first = '', ...wrapped] = wrap(name, room, [unit])
     return [padEnd(first, room) + figures.map((width, place) => padStart(cells[place] ?? '', width)).join(''), ...wrapped]
   })
 }

@@ -1,7 +1,7 @@
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import { isAdmin } from '@/platform/permission'
 import { storage } from '@/platform/storage'
-import { PrintKind, type PrintMember, type ReceiptData } from './data'
+import { PrintKind, type PrintMember } from './data'
 import type { ReceiptFields, ReceiptLayout } from './fields'
 import { kinds } from './kinds'
 
@@ -10,10 +10,9 @@ const { carOrder, deduction, member: memberSale, cardSale } = PrintKind
 const withMember: PrintKind[] = [carOrder, deduction, memberSale, cardSale]
 
 /** The receipt of what was sold. */
-export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: Kind, member?: PrintMember) {
-  const { lines = [], ...kindFields } = kinds[kind](data)
-  const sold = data as Partial<ConsumptionRecord>
-  const user: PrintMember | undefined = withMember.includes(kind) ? sold.user : member
+export function getPrint(record: ConsumptionRecord, kind: PrintKind, member?: PrintMember) {
+  const { lines = [], ...kindFields } = kinds[kind](record)
+  const user: PrintMember | undefined = withMember.includes(kind) ? record.user : member
   const store = storage.get('userinfo') || undefined
   const list: ReceiptFields = {
     name: store?.nickname,
@@ -23,7 +22,7 @@ export function getPrint<Kind extends PrintKind>(data: ReceiptData[Kind], kind: 
     shopCashier: isAdmin() ? 'Boss' : storage.get('admin_name'),
     userName: user?.name,
     userIntegral: user?.integral,
-    dataTime: sold.created_at && `消费时间:${sold.created_at}`,
+    dataTime: `消费时间:${record.created_at}`,
     ...kindFields,
     arrList: ([1, 2, 3, 4, 5] as const).filter(number => kindFields[`list${number}`]?.length),
   }

@@ -1,13 +1,13 @@
 // What each kind of receipt says of its own.
 import { readHandWritten } from '@velmora/contract/cars/orders'
-import { CardKind, CardSaleKind, ConsumptionRecordType, CouponType, PaymentMethodId } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
-import type { CarOrder, PrintKind, ReceiptData, RoomBill } from './data'
+import { countsAlike } from '@/platform/trade'
+import type { PrintKind } from './data'
 import type { ItemRow, KindFields, Line, Lists, Value } from './fields'
 
 const unlimited = 99_999_999
-const byCounts: number[] = [CardKind.count, CardKind.choice]
 const positive = (value: Value) => (Number(value) > 0 ? value : undefined)
 const nameOf = (product: { name?: string; attr_name?: string } = {}) => `${product.name ?? ''} ${product.attr_name ?? ''}`
 const fullMinus = (info: ConsumptionRecord['full_minus_info']) => (info ? `满${info.full}减${info.minus}` : undefined)
@@ -29,69 +29,8 @@ const isDebt = ({ payment_id }: ConsumptionRecord['pay_method'][number]) => paym
 const paidBy = ({ use_balance, pay_method }: ConsumptionRecord) =>
   use_balance === 1 ? '余额' : pay_method.map(line => `${paymentName(line.payment_id)}${isDebt(line) ? `${line.money}元` : ''}、`).join('')
 
-const byHand = (custom?: string): ItemRow[] =>
-  readHandWritten(custom).map(({ name, price }) => ({ name, num: 1, price: asMoney(Number(price) || 0) }))
-
-const itemsOf = ({ product, car_order }: ConsumptionRecord): ItemRow[] => [
-  ...product.map(line => ({ name: nameOf(line.product), num: line.use_number, price: line.new_product_price })),
-  ...byHand(car_order?.custom),
-]
-
 /** The cards that have paid with counts. */
 const countedFrom: Line<'coupon'> = { toProp: 'cou-03', data: 'cardName' }
-
-function carOrder(order: CarOrder): KindFields {
-  const { record, products = [] } = order
-  const rows: Required<Lists> = { list1: [], list2: [], list3: [], list4: [], list5: [] }
-  for (const line of products) {
-    const { product, use_card_type, use_coupon_type, number: num, card_surplus_number: left } = line
-    const name = nameOf(product)
-    const price = line.pay_price || line.price
-    const { name: coupon = '', bargain_price = '' } = line.coupon?.store_coupon ?? {}
-    const bargain = use_coupon_type === CouponType.specialPrice ? bargain_price : ''
-    const sold =
-      use_coupon_type === CouponType.gift || use_coupon_type === CouponType.specialPrice
-        ? `${product?.name ?? ''}-${coupon}${bargain}`
-        : name
-    if (use_card_type === 0) rows.list4.push({ name: sold, num, price })
-    if (byCounts.includes(use_card_type)) rows.list3.push({ name, num, price: Number(left) || '0' })
-    if (use_card_type === CardKind.value) rows.list1.push({ name, num, price })
-    if (use_card_type === CardKind.duration) rows.list3.push({ name, num, price: left === unlimited ? '无限次' : Number(left) || '0' })
-    if (use_card_type === CardKind.discount) rows.list2.push({ name, num, price })
-  }
-  rows.list1.push(...byHand(order.custom))
-  return { ...(record && sums(record)), ...rows, lines: [countedFrom] }
-}
-
-function roomBill({ record, use_card = [], taohe = [], products = [] }: RoomBill): KindFields {
-  // Each entry serves one line.
-  const cards = [...use_card]
-  const rows: Required<Lists> = { list1: [], list2: [], list3: [], list4: [], list5: [] }
-  const lasting = (left = 0) => (left === unlimited ? '用尽为止' : Number(left) || 0)
-  for (const { use_card_id } of taohe) {
-    for (const { card, card_surplus_number } of cards.filter(one => one.card_id === use_card_id && one.card_type === CardKind.boxSet)) {
-      rows.list5.push({ name: `套盒卡:${card?.card?.name ?? ''}服务`, num: 1, price: lasting(card_surplus_number) })
-    }
-  }
-  for (const { product, product_id, use_coupon_type, use_coupon_name = '', use_card, paid, number: num, price } of products) {
-    const name = nameOf(product)
-    if (paid) rows.list4.push({ name: `${product?.name ?? ''}-已付${price}元`, num, price: '0.00' })
-    else if (use_coupon_type) rows.list4.push({ name: `${product?.name ?? ''}-${use_coupon_name}`, num, price })
-    else if (!use_card) rows.list4.push({ name, num, price })
-    else {
-      const place = cards.findIndex(one => one.card_id === use_card.id && one.product_id === product_id)
-      if (place < 0) continue
-      const [{ card_surplus_number: left } = {}] = cards.splice(place, 1)
-      if (byCounts.includes(use_card.card_type)) rows.list3.push({ name, num: 1, price: lasting(left) })
-      if (use_card.card_type === CardKind.value) rows.list1.push({ name, num: 1, price })
-      if (use_card.card_type === CardKind.duration) {
-        rows.list3.push({ name, num: 1, price: left === unlimited ? '无限次' : Number(left) || '0' })
-      }
-      if (use_card.card_type === CardKind.discount) rows.list2.push({ name, num: 1, price })
-    }
-  }
-  return { ...(record && sums(record)), ...rows, lines: [countedFrom] }
-}
 
 type SoldLine = ConsumptionRecord['product'][number]
 const holdsMoney: CardKind[] = [CardKind.value, CardKind.discount]
@@ -154,31 +93,49 @@ function sums(record: ConsumptionRecord): KindFields {
   }
 }
 
+/** Units that are alike. */
+function merged(rows: ItemRow[]): ItemRow[] {
+  const all: ItemRow[] = []
+  for (const row of rows) {
+    const same = all.find(({ name }) => name === row.name)
+    if (same) Object.assign(same, { num: Number(same.num) + Number(row.num), price: asMoney(sum([same.price!, row.price!])) })
+    else all.push({ ...row })
+  }
+  return all
+}
+
+/** What the customer has had, by what has paid it. */
+function listsOf({ type, product, prepaid = [], car_order, userscardclose }: ConsumptionRecord): Lists {
+  const rows: Required<Lists> = { list1: [], list2: [], list3: [], list4: [], list5: [] }
+  for (const line of product) {
+    const { use_card: card, use_number: num, new_product_price: price, coupon_name, product_id } = line
+    // Of several units, the coupon was for one.
+    const name = coupon_name && num === 1 ? `${line.product.name}-${coupon_name}` : nameOf(line.product)
+    if (card && paidByCounts(line)) {
+      const ofBoxSet = card.card_type === CardKind.boxSet
+      const endless = card.card_type === CardKind.duration ? '无限次' : ofBoxSet && userscardclose ? '已用尽' : '用尽为止'
+      const row = { name, num, price: card.left === unlimited ? endless : card.left }
+      if (ofBoxSet) rows.list5.push(product_id ? row : { ...row, name: `套盒卡:${card.name}服务` })
+      else rows.list3.push(row)
+    } else if (type === ConsumptionRecordType.storedValue || card?.card_type === CardKind.value) rows.list1.push({ name, num, price })
+    // These have amounts, which the customer adds up.
+    else rows[card ? 'list2' : 'list4'].push({ name, num, price: asMoney(new Decimal(price || 0).times(num || 0)) })
+  }
+  rows.list1.push(...readHandWritten(car_order?.custom).map(({ name, price }) => ({ name, num: 1, price: asMoney(Number(price) || 0) })))
+  if (countsAlike()) rows.list4 = merged(rows.list4)
+  rows.list4.push(...prepaid.map(({ name, money }) => ({ name: `${name}-已付${money}元`, num: 1, price: '0.00' })))
+  return rows
+}
+
 /** A bill of items, whatever has paid it. */
 function billed(record: ConsumptionRecord): KindFields {
-  const { type, money, product, userscardclose, integral } = record
-  const counted = product.filter(paidByCounts)
-  const countRows = (ofBoxSets: boolean) =>
-    counted
-      .filter(({ use_card }) => (use_card!.card_type === CardKind.boxSet) === ofBoxSets)
-      .map(({ product, use_number, use_card }): ItemRow => {
-        const endless = ofBoxSets ? (userscardclose ? '已用尽' : '用尽为止') : '无限次'
-        return { name: nameOf(product), num: use_number, price: use_card!.left === unlimited ? endless : use_card!.left }
-      })
-  const items = itemsOf({ ...record, product: product.filter(line => !paidByCounts(line)) })
-  const byStoredValue = type === ConsumptionRecordType.storedValue
-  const exchanged = type === ConsumptionRecordType.exchange
+  const { type, money, integral } = record
+  const lists = listsOf(record)
   return {
     ...sums(record),
-    list1: byStoredValue ? items : [],
-    list3: countRows(false),
-    // Its column has amounts, which the customer adds up.
-    list4: byStoredValue
-      ? []
-      : items.map(({ name, num, price }) => ({ name, num, price: asMoney(new Decimal(price || 0).times(num || 0)) })),
-    list5: countRows(true),
-    moneyTotal: byStoredValue && !items.length ? money : undefined,
-    points: exchanged ? integral?.value : undefined,
+    ...lists,
+    moneyTotal: type === ConsumptionRecordType.storedValue && !lists.list1!.length ? money : undefined,
+    points: type === ConsumptionRecordType.exchange ? integral?.value : undefined,
     lines: [{ toProp: 'cou-00', data: 'moneyTotal' }, countedFrom, { toProp: 'cou-24', data: 'points' }],
   }
 }
@@ -214,9 +171,9 @@ function cardSold(record: ConsumptionRecord): KindFields {
   }
 }
 
-export const kinds: { [Kind in PrintKind]: (data: ReceiptData[Kind]) => KindFields } = {
-  1: carOrder,
-  2: roomBill,
+export const kinds: { [Kind in PrintKind]: (record: ConsumptionRecord) => KindFields } = {
+  1: billed,
+  2: billed,
   3: billed,
   4: billed,
   5: billed,

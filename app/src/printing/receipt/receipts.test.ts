@@ -1,13 +1,14 @@
-import { CardKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
+import { CardKind, ConsumptionRecordType, IndustryId, PaymentMethodId } from '@velmora/contract/codes'
 import type { PrintSettings } from '@velmora/contract/printing/settings'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import { beforeEach, expect, test } from 'vitest'
 import { storage } from '@/platform/storage'
 import { createRenderer } from '../paper/renderer'
-import type { PrintKind, PrintMember, ReceiptData } from './data'
+import type { PrintKind, PrintMember } from './data'
 import { getPrint } from './getPrint'
 import { paymentName } from './kinds'
 import { LogTemplate } from './LogTemplate'
+import { record } from './testing'
 
 beforeEach(() => {
   localStorage.clear()
@@ -18,7 +19,7 @@ beforeEach(() => {
 const all = { name_switch: 1, integral_switch: 1, worker_switch: 1, mobile_switch: 1, address_switch: 1, qrcode_switch: 1 } as const
 
 /** The receipt as it stands on paper of 58 mm. */
-function paper<Kind extends PrintKind>(kind: Kind, data: ReceiptData[Kind], member?: PrintMember, settings: Partial<PrintSettings> = {}) {
+function paper(kind: PrintKind, bill: ConsumptionRecord, member?: PrintMember, settings: Partial<PrintSettings> = {}) {
   const printed: string[] = []
   const render = createRenderer({
     columns: 32,
@@ -27,14 +28,14 @@ function paper<Kind extends PrintKind>(kind: Kind, data: ReceiptData[Kind], memb
     line: text => (printed.push(text.trimEnd()), []),
     code: text => (printed.push(`[${text}]`), []),
   })
-  render(LogTemplate(settings as PrintSettings, getPrint(data, kind, member)).getTemplate())
+  render(LogTemplate(settings as PrintSettings, getPrint(bill, kind, member)).getTemplate())
   return `\n${printed.join('\n')}\n`
 }
 
-const time = '2027-01-31 08:30:00'
 const none = '0.00'
 /** A line, and the card that paid it, if one did. */
 const item = (name: string, use_number: number, new_product_price: string, card?: [name: string, card_type: CardKind, left?: number]) => ({
+  product_id: 1,
   product: { name, attr_name: '' },
   use_number,
   new_product_price,
@@ -47,67 +48,31 @@ const fromCard = (name: string, use_money: string, balance: string) => ({
   yue: { use_money: none, balance: none },
   zhekou: [{ name, use_money, balance }],
 })
-const record = (fields: object) =>
-  ({
-    user: { name: '王芳', integral: 120 },
-    money: '136.00',
-    real_collect: none,
-    discount: none,
-    money_reward: none,
-    level_radio_price: none,
-    vip_discount: none,
-    full_minus_discount: none,
-    full_minus_info: null,
-    cash_back: none,
-    use_balance: 0,
-    used_card: { yue: { use_money: none, balance: none }, zhekou: [] },
-    pay_method: [],
-    coupon: [],
-    product: [],
-    card: null,
-    log: [],
-    send: [],
-    created_at: time,
-    ...fields,
-  }) as unknown as ConsumptionRecord
-
-test('a car-care order: card, custom items, coupons, and what each card still holds', () => {
-  const order: ReceiptData[1] = {
-    user: { name: '王芳', integral: 5 },
-    record: record({
-      money: '350.00',
-      real_collect: '40.00',
-      discount: '5.00',
-      full_minus_info: { full: 100, minus: 10 },
-      full_minus_discount: '10.00',
-      coupon: [{ users_coupon_name: '特价', discount: '5.10' }],
-      pay_method: pays([PaymentMethodId.wechat, '40.00']),
-      used_card: { yue: { use_money: '120.00', balance: '880.00' }, zhekou: [{ name: '金卡', use_money: '80.00', balance: '70.00' }] },
-      product: [item('洗车', 1, '60.00', ['次卡', CardKind.count, 9])],
-    }),
-    products: [
-      { product: { name: '洗车', attr_name: 'SUV' }, use_card_type: 1, number: 1, card_surplus_number: 9 },
-      { product: { name: '打蜡' }, use_card_type: 3, number: 1, card_surplus_number: 99999999 },
-      { product: { name: '内饰清洁' }, use_card_type: 7, number: 1, card_surplus_number: 4 },
-      {
-        product: { name: '香片' },
-        use_card_type: 0,
-        use_coupon_type: 4,
-        coupon: { store_coupon: { name: '特价', bargain_price: '9.90' } },
-        number: 1,
-        price: '9.90',
-      },
-      { product: { name: '机油' }, use_card_type: 4, number: 2, pay_price: '40.00', price: '50.00' },
+test('a car: items by what has paid them, what was written by hand, and what each card still holds', () => {
+  const order = record({
+    money: '395.00',
+    real_collect: '54.90',
+    discount: '5.00',
+    full_minus_info: { full: 100, minus: 10 },
+    full_minus_discount: '10.00',
+    coupon: [{ users_coupon_name: '9.9元特价券', discount: '5.10' }],
+    pay_method: pays([PaymentMethodId.wechat, '54.90']),
+    used_card: { yue: { use_money: '120.00', balance: '880.00' }, zhekou: [{ name: '金卡', use_money: '80.00', balance: '70.00' }] },
+    car_order: { custom: '[{"name":"补漆","price":"120"}]' },
+    product: [
+      { ...item('洗车', 1, '60.00', ['次卡', CardKind.count, 9]), product: { name: '洗车', attr_name: 'SUV' } },
+      item('打蜡', 1, '40.00', ['月卡', CardKind.duration, 99_999_999]),
+      { ...item('防静电毛巾', 1, '15.00'), coupon_name: '9.9元特价券' },
+      { ...item('机油', 2, '40.00', ['金卡', CardKind.discount]), old_product_price: '50.00' },
+      item('滤芯', 1, '60.00'),
     ],
-    custom: '[{"name":"补漆","price":"120"}]',
-    created_at: time,
-  }
+  })
   expect(paper(1, order, undefined, all)).toMatchInlineSnapshot(`
     "
     测试店
     ================================
     会员名: 王芳
-    会员积分: 5
+    会员积分: 120
     收银员: 小林
     商家电话: 0571-8888
     商家地址: 江南大道1号
@@ -116,57 +81,55 @@ test('a car-care order: card, custom items, coupons, and what each card still ho
     补漆                  1   120.00
     --------------------------------
     名称                数量    金额
-    机油                   2   40.00
+    机油                   2   80.00
     --------------------------------
     名称                扣次    余次
     洗车 SUV               1       9
     打蜡                   1  无限次
-    内饰清洁               1       4
     --------------------------------
     名称                数量    金额
-    香片-特价9.90          1    9.90
+    防静电毛巾-9.9元       1   15.00
+    特价券
+    滤芯                   1   60.00
     --------------------------------
-    原价总计:350.00元
-    实付现金:40.00元
+    原价总计:395.00元
+    实付现金:54.90元
     优惠金额:-5.00元
-    优惠券: 优惠券(特价)抵扣:5.10
+    优惠券: 优惠券(9.9元特
+    价券)抵扣:5.10
     店铺满减:满100减10
-    卡项折扣:-29.90元
-    扣次抵扣:-60.00元
+    卡项折扣:-20.00元
+    扣次抵扣:-100.00元
     支付方式:微信、
     储值卡扣除:120.00元
     余额:880.00元
     金卡扣除:80.00元 余额:70.00元
-    当前消费卡项:次卡
+    当前消费卡项:次卡、月卡
     消费时间:2027-01-31 08:30:00
     --------------------------------
     [store/1]
     "
   `)
-  expect(getPrint({ ...order, custom: '', products: [] }, 1).list.arrList).toEqual([])
+  expect(getPrint(record(), 1).list.arrList).toEqual([])
 })
 
-test('a room bill: each card entry pays one line, and the bill stays as it was', () => {
-  const card = { card_id: 7, card_type: 1, card: { card: { name: '足疗次卡' } }, card_surplus_number: 99999999, product_id: 3 }
-  const line = { product: { name: '足疗' }, product_id: 3, use_card: { id: 7, card_type: 1 }, number: 1, price: '98.00' }
-  const bill: ReceiptData[2] = {
-    record: record({
-      real_collect: '35.00',
-      money_reward: '3.00',
-      pay_method: pays([PaymentMethodId.cash, '35.00']),
-      product: [item('足疗', 1, '98.00', ['足疗次卡', CardKind.count]), item('茉莉花茶', 1, '38.00')],
-    }),
-    taohe: [{ use_card_id: 9 }],
-    use_card: [card, { ...card, card_id: 9, card_type: 5, card: { card: { name: '养生' } }, card_surplus_number: 3 }],
-    products: [
-      line,
-      line,
-      { ...line, use_card: null, product: { name: '茉莉花茶', attr_name: '壶' }, price: '38.00' },
-      { ...line, use_coupon_type: 2, use_coupon_name: '赠品券', price: '0.00' },
-      { ...line, use_card: null, paid: 1 },
-    ],
-    created_at: time,
-  }
+test('a room: counts, a box set, coupons, and what the guest had paid himself', () => {
+  const units = [
+    item('足疗', 1, '98.00', ['足疗次卡', CardKind.count, 99_999_999]),
+    { ...item('套盒服务', 1, '0.00', ['养生', CardKind.boxSet, 3]), product_id: 0 },
+    { ...item('茉莉花茶', 1, '38.00'), coupon_name: '茉莉花茶礼品券' },
+    item('茉莉花茶', 1, '38.00'),
+    item('茉莉花茶', 1, '38.00'),
+  ]
+  const bill = record({
+    money: '212.00',
+    real_collect: '73.00',
+    money_reward: '3.00',
+    coupon: [{ users_coupon_name: '茉莉花茶礼品券', discount: '38.00' }],
+    pay_method: pays([PaymentMethodId.cash, '73.00']),
+    product: units,
+    prepaid: [{ name: '果盘', money: '25.00' }],
+  })
   expect(paper(2, bill, { name: '王芳', integral: 8 }, all)).toMatchInlineSnapshot(`
     "
     测试店
@@ -181,25 +144,31 @@ test('a room bill: each card entry pays one line, and the bill stays as it was',
     足疗                  1 用尽为止
     --------------------------------
     名称                数量    金额
-    茉莉花茶 壶            1   38.00
-    足疗-赠品券            1    0.00
-    足疗-已付98.00元       1    0.00
+    茉莉花茶-茉莉花        1   38.00
+    茶礼品券
+    茉莉花茶               1   38.00
+    茉莉花茶               1   38.00
+    果盘-已付25.00元       1    0.00
     --------------------------------
     名称                数量    余次
     套盒卡:养生服务        1       3
     --------------------------------
-    原价总计:136.00元
-    实付现金:35.00元
+    原价总计:212.00元
+    实付现金:73.00元
+    优惠券: 优惠券(茉莉花茶礼
+    品券)抵扣:38.00
     奖励金:-3.00
     扣次抵扣:-98.00元
     支付方式:现金、
-    当前消费卡项:足疗次卡
+    当前消费卡项:足疗次卡、养生
     消费时间:2027-01-31 08:30:00
     --------------------------------
     [store/1]
     "
   `)
-  expect(bill.use_card).toHaveLength(2)
+  // A bar counts what is alike.
+  storage.set('industry_id', IndustryId.drinks)
+  expect(getPrint(bill, 2).list.list4).toMatchObject([{ price: '38.00' }, { name: '茉莉花茶 ', num: 2, price: '76.00' }, { price: '0.00' }])
 })
 
 const { paid, storedValue, counts, repayment, exchange, cardSale, voided } = ConsumptionRecordType
@@ -239,12 +208,14 @@ test('a bill that money, the balance and counts have paid adds up, and says what
     商家电话: 0571-8888
     商家地址: 江南大道1号
     --------------------------------
+    名称               数量     价格
+    桂花乌龙茶            1    25.00
+    --------------------------------
     名称                扣次    余次
     肩颈推拿               2       8
     月护理                 1  无限次
     --------------------------------
     名称                数量    金额
-    桂花乌龙茶             1   25.00
     一种名字特别长的       2  156.00
     手工护理套餐
     --------------------------------

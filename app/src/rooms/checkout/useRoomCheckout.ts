@@ -7,12 +7,13 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { ApiCatalogue, RoomReportApi } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useScreen } from '@/platform/screen'
+import { PrintKind } from '@/printing/receipt/data'
 import { usePricing } from '@/sales/bill/usePricing'
 import { noneWanted } from '@/sales/offers/choice'
 import { newOfferChoice, showOffers } from '@/sales/orders/offers'
 import { quotedUnit, servedBy, settledUnit } from '@/sales/orders/units'
 import { useSettlement } from '@/sales/orders/useSettlement'
-import { countShownOn, receiptUnits, unitsOf } from './units'
+import { countShownOn, unitsOf } from './units'
 
 /** A service that a box set pays, with the card that was chosen for it. `isActive`: the card is used up by that. */
 export type Slot = BoxCardSlot & { product?: MemberCard & { isActive?: boolean } }
@@ -135,11 +136,7 @@ export function useRoomCheckout({ consume_id = 0, order_id: shown, users_id, reg
         },
         options,
       ),
-    receipt: ({ use_card }) => ({
-      use_card,
-      products: receiptUnits([...page.list, ...cardLines.value]),
-      taohe: page.taohe.map(({ card_id }) => ({ use_card_id: card_id })),
-    }),
+    receipt: PrintKind.roomBill,
     // Another phone may have put another member on the bill.
     changed: () => void readRoom(),
   })

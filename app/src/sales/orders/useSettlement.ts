@@ -1,12 +1,12 @@
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { Booked } from '@velmora/contract/sales/checkouts'
 import type { OrderPayment } from '@velmora/contract/sales/orders'
-import type { Flag, Id, Money } from '@velmora/contract/wire'
+import type { Flag, Money } from '@velmora/contract/wire'
 import { reactive, toRefs } from 'vue'
 import type { CallOptions } from '@/api/http'
 import { toast } from '@/platform/feedback'
 import type { Reply } from '@/platform/screen'
-import { PrintKind, type RoomBill } from '@/printing/receipt/data'
+import type { PrintKind } from '@/printing/receipt/data'
 import { useFinishSale } from '@/printing/useFinishSale'
 import { useDiscount } from '@/sales/bill/useDiscount'
 import { useConsent } from '@/sales/deduct/useConsent'
@@ -22,10 +22,7 @@ interface Checkout<Data extends Booked> {
   remark?: string
   prepare: () => Promise<boolean>
   book: (payment: Required<OrderPayment>, options: CallOptions) => Promise<Reply<Data>>
-  /** The lines of a room's receipt. */
-  receipt?: (settled: Data) => RoomBill
-  /** The order of a car: its receipt is printed from that. */
-  order?: Id
+  receipt: PrintKind
   changed: () => void
 }
 
@@ -39,7 +36,6 @@ export function useSettlement<Data extends Booked>({
   prepare,
   book,
   receipt,
-  order,
   changed,
 }: Checkout<Data>) {
   const { discount, due } = useDiscount(left, '已超过优惠最大金额', '')
@@ -50,7 +46,7 @@ export function useSettlement<Data extends Booked>({
       is_autograph: byCard() ? member().is_autograph : undefined,
     }),
   )
-  const finish = useFinishSale(order ? PrintKind.carOrder : PrintKind.roomBill, '操作成功！', order)
+  const finish = useFinishSale(receipt, '操作成功！')
 
   const info = reactive({
     remark,
@@ -73,7 +69,7 @@ export function useSettlement<Data extends Booked>({
     changed,
     book: (payment, options) =>
       consent.checkReply(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options)),
-    booked: settled => void finish(settled, collect.earlier ? undefined : receipt?.(settled)),
+    booked: settled => void finish(settled),
   })
 
   return reactive({ discount, due, consent, ...toRefs(info), collect })

@@ -86,8 +86,6 @@ export function useCollect<Booked>({
   const sold = ref(false)
   /** Bluetooth is being asked whether it is on. */
   let checkingBluetooth = false
-  /** Booked was what an earlier post had brought, not what the form holds. */
-  const earlier = ref(false)
   const arrears = ref(false)
   const owed = ref('')
   /** In place of an amount that stays owing, the member's balance takes all of it. */
@@ -132,9 +130,8 @@ export function useCollect<Booked>({
     paid: () => (scan.paid.value ? { money: scan.paid.value, charge_id: scan.charge()! } : undefined),
   })
 
-  function finish(data: Booked, before = false) {
+  function finish(data: Booked) {
     busy.value = sold.value = true
-    earlier.value = before
     choosing.value = false
     scan.forget()
     // What is said next stands where the sheet was.
@@ -158,8 +155,8 @@ export function useCollect<Booked>({
     if (scan.paid.value && !lines.some(({ charge_id }) => charge_id === scan.charge()) && !(await free())) return
     busy.value = true
     const sent = { payment_method: jsonText(lines), due: asMoney(due()), ...extra }
-    const { code, msg, data, earlier: before } = await form.post(options => book(sent, options))
-    if (code >= 0) return finish(data, before)
+    const { code, msg, data } = await form.post(options => book(sent, options))
+    if (code >= 0) return finish(data)
     busy.value = false
     const refused = data as Refused
     // He asks for his money, and is about to be charged again.
@@ -249,7 +246,6 @@ export function useCollect<Booked>({
     busy,
     /** It is booked: what follows stands before this screen, or closes it. */
     sold,
-    earlier,
     arrears,
     owed,
     overdraws,

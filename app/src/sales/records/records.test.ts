@@ -29,6 +29,7 @@ const line = (charged: string, price: string, attr_name = '', addons = '') => ({
   new_product_price: charged,
   old_product_price: price,
   use_card: null,
+  coupon_name: '',
 })
 /** Of a laundry: a count and the balance have paid one each, and the rest is cash. */
 const byCards = {

@@ -191,7 +191,7 @@ function asRecord(
     log: balanceAfter(type, parts) ?? countsOf(record, parts),
     send: giftsOf(parts),
     send_coupons: parts.coupons.map(({ name }) => ({ coupon: { name } })),
-    product: parts.lines.map(line => soldLine(line, parts)),
+    product: parts.lines.map(line => soldLine(record, line, parts)),
     integral: points ? { value: Number(points) } : null,
     send_money_reward: rebate ? { value: rebate } : null,
     commission: parts.earned.map(commissionOf),
@@ -224,7 +224,11 @@ const giftsOf = ({ moved, goods }: Parts): RecordCounts[] => [
   ...goods.map(({ num, item }) => entry(item, new Decimal(num).neg().toFixed(2), 0)),
 ]
 
-const soldLine = ({ line, card, name }: Parts['lines'][number], { moved }: Parts): ConsumptionRecord['product'][number] => ({
+const soldLine = (
+  { coupons }: RecordRow,
+  { line, card, name }: Parts['lines'][number],
+  { moved }: Parts,
+): ConsumptionRecord['product'][number] => ({
   product_id: line.product_id ?? 0,
   product: { name: line.name, attr_name: line.attr_name, price: line.old_product_price },
   addons: line.addons,
@@ -232,6 +236,7 @@ const soldLine = ({ line, card, name }: Parts['lines'][number], { moved }: Parts
   old_product_price: line.old_product_price,
   new_product_price: line.new_product_price,
   use_card: card && { name: heldName(card, name), card_type: card.card_type, left: countsLeft(line, moved) },
+  coupon_name: coupons.find(({ id }) => id === line.users_coupon_id)?.name ?? '',
 })
 
 /** Items of one card may share their counts. */

@@ -4,12 +4,14 @@ import type { ConsumptionRecord, RecordCalls } from '@velmora/contract/sales/rec
 import type { Id, Money, PagedList } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, isNotNull, isNull, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { product } from '../../items/schema'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
 import { stuckOf } from '../../platform/outside/stuck-returns'
 import { notFound, refuse, type Shop } from '../../platform/shop'
-import { record_pay, record_product, records } from '../schema'
+import { room_order } from '../../rooms/schema'
+import { record_pay, record_product, record_source, records } from '../schema'
 import { adjustments } from './adjustments'
 import { olderFields } from './older-record'
 import { latestFirst, recordsOf } from './read-records'
@@ -22,7 +24,11 @@ export default calls<RecordCalls>({
   },
   '/log/infoPc': {
     input: z.object({ id, store_id: optionalId }),
-    run: async (shop, sent) => ({ ...(await findRecord(shop, sent)), unreturned: await unreturned(shop, sent.id) }),
+    run: async (shop, sent) => ({
+      ...(await findRecord(shop, sent)),
+      prepaid: await prepaid(shop, sent.id),
+      unreturned: await unreturned(shop, sent.id),
+    }),
   },
   '/log/delete': { writes: true, admin: true, input: z.object({ id }), run: removeRecord },
   '/log/usersLog1': { input: z.object({ ...page, users_id: id }), run: adjustments },
@@ -76,6 +82,27 @@ async function listRecords(
 async function findRecord(shop: Shop, { id }: { id: Id }): Promise<ConsumptionRecord> {
   const [found] = await recordsOf(shop, and(eq(records.id, id), isVisible(shop, 'users', records.store_id))!)
   return found ?? refuse(notFound)
+}
+
+/** What guests had ordered in the rooms of a bill, and paid at once: the bill charges nothing for it. */
+async function prepaid({ tx }: Shop, id: Id): Promise<ConsumptionRecord['prepaid']> {
+  const orders = await tx
+    .select({ lines: room_order.lines })
+    .from(record_source)
+    .innerJoin(room_order, eq(room_order.id, record_source.source_id))
+    .where(and(eq(record_source.record_id, id), eq(record_source.source, 'room_order')))
+  const paid = orders.flatMap(({ lines }) => lines).filter(line => line.paid !== undefined)
+  if (!paid.length) return []
+  const items = await tx
+    .select({ id: product.id, name: product.name })
+    .from(product)
+    .where(
+      inArray(
+        product.id,
+        paid.map(({ product_id }) => product_id),
+      ),
+    )
+  return paid.map(({ product_id, paid }) => ({ name: items.find(({ id }) => id === product_id)!.name, money: paid! }))
 }
 
 function unreturned(shop: Shop, id: Id): Promise<Money> {
