@@ -481,6 +481,11 @@ test('guests order by the code of their room; what they pay at once stays paid, 
     payment_method: jsonText([{ id: 4, money: '25.00' }]),
     products: jsonText([{ product_id: T }, { product_id: H }]),
   })
+  // Its receipt says so, whenever it is printed.
+  expect(await shop.call('/log/infoPc', { id: settled.id })).toMatchObject({
+    prepaid: [{ name: 'T', money: '80.00' }],
+    product: [{ product: { name: 'H' } }],
+  })
   const [sale] = await db.select().from(records).where(eq(records.real_collect, '80.00'))
   await shop.inside(shop => refund(shop, sale!.id))
   await shop.inside(shop => refund(shop, settled.id))

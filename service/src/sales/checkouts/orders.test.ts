@@ -114,5 +114,8 @@ test('a gift coupon lowers the price, not what the staff earn, and the settled b
   // Its figures add up: the coupon is taken off beside the lines.
   const record = await shop.call('/log/infoPc', { id })
   expect(record).toMatchObject({ real_collect: '25.00', coupon: [{ discount: '25.00' }] })
-  expect(record.product.map(line => line.new_product_price)).toEqual(['25.00', '25.00'])
+  expect(record.product.map(line => [line.coupon_name, line.new_product_price])).toEqual([
+    ['H礼品券', '25.00'],
+    ['', '25.00'],
+  ])
 })
