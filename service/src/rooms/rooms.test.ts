@@ -247,7 +247,7 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
     .insert(users_card)
     .values({ store_id: shop.store, users_id, card_id: type!.id, card_type: 5, card: { name: '套盒' } as never })
     .returning()
-  await shop.inside(shop => moveMember(shop, { users_id, field: 'number', card: held!.id, item: T, value: 1, type_name: '办卡' }))
+  await shop.inside(shop => moveMember(shop, { users_id, field: 'number', card: held!.id, item: T, value: 2, type_name: '办卡' }))
 
   const products = [
     { product_id: S, number: 2, staff: [{ staff_id: A, is_zd: 1 as const }] },
@@ -298,7 +298,9 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   expect(await shop.reply('/room/consume/order', bill)).toMatchObject({ code: -1, data: { reason: 'changed' } })
   await edit(id, { products })
   const settled = await shop.call('/room/consume/order', bill)
-  expect(settled.use_card).toMatchObject([{ card_id: held!.id, card_surplus_number: 0 }])
+  expect(settled.use_card).toMatchObject([{ card_id: held!.id, card_surplus_number: 1 }])
+  const { product: billed } = await shop.call('/log/infoPc', { id: settled.id })
+  expect(billed.at(-1)).toMatchObject({ product: { name: '套盒服务' }, use_card: { name: '套盒', left: 1 } })
   expect(await shop.reply('/room/consume/order', bill)).toMatchObject({ code: -1 })
   expect((await shop.call('/room/handcard/list', { search: '101' })).list[0]!.order).toBeNull()
 
@@ -308,7 +310,7 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   expect(await info(id)).toMatchObject({ room_consume: { total: '230.50' }, hand_card: [{ number: '101' }] })
   const again = await shop.call('/room/consume/dealOrder', { ...asked, taohe: jsonText([{ card_id: held!.id }]), secend: 1 })
   expect(again).toMatchObject({ real_collect: '286.00', taohe: [{ card_id: held!.id }] })
-  await shop.inside(shop => moveMember(shop, { users_id, field: 'number', card: held!.id, item: T, value: -1, type_name: '手动调整' }))
+  await shop.inside(shop => moveMember(shop, { users_id, field: 'number', card: held!.id, item: T, value: -2, type_name: '手动调整' }))
   const gone = await shop.reply('/room/consume/dealOrder', { ...asked, taohe: jsonText([{ card_id: held!.id }]), secend: 1 })
   expect(gone).toMatchObject({ code: -1, msg: '剩余次数不足' })
   await shop.call('/room/consume/shutdown', { room_id: id })

@@ -243,7 +243,9 @@ const soldLine = (
 const countsLeft = ({ users_card_id, product_id }: typeof record_product.$inferSelect, moved: Parts['moved']) =>
   Number(
     moved.findLast(
-      ({ log, item }) => log.field === 'number' && log.users_card_id === users_card_id && (item?.id ?? product_id) === product_id,
+      ({ log, item }) =>
+        // The service of a box set is no item.
+        log.field === 'number' && log.users_card_id === users_card_id && (!item || !product_id || item.id === product_id),
     )?.log.after ?? 0,
   )
 
