@@ -1,3 +1,4 @@
+import { CardKind } from '@velmora/contract/codes'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, type Component } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
@@ -10,18 +11,21 @@ const reply = (data: object) => Promise.resolve({ data: { code: 0, msg: '', data
 vi.spyOn(ApiCatalogue, 'usersinfo').mockImplementation(() =>
   reply({ user: { name: '王芳', mobile: '', avatar: '', money: '30.00', valid_date: '' } }),
 )
-vi.spyOn(ApiCatalogue, 'usersCardInfo').mockImplementation(() => reply({ info: { card_type: 7, surplus_number: 5, products: [] } }))
+vi.spyOn(ApiCatalogue, 'usersCardInfo').mockImplementation(({ id: card_type }) =>
+  reply({ info: { card_type, surplus_number: 5, end_time: 4_102_416_000, products: [] } }),
+)
 beforeEach(() => localStorage.clear())
 
-test.each<[string, Component, object]>([
-  ['counts', CountCard, { card_id: 1 }],
+test.each<[string, Component, object, string?]>([
+  ['counts', CountCard, { card_id: CardKind.choice }, '调整次数'],
+  ['days', CountCard, { card_id: CardKind.duration }, '调整时长'],
   ['a balance', MoneyCard, { users_id: 1 }],
-])('%s: whoever may not change what is left has nothing to fill in', async (_, card, props) => {
+])('%s: whoever may not change what is left has nothing to fill in', async (_, card, props, button) => {
   for (const may of [false, true]) {
     storage.set('menusRouter', may ? ['changeMoneyRemaining'] : [])
     const { text, tap, element, close } = show(card, { ...props })
-    await vi.waitFor(() => expect(text()).toMatch(/余5次|余额30.00/))
-    if (card === CountCard) tap('调整次数')
+    await vi.waitFor(() => expect(text()).toMatch(/余5次|调整时长|余额30.00/))
+    if (button) tap(button)
     await nextTick()
     expect(element.querySelectorAll('input, textarea').length > 0).toBe(may)
     close()
