@@ -33,8 +33,8 @@ export async function startService(config: Config, lost: (error: unknown) => voi
   await portFree(config)
   const server = config.databaseUrl ? undefined : await ownDatabase(config, lost)
   try {
-    const shop = await openShop(config, server?.url ?? config.databaseUrl)
-    const fault = await diskFault(config.dataDir)
+    const shop = await openShop(config, server?.url ?? config.databaseUrl, server?.dir)
+    const fault = await diskFault(server?.dir ?? config.dataDir)
     if (fault) logError('start', fault)
     await shop.http.listen({ host: config.host, port: config.port })
     const stopSchedule = startSchedule(shop.service, jobs)
@@ -61,7 +61,7 @@ export async function startService(config: Config, lost: (error: unknown) => voi
 }
 
 /** The calls on a database that has all tables and, where it is wanted, the demo shop. */
-async function openShop(config: Config, url: string) {
+async function openShop(config: Config, url: string, databaseDir?: string) {
   await migrateDatabase(url)
   const db = connect(url)
   const outside = connectOutside(config.outside, db)
@@ -69,7 +69,7 @@ async function openShop(config: Config, url: string) {
     db,
     outside,
     dataDir: config.dataDir,
-    ownDatabase: !config.databaseUrl,
+    databaseDir,
     proxies: config.proxies,
     appDir: config.appDir,
     deskKey: outside.played ? randomBytes(8).toString('hex') : readDeskKey(config.dataDir),
@@ -95,7 +95,7 @@ async function ownDatabase(config: Config, lost: (error: unknown) => void) {
   const server = await ownServer(config.dataDir, `http://${config.host}:${config.port}`, lost)
   try {
     await makeDatabase(server, async url => (await openShop(config, url)).close())
-    return { url: server.url(database), stop: server.stop }
+    return { ...server, url: server.url(database) }
   } catch (error) {
     await server.stop()
     throw error

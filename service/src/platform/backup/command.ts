@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Config } from '../config'
 import { databaseCode } from '../database/database'
-import { database, makeDatabase, ownServer, startPostgres, Taken, type OwnServer } from '../database/postgres'
+import { database, makeDatabase, ownServer, startPostgres, Taken, type Server } from '../database/postgres'
 import { writeBackup } from './backup'
 import { restoreBackup } from './restore'
 
@@ -13,7 +13,7 @@ const noDatabase = '3D000'
 
 /** The running service goes on; where none runs, its database is started for this alone. */
 async function withServer(config: Config, use: (url: string) => Promise<unknown>) {
-  let server: OwnServer | undefined
+  let server: Server | undefined
   try {
     server = await ownServer(config.dataDir, lockedBy, () => {})
   } catch (error) {

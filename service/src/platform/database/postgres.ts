@@ -24,6 +24,8 @@ import { diskFault } from '../disk'
 import { logError } from '../log'
 
 export interface Server {
+  /** Where its data lies. */
+  dir: string
   url(database: string): string
   stop(): Promise<void>
 }
@@ -83,7 +85,7 @@ export async function startPostgres(dataDir: string, settings: string[] = []): P
     }
     await sleep(30)
   }
-  return { url, stop: () => stopServer(dir) }
+  return { dir, url, stop: () => stopServer(dir) }
 }
 
 async function answers(url: string): Promise<boolean> {
@@ -192,16 +194,11 @@ function lastFault(dir: string): string {
   return lines.findLast(line => /FATAL|PANIC|ERROR/.test(line)) ?? lines.at(-1) ?? ''
 }
 
-export interface OwnServer {
-  url(database: string): string
-  stop(): Promise<void>
-}
-
 /**
  * Starts the server of this folder and makes this process the only service on it. Whatever happens to the server, it is started and owned
  * again; only if another service has it by then, `lost` is called.
  */
-export async function ownServer(dataDir: string, address: string, lost: (error: unknown) => void): Promise<OwnServer> {
+export async function ownServer(dataDir: string, address: string, lost: (error: unknown) => void): Promise<Server> {
   const server = await startPostgres(dataDir)
   let ended = false
   let lock = await claimServer()
@@ -229,7 +226,7 @@ export async function ownServer(dataDir: string, address: string, lost: (error: 
   }
 
   return {
-    url: server.url,
+    ...server,
     async stop() {
       ended = true
       lock.removeAllListeners('error').on('error', () => {})
@@ -243,7 +240,7 @@ export async function ownServer(dataDir: string, address: string, lost: (error: 
 export const database = 'velmora'
 
 /** Makes it where there is none, under another name at first: what is broken off leaves nothing half done. Answers whether it was made. */
-export async function makeDatabase(server: OwnServer, fill: (url: string) => Promise<unknown>): Promise<boolean> {
+export async function makeDatabase(server: Server, fill: (url: string) => Promise<unknown>): Promise<boolean> {
   const client = new pg.Client({ connectionString: server.url('postgres') })
   await client.connect()
   try {

@@ -11,13 +11,13 @@ import type { Service } from './http'
 const answerHolds = 5 * second
 const longestWait = 3 * second
 
-async function canWrite({ db, dataDir, ownDatabase }: Service): Promise<boolean> {
+async function canWrite({ db, dataDir, databaseDir }: Service): Promise<boolean> {
   const ran_at = new Date()
   await db.insert(schedule).values({ name: 'health', ran_at }).onConflictDoUpdate({ target: schedule.name, set: { ran_at } })
-  // That row needs no new room; a sale does. With a database elsewhere shops go on selling.
-  const fault = await diskFault(dataDir)
+  // That row needs no new room; a sale does. With a database on another machine shops go on selling.
+  const fault = await diskFault(databaseDir ?? dataDir)
   if (fault) logError('health', fault)
-  return !fault || !ownDatabase
+  return !fault || !databaseDir
 }
 
 const isWell = (service: Service): Promise<boolean> =>

@@ -146,17 +146,19 @@ test('a path with a blank at its end reaches the same call', async () => {
 })
 
 test('the service is well while its database can be written and its disk has room', async () => {
-  const status = async (ownDatabase = true) => {
-    const http = openHttp({ ...shop.service, ownDatabase }, {})
+  const { dataDir } = shop.service
+  const status = async (databaseDir?: string) => {
+    const http = openHttp({ ...shop.service, databaseDir }, {})
     const { statusCode } = await http.inject('/api/health')
     await http.close()
     return statusCode
   }
-  expect(await status()).toBe(200)
-  const disk = await fs.statfs(shop.service.dataDir)
-  const full = vi.spyOn(fs, 'statfs').mockResolvedValue({ ...disk, bavail: 0 })
+  expect(await status(dataDir)).toBe(200)
+  const disk = await fs.statfs(dataDir)
+  const full = vi.spyOn(fs, 'statfs').mockImplementation(async dir => (dir === dataDir ? { ...disk, bavail: 0 } : disk))
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  expect([await status(), await status(false)]).toEqual([503, 200])
+  // With the database on another disk or machine, shops go on selling.
+  expect([await status(dataDir), await status('/elsewhere'), await status()]).toEqual([503, 200, 200])
   expect(String(log.mock.calls)).toContain('only 0 MB left')
   log.mockClear()
   full.mockRestore()

@@ -24,8 +24,8 @@ export interface Service {
   db: Database
   outside: Outside
   dataDir: string
-  /** The database lies there, too. */
-  ownDatabase?: boolean
+  /** The folder of the service's own database, which may lie on another disk. */
+  databaseDir?: string
   /** Proxies that are believed when they say where a request comes from; without it, those on this machine. */
   proxies?: string
   /** The built app, where this service serves it. */
