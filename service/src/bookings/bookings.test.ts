@@ -88,6 +88,8 @@ test('where services take their time, a booking has to fit before the next one',
   expect(await book('10:30', he, [cut])).toBe('')
   const products = JSON.stringify([{ product_id: cut, number: 2 }])
   expect(await freeSlots({ staff_id: he, products })).toEqual(['9:00', '9:30', '11:00', '11:30'])
+  // Of what cannot be booked here, others' services too, nobody learns how long it takes.
+  expect(await freeSlots({ staff_id: he, products: JSON.stringify([{ product_id: spa, number: 1 }]) })).toContain('10:00')
   expect(await book('9:30', he, [cut, dye])).toBe('该时间段已约满')
   expect(await book('11:00', he, [cut, dye])).toBe('')
   const { id } = await last()

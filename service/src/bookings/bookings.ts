@@ -96,7 +96,12 @@ async function freeSlots(
   { date, staff_id, products = [], id }: { date: string; staff_id: Id; products?: BookedService[]; id?: Id },
 ) {
   const moved = id && (await shop.tx.$count(bookings, and(eq(bookings.id, id), eq(bookings.store_id, shop.store))))
-  const services = moved ? (await bookingLines(shop, id)).products : products
+  const bookable = await bookableServices(
+    shop,
+    products.map(({ product_id }) => product_id),
+  )
+  const chosen = products.filter(({ product_id }) => bookable.some(({ id }) => id === product_id))
+  const services = moved ? (await bookingLines(shop, id)).products : chosen
   const slots = await slotsOf(shop, { date, staffs: [staff_id], products: services, id })
   return slots && slots.map(({ time, free }) => ({ time, free }))
 }

@@ -167,6 +167,7 @@ test.each([
   ['a negative price', { price: -1 }, '请输入正确的数值'],
   ['a box without services', { is_taohe: 1 }, '请输入服务次数'],
   ['a category of nobody', { class_id: 999 }, '数据不存在'],
+  ['a freight template of nobody', { freight_id: 999 }, '数据不存在'],
   ['specifications that cannot be told apart', shirt({ attr_name: '红-S', price: 1 }, { attr_name: '红-S', price: 2 }), '已有相同规格值'],
   ['a value with the sign that joins them', shirt({ attr_name: '红-S-长', price: 1 }), '规格值不能包含'],
   ['one of them without a price', shirt({ attr_name: '红-S', price: 1 }, { attr_name: '红-M' }), '请填写销售价格'],

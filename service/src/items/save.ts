@@ -5,6 +5,7 @@ import type { ProductCalls, ProductForm, SpecForm } from '@velmora/contract/item
 import type { Right } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm'
+import { mall_freight } from '../mall/schema'
 import { checkRow } from '../platform/database/rows'
 import { searchPieces } from '../platform/database/search'
 import type { Read } from '../platform/http/calls'
@@ -99,10 +100,11 @@ function itemOf(row: Row) {
 const given = <T extends object>(fields: T) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as { [K in keyof T]?: Exclude<T[K], undefined> }
 
-async function checkReferences(shop: Shop, item: Pick<ProductForm, 'class_id' | 'unit_id' | 'label_group_id'>) {
+async function checkReferences(shop: Shop, item: Pick<ProductForm, 'class_id' | 'unit_id' | 'label_group_id' | 'freight_id'>) {
   await checkRow(shop, product_class, item.class_id, 'product')
   await checkRow(shop, product_unit, item.unit_id, 'product')
   await checkRow(shop, label_group, item.label_group_id, 'product')
+  await checkRow(shop, mall_freight, item.freight_id, 'product')
 }
 
 /** A code that is read at the counter has to mean one thing. Those that were given before are left alone. */

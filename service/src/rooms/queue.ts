@@ -5,6 +5,7 @@ import type { QueueCalls, StaffQueueGroup } from '@velmora/contract/rooms/queue'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { soldHere } from '../items/catalogue'
 import { product } from '../items/schema'
 import { lockStore } from '../platform/chain'
 import { checkRows, ownRows } from '../platform/database/rows'
@@ -133,7 +134,7 @@ async function keepStaff(shop: Shop, { staffs, order_id }: { staffs: { id: Id; p
   const ids = staffs.map(({ id }) => id)
   await checkRows(shop, staff, ids)
   await checkFree(shop, ids, order_id)
-  const minutes = await minutesFor(shop, idsOf(staffs.flatMap(({ products }) => products)))
+  const minutes = await minutesFor(shop, await soldHere(shop, idsOf(staffs.flatMap(({ products }) => products))))
   for (const { id, products } of staffs) {
     const all = products.reduce((sum, { id, num }) => sum + num * (minutes.get(id) ?? 0), 0)
     await setTurn(shop, id, { until: afterMinutes(now(), all), kept_by: session })
