@@ -73,6 +73,16 @@ test('a store applies once for its signature, and a verdict on what it said befo
   expect((await shop.reply('/sms/signature/form', { ...papers, ...pictures, id })).msg).toContain('不能修改')
 })
 
+test('the letter to be signed names whoever runs the service', async () => {
+  const { outside } = shop.service
+  const { signature } = outside
+  outside.signature = '云店科技'
+  await shop.call('/sms/autograph/sendEmail', { email: 'owner@shop.example' })
+  outside.signature = signature
+  const [letter] = await db.select().from(sandbox_message)
+  expect(Buffer.from(letter!.attachment!.content, 'base64').toString()).toContain('兹授权“云店科技”以本公司')
+})
+
 test('a batch reaches each number once, is paid at once, and goes out once', async () => {
   await join('安之母', '13900000009')
   const before = await credit()

@@ -108,14 +108,14 @@ async function apply(shop: Shop, { id, ...form }: SmsSignatureForm): Promise<{ i
   return saved!
 }
 
-/** What the company signs and stamps. Word processors open it, too. */
-const letter = (name: string) => `<!doctype html>
+/** What the company signs and stamps for whoever runs the service. Word processors open it, too. */
+const letter = (name: string, agent: string) => `<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8">
 <title>短信签名授权书</title>
 <style>body { font: 18px/2 serif; max-width: 700px; margin: 60px auto } h1 { font-size: 26px; text-align: center }</style>
 <h1>短信签名授权书</h1>
-<p>兹授权 Velmora 平台以本公司门店“${escapeHtml(name)}”的名义申请并使用短信签名，用于向本店会员发送服务通知与营销短信。</p>
+<p>兹授权“${escapeHtml(agent)}”以本公司门店“${escapeHtml(name)}”的名义申请并使用短信签名，用于向本店会员发送服务通知与营销短信。</p>
 <p>本公司承诺所发送的内容真实合法，并已取得接收人的同意，由此产生的责任由本公司承担。</p>
 <p>公司全称：________________________________</p>
 <p>统一社会信用代码：________________________</p>
@@ -135,7 +135,7 @@ async function mailLetter(steps: Steps, { email }: { email: string }): Promise<n
     to: email,
     reference: steps.key ? `letter-${steps.key}` : undefined,
     text: `${name}的短信签名授权书，请打印、签字并盖章后拍照上传。`,
-    attachment: { name: '短信签名授权书.html', content: Buffer.from(letter(name)) },
+    attachment: { name: '短信签名授权书.html', content: Buffer.from(letter(name, steps.outside.signature)) },
   })
   return null
 }
