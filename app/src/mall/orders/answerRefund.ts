@@ -3,9 +3,12 @@ import type { Id } from '@velmora/contract/wire'
 import { ApiCatalogue } from '@/api/catalogue'
 import type { RecordForm } from '@/components/forms/useRecordForm'
 import { confirmed } from '@/platform/dialogs'
+import { Toast } from '@/platform/feedback'
+import { may } from '@/platform/permission'
 
 /** What the store says to a customer who wants his money back. Whether it was said. */
 export async function answerRefund(form: RecordForm, id: Id, refund: typeof MallRefundState.agreed | typeof MallRefundState.refused) {
+  if (!may('shipment')) return (Toast(), false)
   const agrees = refund === MallRefundState.agreed
   if (!(await confirmed(agrees ? '是否同意退款' : '是否拒绝退款'))) return false
   return form.send(ApiCatalogue.orderrefund({ id, refund }), agrees ? '已同意申请' : '已拒绝申请')
