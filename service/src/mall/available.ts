@@ -1,19 +1,22 @@
 // What the mall can still sell: the stock, less what customers have paid for and neither fetched nor been sent. The counter sells all there is.
 import { ProductKind } from '@velmora/contract/codes'
-import { MallOrderStatus } from '@velmora/contract/mall/orders'
+import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray, or, sql } from 'drizzle-orm'
+import { and, eq, gte, inArray, ne, or, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { Decimal } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { stock } from '../stock/schema'
 import { mall_order, mall_order_product } from './schema'
+import { keptSince } from './settings'
 
 const { toShip, toWriteOff, afterSale } = MallOrderStatus
 const open = [toShip, toWriteOff]
 
-export async function availableGoods({ tx, store }: Shop, ids: Id[]): Promise<Map<Id, Decimal>> {
-  const { order_status, former_status, store_id } = mall_order
+export async function availableGoods(shop: Shop, ids: Id[]): Promise<Map<Id, Decimal>> {
+  const { tx, store } = shop
+  const { order_status, former_status, store_id, type, created_at } = mall_order
+  const kept = await keptSince(shop)
   const { order_id, product_id, number, checked_num } = mall_order_product
   const promised = tx
     .select({ number: sql`sum(${number} - ${checked_num})` })
@@ -24,6 +27,8 @@ export async function availableGoods({ tx, store }: Shop, ids: Id[]): Promise<Ma
         eq(product_id, stock.product_id),
         eq(store_id, store),
         or(inArray(order_status, open), and(eq(order_status, afterSale), inArray(former_status, open))),
+        // What is paid goes back when its time is over. A prize stays its winner's, but is no longer set aside.
+        kept && or(ne(type, MallOrderType.luckyDraw), gte(created_at, kept)),
       ),
     )
   const rows = await tx

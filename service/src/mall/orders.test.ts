@@ -2,7 +2,7 @@ import { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { eq, inArray } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { online_ledger, withdrawal } from '../finance/schema'
 import { product } from '../items/schema'
 import { full_minus } from '../marketing/schema'
@@ -306,6 +306,21 @@ test('the mall sells nothing twice, and whoever pays too late has his money back
   expect(await books()).toEqual([])
 })
 
+test('a prize is set aside no longer than what was paid for', async () => {
+  const P = await item('P', 1, '10.00', { shop_on: 1 })
+  await shop.inside(shop => moveStock(shop, [{ product_id: P, num: '1', type_name: '采购入库', source: 'test', source_id: 3 }]))
+  const prize = await place({ type: MallOrderType.luckyDraw, lines: [{ product_id: P, number: 1, price: '0.00' }] })
+  const buy = () => place({ lines: [{ product_id: P, number: 1 }] })
+  await shop.call('/setting/setTrade', { order_expire_switch: 1, order_expire_days: '10' })
+  letDaysPass(9)
+  await expect(buy()).rejects.toThrow('库存不足')
+  letDaysPass(11)
+  await buy()
+  expect((await check(prize.id, P, 1)).code).toBe(0)
+  letDaysPass(0)
+  await shop.call('/setting/setTrade', { order_expire_switch: 0 })
+})
+
 test('whatever was bought can be asked back, and what the store has withdrawn it must have again first', async () => {
   const users_id = await member('U')
   const has = async () => {
@@ -389,8 +404,13 @@ test('whoever waits for his goods when the store is emptied has his money back',
   const [card] = await db.select().from(mall_order).where(eq(mall_order.type, MallOrderType.card)).orderBy(mall_order.id)
   await shop.call('/users/record/consume/money', { users_id: X, consumption_amount: '50' })
   await asCustomer(shop => askRefund(shop, card!.order_no))
+  const unused = await asCustomer(async shop => placeCardOrder(shop, { users_id: await member('T'), card_id: card!.card_id! }))
+  await shop.payLastOrder()
+  await asCustomer(async shop => askRefund(shop, (await info(unused.id)).order_no))
+  vi.spyOn(console, 'error').mockReturnValueOnce()
   await shop.inside(here => returnOrders(here, [shop.store]))
-  expect(await info(id)).toMatchObject({ order_status: done, refund: 2 })
+  for (const one of [id, unused.id]) expect(await info(one)).toMatchObject({ order_status: done, refund: 2 })
+  expect(await info(card!.id)).toMatchObject({ refund: 1 })
   expect(await books()).toEqual([])
 })
 

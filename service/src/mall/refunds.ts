@@ -5,6 +5,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, lt, lte, ne, notExists, or, sql } from 'drizzle-orm'
 import { followOnline } from '../finance/online-ledger'
 import { returnOnline } from '../finance/online-returns'
+import { inSavepoint } from '../platform/database/database'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import type { Job } from '../platform/schedule'
@@ -14,7 +15,7 @@ import { records } from '../sales/schema'
 import { undoBill } from '../sales/settle/refund'
 import { lockOrder } from './hand-over'
 import { mall_hand_over, mall_order, unpaid } from './schema'
-import { tradeSettings } from './settings'
+import { keptSince, tradeSettings } from './settings'
 
 const { toShip, shipped, toWriteOff, done, afterSale } = MallOrderStatus
 const { asked, agreed, refused } = MallRefundState
@@ -60,20 +61,21 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
   return null
 }
 
-/** Customers of stores that are emptied get back what they have paid for and not received. Cards end with all others that the store has sold. */
+/**
+ * Customers of stores that are emptied get back what they have paid for and not received, or have asked back. Other cards end with all that
+ * the store has sold.
+ */
 export async function returnOrders(shop: Shop, stores: Id[]) {
   const open = await shop.tx
-    .select({ id: mall_order.id, store: mall_order.store_id })
+    .select({ id: mall_order.id, store: mall_order.store_id, type: mall_order.type })
     .from(mall_order)
-    .where(
-      and(
-        inArray(mall_order.store_id, stores),
-        inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale]),
-        ne(mall_order.type, MallOrderType.card),
-      ),
-    )
+    .where(and(inArray(mall_order.store_id, stores), inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale])))
     .orderBy(mall_order.id)
-  for (const { id, store } of open) await returnOrder({ ...shop, store }, id)
+  for (const { id, store, type } of open) {
+    const giveBack = (shop: Shop) => returnOrder({ ...shop, store }, id)
+    // A card that has been used cannot go back, and keeps nobody from emptying his store.
+    await (type === MallOrderType.card ? inSavepoint(shop, `mall order ${id}`, giveBack) : giveBack(shop))
+  }
 }
 
 const { groupBuy, seckill, bargain } = MallOrderType
@@ -108,13 +110,12 @@ export const returnExpired: Job = {
 }
 
 async function expired(shop: Shop): Promise<{ id: Id }[]> {
-  const { order_expire_switch, order_expire_days } = await tradeSettings(shop)
-  if (!order_expire_switch || !order_expire_days) return []
+  const paidBefore = await keptSince(shop)
+  if (!paidBefore) return []
   const fetched = shop.tx
     .select({ one: sql`1` })
     .from(mall_hand_over)
     .where(eq(mall_hand_over.order_id, mall_order.id))
-  const paidBefore = new Date(shop.now().getTime() - order_expire_days * day)
   return (
     shop.tx
       .select({ id: mall_order.id })

@@ -8,6 +8,7 @@ import {
   type MallSingles,
   type MallTradeSettings,
 } from '@velmora/contract/mall/settings'
+import { day } from '@velmora/contract/time'
 import type { Flag, Id } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { card_types } from '../cards/schema'
@@ -33,6 +34,12 @@ const trade = {
 }
 
 export const tradeSettings = (shop: Caller) => readSetting(shop, 'mall_trade', trade)
+
+/** What was ordered since then is still kept for whoever comes for it; without an answer everything is. */
+export async function keptSince(shop: Shop): Promise<Date | undefined> {
+  const { order_expire_switch, order_expire_days } = await tradeSettings(shop)
+  return order_expire_switch && order_expire_days ? new Date(shop.now().getTime() - order_expire_days * day) : undefined
+}
 
 /** The card types that customers may buy for themselves. */
 export const cardsForSale = async (shop: Caller) => {

@@ -41,8 +41,10 @@ export const orderKindNames: Record<MallOrderType, string> = {
 export const customerOf = ({ name, user }: Pick<MallOrder, 'name' | 'user'>) => (name ? `收货人：${name}` : `会员名：${user.name}`)
 
 /** What was ordered, for a list that holds all kinds. */
-export const contentsOf = ({ type, order_card, order_product }: Pick<MallOrder, 'type' | 'order_card' | 'order_product'>) =>
-  `${orderKindNames[type]}：${order_card?.name ?? order_product.map(({ data_name }) => data_name).join('、')}`
+export function contentsOf({ type, order_card, order_product }: Pick<MallOrder, 'type' | 'order_card' | 'order_product'>) {
+  const items = order_product.map(({ data_name, product }) => `${data_name} ${product.attr_name}`.trim())
+  return `${orderKindNames[type]}：${order_card?.name ?? items.join('、')}`
+}
 
 export const refundNames: Record<MallRefundState, string> = { 0: '', 1: '待处理', 2: '已完成', 3: '已拒绝' }
 
