@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { useUnfinished } from '@/components/forms/useUnfinished'
 import { screenBeneath, useQuery } from '@/platform/screen'
 import { back } from '@/platform/stack'
 import { isTyped, rewardValues, type ReferralSet, type TypedReward } from './referralForm'
@@ -17,6 +18,8 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
   const { set } = screenBeneath<'/pages/tabbar/home/Marketingfission/setParameters/product'>()
   const rewards: TypedReward[] = (set?.[list] ?? []).map(reward => ({ ...reward }))
   const rows = new Map<number, TypedReward>()
+  let typedNow = false
+  useUnfinished('设置奖励', () => typedNow)
 
   /** The row as it stands: no reward shows as an empty field. */
   function rewardOf(data_id: number): TypedReward {
@@ -40,6 +43,7 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
         decimals: 2,
         'onUpdate:modelValue'(typed: string | number) {
           row[value] = typed
+          typedNow = true
           const place = rewards.findIndex(reward => reward.data_id === data_id)
           const earns = rewardValues.some(name => isTyped(row[name])) ? [{ ...row }] : []
           rewards.splice(place < 0 ? rewards.length : place, place < 0 ? 0 : 1, ...earns)
@@ -48,6 +52,7 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
     },
     done() {
       if (set) set[list] = rewards
+      typedNow = false
       back()
     },
   }
