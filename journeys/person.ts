@@ -67,7 +67,6 @@ export async function person(phone: BrowserContextOptions = {}): Promise<Person>
     ...phone,
   })
   const page = await context.newPage()
-  // A busy machine may take that long to read a plate.
   page.setDefaultTimeout(30_000)
   // Its own policy keeps nothing from a page that it needs; the handlers in foreign texts are another matter.
   const blocked: string[] = []

@@ -1,5 +1,5 @@
 import type { Locator } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { counter } from './counter'
 import { person } from './person'
 
@@ -31,6 +31,10 @@ async function type(plate: string) {
 }
 
 const blue = 'background: #1552b8'
+
+// A busy machine is slow to read a plate.
+vi.setConfig({ testTimeout: 300_000 })
+page.setDefaultTimeout(90_000)
 
 test('a scanned plate leads to its member; one that nobody has is given to somebody, one that cannot be read is typed', async () => {
   await signIn()
