@@ -52,7 +52,7 @@ export async function earnDeposit(shop: Shop, booking: Booking): Promise<Money> 
     due: deposit,
     lines: [{ ...amountLine(deposit), typed: true }],
     pay: [{ id: PaymentMethodId.wechat, money: deposit }],
-    sources: [],
+    sources: [{ source: 'booking', id }],
     info: { remark: '预约定金' },
   })
   await shop.tx.update(bookings).set({ record_id: record.id }).where(eq(bookings.id, id))
