@@ -81,6 +81,8 @@ export const returnBilled = follower({
 /** Whoever cannot come any more since the stores are emptied has his money back. Who did not come on his day has lost it. */
 export async function returnDeposits(shop: Shop, stores: Id[]) {
   const { waiting, missed } = BookingStatus
+  // Waits for those who are just paying. Later payments go back by themselves.
+  await shop.tx.delete(bookings).where(and(inArray(bookings.store_id, stores), eq(bookings.status, unpaid)))
   const open = await shop.tx
     .select()
     .from(bookings)
