@@ -38,10 +38,10 @@ test('a message reaches the phones that are used for the store, each once', asyn
   await expect.poll(received).toEqual(['new', 'office', 'till'].map(to => ({ to, extras: paid })))
 })
 
-test('two sign-ins may register one phone at the same moment', async () => {
+test('two sign-ins may register one phone at the same moment, and one sign-in twice', async () => {
   const people = await Promise.all(Array.from({ length: 6 }, () => shop.operator()))
-  const replies = await Promise.all(people.map(person => person.reply('/setJPushId', { jpush_id: 'shared' })))
-  expect(replies.map(({ code }) => code)).toEqual(people.map(() => 0))
+  const posts = people.flatMap(person => ['shared', `of ${person.id}`].map(jpush_id => person.reply('/setJPushId', { jpush_id })))
+  expect((await Promise.all(posts)).map(({ code }) => code)).toEqual(posts.map(() => 0))
 })
 
 test('browsers hear of it too, whichever service they are connected to, and only of their own store', async () => {

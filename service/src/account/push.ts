@@ -5,6 +5,7 @@ import { z } from 'zod'
 import { calls } from '../platform/http/calls'
 import { tellBrowsers } from '../platform/http/events'
 import { text } from '../platform/input'
+import { session as signIn } from '../platform/schema'
 import { isUndeliverable, type Shop } from '../platform/shop'
 import { push_phone } from './schema'
 
@@ -37,6 +38,8 @@ export async function push(
 
 /** A phone belongs to one sign-in and one store, the ones it was last used for. */
 async function registerPhone({ tx, session, store }: Shop, { jpush_id }: { jpush_id: string }): Promise<null> {
+  // An app that starts may say it twice at once.
+  await tx.select({ session: signIn.token_hash }).from(signIn).where(eq(signIn.token_hash, session)).for('no key update')
   const [known] = await tx.select().from(push_phone).where(eq(push_phone.jpush_id, jpush_id))
   if (known?.session === session && known.store_id === store) return null
   const phone = { session, store_id: store, badge: 0 }

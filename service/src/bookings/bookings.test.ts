@@ -1,12 +1,15 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { bookOnline, OnlineStatus } from '../finance/online-ledger'
+import { online_ledger } from '../finance/schema'
 import { outsiders } from '../finance/testing'
 import { followPayments } from '../platform/outside/in-app'
-import { sandbox_charge, sandbox_message } from '../platform/outside/schema'
+import { in_app_payment, provider_payment, sandbox_charge, sandbox_message } from '../platform/outside/schema'
 import { testShop } from '../platform/testing'
 import { audit } from '../sales/settle/audit'
 import { watchBookings } from './bookings'
-import { bookings } from './schema'
+import { returnDeposits } from './deposits'
+import { bookings, unpaid } from './schema'
 
 const shop = await testShop()
 // A Friday.
@@ -330,5 +333,31 @@ test('a deposit is income from the day on which the customer came, or did not, u
   expect(await deposits()).toEqual(['40.00', '39.86', '0.00'])
   await followPayments.run(shop.service)
   expect((await charges()).filter(({ status }) => status === 'returned')).toHaveLength(5)
+
+  // A merchant's account without money keeps him waiting: his bill says so.
+  const [{ bill }] = (await db.select({ bill: bookings.record_id }).from(bookings).where(eq(bookings.id, never))) as [{ bill: number }]
+  const [payment] = await db.select().from(in_app_payment).where(eq(in_app_payment.source_id, never))
+  const known = { reference: `in-app-${payment!.id}`, number: '1', provider: 'wechat', payee: 0, money: '20', by_code: false } as const
+  await db.insert(provider_payment).values({ ...known, store_id: shop.store, expires_at: new Date(), stuck: 'short' })
+  expect(await shop.call('/log/infoPc', { id: bill })).toMatchObject({ refund: 1, unreturned: '20.00' })
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('whoever pays his deposit while the store is being emptied has it back', async () => {
+  const times = { start_at: new Date('2027-01-05T09:00:00'), end_at: new Date('2027-01-05T09:30:00') }
+  const [booked] = await db
+    .insert(bookings)
+    .values({ ...times, store_id: shop.store, deposit: '20.00', status: unpaid })
+    .returning()
+  const { id } = booked!
+  let emptied!: Promise<unknown>
+  await shop.inside(async there => {
+    await there.tx.update(bookings).set({ status: 1 }).where(eq(bookings.id, id))
+    await bookOnline(there, { source: 'booking', source_id: id, value: '20.00', payee: 0, status: OnlineStatus.open })
+    emptied = shop.inside(here => returnDeposits(here, [shop.store]))
+    await shop.waiting(1)
+  })
+  await emptied
+  const [paid] = await db.select().from(online_ledger).where(eq(online_ledger.source_id, id))
+  expect(paid!.status).toBe(OnlineStatus.voided)
 })

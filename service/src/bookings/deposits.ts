@@ -52,7 +52,7 @@ export async function earnDeposit(shop: Shop, booking: Booking): Promise<Money> 
     due: deposit,
     lines: [{ ...amountLine(deposit), typed: true }],
     pay: [{ id: PaymentMethodId.wechat, money: deposit }],
-    sources: [],
+    sources: [{ source: 'booking', id }],
     info: { remark: '预约定金' },
   })
   await shop.tx.update(bookings).set({ record_id: record.id }).where(eq(bookings.id, id))
@@ -81,6 +81,8 @@ export const returnBilled = follower({
 /** Whoever cannot come any more since the stores are emptied has his money back. Who did not come on his day has lost it. */
 export async function returnDeposits(shop: Shop, stores: Id[]) {
   const { waiting, missed } = BookingStatus
+  // Waits for those who are just paying. Later payments go back by themselves.
+  await shop.tx.delete(bookings).where(and(inArray(bookings.store_id, stores), eq(bookings.status, unpaid)))
   const open = await shop.tx
     .select()
     .from(bookings)

@@ -107,6 +107,20 @@ test('what the store has withdrawn it gives back in cash, and has it but once', 
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
+test('a refund and a withdrawal at the same moment take the same money but once', async () => {
+  const { money: before } = await totals()
+  const bill = await collect('300.00')
+  const { money } = await totals()
+  const [cash_back, refused] = await shop.atOnce(
+    async () => (await shop.call('/log/refund', bill)).cash_back,
+    () => draw(bank, money),
+  )
+  expect([`${cash_back} ${refused}`, (await totals()).money]).toBeOneOf([
+    ['300.00 ', '0.00'],
+    ['0.00 提现金额不能大于账户金额', before],
+  ])
+})
+
 test('a decision counts once, and one that no notice told is asked for', async () => {
   const stranger = await shop.stranger()
   const [reward] = await shop.service.db

@@ -191,7 +191,8 @@ test('a closed account takes its stores, its people and their sign-ins along', a
   const order = { sms_setmeal_id: sms!.id, sms_setmeal_price: sms!.total, sms_setmeal_number: sms!.number, type: 'wechat' }
   const { sandbox } = (await shop.call('/createSmsOrder', order)) as { sandbox: string }
 
-  await shop.call('/logoff', { password })
+  const close = () => shop.reply('/logoff', { password })
+  expect((await shop.atOnce(close, close)).map(({ code }) => code)).toEqual([0, 0])
   for (const who of [shop, operator, branch]) expect((await who.reply('/store/info')).code).toBe(-999)
   expect((await db.select().from(store)).filter(row => !row.deleted_at).map(({ id }) => id)).toEqual([stranger.store])
   expect((await stranger.call('/users')).list).toHaveLength(1)

@@ -40,6 +40,8 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
       .set({ deleted_at })
       .where(and(or(eq(store.id, store_id), eq(store.parent_id, store_id)), isNull(store.deleted_at)))
       .returning({ id: store.id, nickname: store.nickname })
+    // It was tapped twice.
+    if (!closed.length) return null
     const stores = closed.map(({ id }) => id)
     await returnDeposits(shop, stores)
     await returnOrders(shop, stores)

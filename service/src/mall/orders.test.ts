@@ -18,7 +18,7 @@ import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
 import { freightOf } from './freight'
 import { checkOrder, receiveOrders } from './hand-over'
-import { placeCardOrder, placeOrder, type NewOrder } from './place'
+import { bookOrder, placeCardOrder, placeOrder, type NewOrder } from './place'
 import { askRefund, dropUnpaid, returnExpired, returnOrders } from './refunds'
 import { mall_order } from './schema'
 
@@ -411,6 +411,13 @@ test('whoever waits for his goods when the store is emptied has his money back',
   await shop.inside(here => returnOrders(here, [shop.store]))
   for (const one of [id, unused.id]) expect(await info(one)).toMatchObject({ order_status: done, refund: 2 })
   expect(await info(card!.id)).toMatchObject({ refund: 1 })
+
+  const { id: late } = await place({ lines: [{ product_id: G, number: 1 }] })
+  await whileOpen(
+    there => bookOrder(there, late),
+    () => shop.inside(here => returnOrders(here, [shop.store])),
+  )
+  expect(await info(late)).toMatchObject({ order_status: done, refund: 2 })
   expect(await books()).toEqual([])
 })
 

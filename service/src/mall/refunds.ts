@@ -66,6 +66,8 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
  * the store has sold.
  */
 export async function returnOrders(shop: Shop, stores: Id[]) {
+  // Waits for those who are just paying. Later payments go back by themselves.
+  await shop.tx.delete(mall_order).where(and(inArray(mall_order.store_id, stores), eq(mall_order.order_status, unpaid)))
   const open = await shop.tx
     .select({ id: mall_order.id, store: mall_order.store_id, type: mall_order.type })
     .from(mall_order)

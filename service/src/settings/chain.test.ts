@@ -1,7 +1,7 @@
 import { menuTree } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { bookOnline } from '../finance/online-ledger'
+import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { voidOnline } from '../finance/online-returns'
 import { hashPassword } from '../platform/http/session'
 import { admin } from '../platform/schema'
@@ -166,7 +166,9 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   expect((await shop.reply('/store/del', { id }, { storeid: String(id) })).msg).toBe('不能删除当前店铺，请先切换到其他店铺')
   expect((await shop.reply('/store/del', { id: shop.store }, { storeid: String(id) })).msg).toBe('数据不存在')
   const deposit = { source: 'booking', source_id: 1 } as const
-  await shop.inside(shop => bookOnline({ ...shop, store: id }, { ...deposit, value: '100.00', payee: 0 }))
+  await shop.inside(shop => bookOnline({ ...shop, store: id }, { ...deposit, value: '100.00', payee: 0, status: OnlineStatus.open }))
+  expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店还有已付款的预约或商城订单未完成，请先处理')
+  await shop.inside(shop => releaseOnline(shop, deposit.source, deposit.source_id))
   expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店的账户余额还有￥99.65，请先提现，到账后再试')
   await shop.inside(shop => voidOnline({ ...shop, store: id }, deposit.source, deposit.source_id))
   await shop.call('/store/del', { id })

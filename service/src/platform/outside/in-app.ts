@@ -2,7 +2,7 @@
 // the provider's own word counts: it comes as a notice, late or twice, or not at all, and then it is asked for.
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, isNull, ne } from 'drizzle-orm'
+import { and, eq, isNull, ne, sql } from 'drizzle-orm'
 import { transactThen } from '../database/database'
 import type { Service } from '../http/http'
 import { logError } from '../log'
@@ -19,6 +19,8 @@ type Deliver = (shop: Shop, source_id: Id, payee: Payee) => Promise<unknown>
 const deliveries = new Map<string, Deliver>()
 
 const referenceOf = (id: Id) => `in-app-${id}`
+/** The same in a question. */
+export const inAppReference = sql<string>`'in-app-' || ${in_app_payment.id}`
 
 /**
  * Lets stores pay for something in a provider's app.

@@ -3,11 +3,14 @@ import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord, RecordCalls } from '@velmora/contract/sales/records'
 import type { Id, Money, PagedList } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, isNotNull, isNull, or, sql } from 'drizzle-orm'
+import { unionAll } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
+import { inAppReference } from '../../platform/outside/in-app'
+import { in_app_payment } from '../../platform/outside/schema'
 import { stuckOf } from '../../platform/outside/stuck-returns'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { room_order } from '../../rooms/schema'
@@ -105,12 +108,20 @@ async function prepaid({ tx }: Shop, id: Id): Promise<ConsumptionRecord['prepaid
   return paid.map(({ product_id, paid }) => ({ name: items.find(({ id }) => id === product_id)!.name, money: paid! }))
 }
 
+/** What he paid by scan, or in his own app for an order that the bill names. */
 function unreturned(shop: Shop, id: Id): Promise<Money> {
   const scanned = shop.tx
-    .select({ id: sql`${record_pay.scan_payments_id}::text` })
+    .select({ id: sql<string>`${record_pay.scan_payments_id}::text` })
     .from(record_pay)
     .where(eq(record_pay.record_id, id))
-  return stuckOf(shop, scanned)
+  const { source, source_id, record_id } = record_source
+  const kind = sql`case ${source} when 'guest_order' then 'room' when 'mall' then 'order' else ${source} end`
+  const ordered = shop.tx
+    .select({ id: inAppReference })
+    .from(in_app_payment)
+    .innerJoin(record_source, and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id)))
+    .where(eq(record_id, id))
+  return stuckOf(shop, unionAll(scanned, ordered))
 }
 
 async function removeRecord(shop: Shop, { id }: { id: Id }) {

@@ -66,8 +66,7 @@ export async function undoBill(caller: Shop, id: Id): Promise<null> {
   // In the order in which rooms lock them.
   await lockStore(tx, store)
   if (users_id) await lockMember(caller, users_id)
-  const [found] = await tx.select().from(records).where(eq(records.id, id)).for('no key update')
-  const record = found!
+  const [record = refuse(notFound)] = await tx.select().from(records).where(eq(records.id, id)).for('no key update')
   if (record.refund) refuse('该记录已退单')
   if (!refundable.includes(record.type)) refuse('该记录不可退单')
   // It is the selling store that gives back.
