@@ -56,6 +56,9 @@ test('a card that nobody could use is refused, and so is whoever may not make on
   expect(await stranger.reply('/card/post', { type: 1, name: '卡', price: 1, product: rows({ product_id: S, number: 1 }) })).toMatchObject({
     msg: '该项目商品已删除',
   })
+  expect(await stranger.reply('/card/post', { type: 2, name: '卡', price: 1, usable: 1, level_id: level })).toMatchObject({
+    msg: '数据不存在',
+  })
   expect(await (await shop.operator('addCard')).reply('/card/post', { type: 2, name: '卡', price: 1, usable: 1 })).toMatchObject({
     msg: '您无此权限',
   })

@@ -61,6 +61,7 @@ test('a new store adds its first room to the group without an area; what is in u
   expect(await shop.reply('/room/platform/del', { id })).toMatchObject({ code: -1 })
   expect(await shop.reply('/room/platform/post', { id, status: 2 })).toMatchObject({ code: -1 })
   expect(await stranger.reply('/room/consume/info/room', { id })).toMatchObject({ code: -1 })
+  expect(await stranger.reply('/room/consume/shutdown', { room_id: id })).toMatchObject({ msg: '该房台未开台，或已结账' })
   // Whether it is in use, others do not learn.
   expect(await stranger.reply('/room/platform/del', { id })).toMatchObject({ msg: '数据不存在' })
   expect(await stranger.reply('/room/platform/post', { id, status: 2 })).toMatchObject({ msg: '数据不存在' })

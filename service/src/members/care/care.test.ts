@@ -98,6 +98,8 @@ test('goods are left and taken out in parts, never more than there are', async (
     ],
   ]
   for (const [type, products, msg] of refused) expect(await book(type, products)).toMatchObject({ code: -1, msg })
+  const taken = { user_id: users_id, type: '2', products: JSON.stringify([{ id: oil, number: 1 }]) }
+  expect((await stranger.reply('/stash/form', taken)).msg).toBe('数据不存在')
   expect(await left()).toEqual(['洗发水 1.5', '精油 1'])
 
   await Promise.all([book(2, [{ id: oil, number: 1 }]), book(2, [{ id: oil, number: 1 }])])
