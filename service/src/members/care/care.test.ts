@@ -122,6 +122,7 @@ test('deleting a member takes the password, and he comes back with what he had',
   expect((await shop.call('/users')).all_number).toBe(0)
   expect((await shop.call('/users', { is_delete: 1 })).list).toMatchObject([{ id: users_id }])
   expect((await shop.reply('/users/info', { id: users_id })).msg).toBe('数据不存在')
+  expect((await stranger.reply('/users/restore', { ids: users_id })).msg).toBe('数据不存在')
   await shop.call('/users/restore', { ids: users_id })
   expect((await shop.call('/users')).list).toMatchObject([{ id: users_id, name: '王芳' }])
 })
