@@ -31,7 +31,7 @@ beforeAll(async () => {
   })
   await ask('/car/complete', { id })
   order = id
-}, 60_000)
+})
 
 test('a car is paid by a card and in cash, once, although replies get lost; after its refund it waits to be paid again', async () => {
   await opened(`PickUp/accounts?orderId=${order}`)
@@ -69,4 +69,4 @@ test('a car is paid by a card and in cash, once, although replies get lost; afte
   await screen.getByText('已退单').waitFor()
   expect(await balance()).toBe('100.00')
   expect(await ask('/car/detail', { id: order })).toMatchObject({ status: 1 })
-}, 120_000)
+})

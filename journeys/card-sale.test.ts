@@ -44,7 +44,7 @@ test('a new kind of card is made, and sold to somebody who becomes a member by i
   expect(list[0]).toMatchObject({ name: '林知夏', users_card_number: 1 })
   expect((await ask('/users/card', { users_id: list[0]!.id })).list).toMatchObject([{ surplus_number: 10 }])
   await tap(button('去扣卡'), page.locator('[data-path*="MemberConsumptiontwo"]'))
-}, 60_000)
+})
 
 test('a member tops up his balance, owing a part, and pays counts from it with his password', async () => {
   await network(false)
@@ -83,4 +83,4 @@ test('a member tops up his balance, owing a part, and pays counts from it with h
   await button('确认').tap()
   await screen.getByText('充值成功').waitFor()
   expect(await user()).toMatchObject({ money: '888.00' })
-}, 60_000)
+})

@@ -21,7 +21,7 @@ beforeAll(async () => {
   await topUp(id, '240.00', { id: cut, number: 3 })
   await topUp(id, '100.00')
   await ask('/users/password', { users_id: id, password: '135790', password_open: 2 })
-}, 60_000)
+})
 
 test('a haircut comes off her card once, though the first reply to everything gets lost', async () => {
   const before = (await bills()).length
@@ -41,7 +41,7 @@ test('a haircut comes off her card once, though the first reply to everything ge
   const { list } = await ask('/users/card', { users_id: id })
   expect(list.find(({ card_type }) => card_type === 1)!.surplus_number).toBe(2)
   expect((await bills()).length).toBe(before + 1)
-}, 60_000)
+})
 
 test('what her balance does not pay is paid with cash, and the way leads back to her page', async () => {
   await network(false)
@@ -79,4 +79,4 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   expect(await bills()).toEqual([[3, '110.00', '20.00'], ...before])
   const [{ id: bill } = { id: 0 }] = (await ask('/log/list', { users_id: id })).list
   expect((await ask('/log/infoPc', { id: bill })).autograph).toMatch(/^data:image\/png;base64,.{500}/)
-}, 60_000)
+})

@@ -25,7 +25,7 @@ beforeAll(async () => {
   const { all } = await ask('/room/platform/all', {})
   room = all.flatMap(area => area.room).find(({ name }) => name === '茉莉')!.id
   await ask('/room/consume/post', { users_id: member, rooms: jsonText([{ room_id: room, products: [{ product_id: cream, number: 2 }] }]) })
-}, 60_000)
+})
 
 test('a room is paid with what another phone has added meanwhile, from her balance and with cash', async () => {
   await screen.getByText('房台消费').tap()
@@ -52,7 +52,7 @@ test('a room is paid with what another phone has added meanwhile, from her balan
   expect((await bills())[0]).toMatchObject({ real_collect: '37.00' })
   const { all } = await ask('/room/platform/all', {})
   expect(all.flatMap(area => area.room).find(({ id }) => id === room)!.room_consume).toBe(0)
-}, 60_000)
+})
 
 test('a hand card is paid by whoever turns out to be a member; one that was closed meanwhile leads back to the floor', async () => {
   const cards = async () => (await ask('/room/handcard/list', { limit: 99 })).list.filter(({ order }) => order).map(card => card.number)
@@ -85,4 +85,4 @@ test('a hand card is paid by whoever turns out to be a member; one that was clos
   await reads('手牌未开牌，或已结账')
   await screen.locator('article', { hasText: second }).getByText('开牌').waitFor()
   expect(await cards()).not.toContain(second)
-}, 60_000)
+})

@@ -38,6 +38,7 @@ test('odd input is refused or passed over, and is no fault of the service', asyn
     await shop.reply('/levelSet/save', { name: 'A', users_ids: '1,9999999999999999999999' }),
     await shop.reply('/staff/post', { id: staff_id }),
     await shop.reply('/job/post', { id: job_id }),
+    await shop.reply('/room/handcard/list', { hand_card_id: '3号' }),
   ].map(({ code }) => code)
-  expect(codes).toEqual([-1, -1, 0, -1, -1, -1, 0, 0])
+  expect(codes).toEqual([-1, -1, 0, -1, -1, -1, 0, 0, -1])
 })

@@ -28,6 +28,28 @@ export interface AttendanceSetting extends ShiftTimes {
   leave_time: string
 }
 
+/** When, where and how employees clock in. What fines and absences go by is set elsewhere. */
+export type ClockInRules = Omit<AttendanceSetting, `${string}_penalty` | 'late_time' | 'leave_time'>
+
+/** As long as nobody has set them. */
+export const noClockInRules: ClockInRules = {
+  shift: 0,
+  morning_start: '',
+  morning_end: '',
+  morning_over_day: 0,
+  middle_start: '',
+  middle_end: '',
+  middle_over_day: 0,
+  evening_start: '',
+  evening_end: '',
+  evening_over_day: 0,
+  clock_in: 0,
+  enable: 2,
+  sign_address: '',
+  sign_longitude: '',
+  sign_latitude: '',
+}
+
 const shifts: Record<0 | 1 | 2, Shift[]> = { 0: ['morning'], 1: ['morning', 'evening'], 2: ['morning', 'middle', 'evening'] }
 export const shiftsOf = ({ shift }: Pick<ShiftTimes, 'shift'>) => shifts[shift]
 

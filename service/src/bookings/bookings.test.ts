@@ -191,6 +191,9 @@ test('a booking is moved and nothing else, until the customer has come or cancel
   const stranger = await shop.stranger()
   expect((await stranger.call('/subscribe/info', { id })).subscribe).toEqual([])
   expect(await stranger.reply('/subscribe/status', { id, status: 2 })).toMatchObject({ msg: '数据不存在' })
+  expect(await stranger.reply('/subscribe/post', { ...body('11:30'), id })).toMatchObject({ msg: '数据不存在' })
+  const { users_id } = await stranger.call('/users/post', { name: '别家的会员' })
+  expect(await shop.reply('/subscribe/post', { ...body('11:30'), users_id })).toMatchObject({ msg: '数据不存在' })
 })
 
 test('the list begins with the next to come; the board has a place for every booking', async () => {

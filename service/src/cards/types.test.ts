@@ -56,6 +56,9 @@ test('a card that nobody could use is refused, and so is whoever may not make on
   expect(await stranger.reply('/card/post', { type: 1, name: '卡', price: 1, product: rows({ product_id: S, number: 1 }) })).toMatchObject({
     msg: '该项目商品已删除',
   })
+  expect(await stranger.reply('/card/post', { type: 2, name: '卡', price: 1, usable: 1, level_id: level })).toMatchObject({
+    msg: '数据不存在',
+  })
   expect(await (await shop.operator('addCard')).reply('/card/post', { type: 2, name: '卡', price: 1, usable: 1 })).toMatchObject({
     msg: '您无此权限',
   })
@@ -66,6 +69,7 @@ test('a deleted type is sold no more, while the cards that were sold live on; wh
   const { id } = await post({ type: 1, product: rows({ product_id: S, number: 3 }) })
   const sale = { users_id, card_id: id, real_collect: 100 }
   await shop.call('/users/card/post', sale)
+  expect((await (await shop.stranger()).reply('/card/del', { id })).msg).toBe('该卡项已删除')
   await shop.call('/card/del', { id })
   expect(await shop.reply('/card/info', { id })).toMatchObject({ msg: '该卡项已删除' })
   expect(await shop.reply('/users/card/post', sale)).toMatchObject({ code: -1 })

@@ -65,6 +65,7 @@ test('reception and workshop change the same order, and nobody overwrites the ot
   const stranger = await shop.stranger()
   for (const path of ['/car/detail', '/car/complete', '/car/delete'] as const)
     expect((await stranger.reply(path, { id })).msg).toBe('该订单已删除')
+  expect((await stranger.reply('/car/create', { id: '', user_id: X, car_number: '浙A12345', custom })).msg).toBe('数据不存在')
   expect((await (await shop.operator('consume')).reply('/car/detail', { id })).msg).toBe('您无此权限')
 
   expect((await shop.call('/car/index', { q: 'a123', status: 0 })).list).toMatchObject([{ id, user: { name: 'X' } }])

@@ -20,7 +20,7 @@ export default calls<MaintenancePlanCalls>({
     right,
     input: z.object({ id: maybe(id), time: days, mileage: units, notify: flag }),
     async run(shop, { id, ...plan }) {
-      // Who is reminded after no days would be so the next morning.
+      // After no days at all he would be reminded the next morning.
       if (!plan.time && (plan.notify || !plan.mileage)) refuse('请输入天数')
       return { id: await saveRow(shop, car_plan, id || undefined, plan) }
     },

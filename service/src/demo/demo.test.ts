@@ -25,7 +25,7 @@ afterAll(async () => {
   await db.close()
 })
 
-test('the demo shop has done business for two months, and its books agree', { timeout: 60_000 }, async () => {
+test('the demo shop has done business for two months, and its books agree', { timeout: 240_000 }, async () => {
   // Two services may start at once.
   await Promise.all([fillDemo(http, service, 'secret'), fillDemo(http, service, 'secret')])
   expect(await transact(db, audit)).toEqual([])

@@ -150,6 +150,7 @@ test('each right opens its own call, and no store reaches into another', async (
       ['/expend/info', { id }],
       ['/expend/del', { id }],
       ['/expend/post', { money: 1, project_id: goods.id }],
+      ['/expend/post', { money: 1, staff_id: cheng.id }],
       ['/expend/project/del', { id: goods.id }],
     ] as const) {
       expect(await away.reply(path, sent), path).toMatchObject({ code: -1, msg: '数据不存在' })

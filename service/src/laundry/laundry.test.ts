@@ -2,6 +2,7 @@ import type { LaundryBill, SentGarment } from '@velmora/contract/laundry/orders'
 import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { countCard } from '../built-in'
+import { product } from '../items/schema'
 import { coupon, coupon_product } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
 import { moveMember, sharedCard } from '../members/ledger'
@@ -199,6 +200,11 @@ test('words and racks are corrected by everybody, added by right, and belong to 
   const stranger = await shop.stranger()
   expect([await stranger.call('/clothes/param/list', {}), await stranger.call('/clothes/stand/list', {})]).toEqual([[], []])
   expect((await stranger.reply('/clothes/stand/delete', { id: rackId })).code).toBe(-1)
+  const [washing] = await db.insert(product).values({ store_id: stranger.store, uuid: 'washing', type: 2, name: '干洗' }).returning()
+  const coat = { product_id: washing!.id, price: '9.00', stand_number: numbers[1]!.id }
+  expect((await stranger.reply('/clothes/order', sent([coat], { payment: 0 }))).msg).toBe('数据不存在')
   expect((await shop.reply('/clothes/stand/form', { ...rack, start: 5 })).msg).toBe('终止挂衣号不能小于起始挂衣号')
-  expect((await shop.reply('/clothes/order', sent([{ product_id: S, price: '1' }], { users_id: X, payment: 1 }))).code).toBe(0)
+  const { code, data } = await shop.reply('/clothes/order', sent([{ product_id: S, price: '1' }], { users_id: X, payment: 1 }))
+  expect(code).toBe(0)
+  expect((await stranger.reply('/clothes/detail', { id: data.id })).msg).toBe('数据不存在')
 })

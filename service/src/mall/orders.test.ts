@@ -102,6 +102,7 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
   expect([waiting.list.map(order => order.id), waiting.total_data]).toEqual([[id], { total1: 1, total9: 0 }])
 
   const parcel = { id, express_number: 'SF1', express_company: '顺丰' }
+  expect((await stranger.reply('/users/order/express', parcel)).msg).toBe('数据不存在')
   await shop.call('/users/order/express', parcel)
   expect(await shop.reply('/users/order/express', parcel)).toMatchObject({ code: -1 })
   expect([await left(G), (await info(id)).order_status]).toEqual(['8.00', shipped])

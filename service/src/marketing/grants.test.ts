@@ -110,7 +110,9 @@ test('a large issue goes on in the background, once for each member, until it is
   await post({ coupon, receive_type: 2, receive_range: 2, users: `${ben},` })
   const { id, recive_num } = await latest()
   expect(recive_num).toBeLessThan(99 * (everybody - 1))
-  expect((await (await shop.stranger()).reply('/users/coupon', { coupon_grant_id: id })).msg).toBe('数据不存在')
+  const stranger = await shop.stranger()
+  expect((await stranger.reply('/users/coupon', { coupon_grant_id: id })).msg).toBe('数据不存在')
+  expect((await stranger.reply('/coupon/grant/rollback', { id })).msg).toBe('数据不存在')
   expect((await shop.call('/coupon/grant/info', { id })).all_number).toBe(99 * (everybody - 1))
   // The coupon was promised.
   await shop.call('/coupon/del', { id: off10 })

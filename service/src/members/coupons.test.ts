@@ -35,6 +35,7 @@ test('a coupon is good for its days and is spent once, on a bill that it lowered
   await expect(shop.inside(shop => giveCoupons(shop, member!.id, [{ id: theirs!.id, number: 1 }], 'record', bill!.id))).rejects.toThrow(
     '数据不存在',
   )
+  expect((await elsewhere.reply('/users/coupon/used', { id: ids[0]! })).msg).toBe('该优惠券已失效')
 })
 
 test('a refund does not bring back a coupon whose sale or issue has been taken back meanwhile', async () => {

@@ -98,6 +98,7 @@ test('a batch reaches each number once, is paid at once, and goes out once', asy
   const { list } = await shop.call('/sms/batch/history')
   expect(list).toMatchObject([{ content, number: 3, total_fee_count: 6 }])
   const clerk = await shop.operator('sendMessage')
+  expect((await (await shop.stranger()).reply('/sms/batch/detail', { id: list[0]!.id })).msg).toBe('数据不存在')
   expect((await clerk.call('/sms/batch/detail', { id: list[0]!.id })).logs[0]).toMatchObject({ user: { name: '安' }, phone: '139****0001' })
 
   await setCredit(1)

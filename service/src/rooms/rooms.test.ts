@@ -61,6 +61,10 @@ test('a new store adds its first room to the group without an area; what is in u
   expect(await shop.reply('/room/platform/del', { id })).toMatchObject({ code: -1 })
   expect(await shop.reply('/room/platform/post', { id, status: 2 })).toMatchObject({ code: -1 })
   expect(await stranger.reply('/room/consume/info/room', { id })).toMatchObject({ code: -1 })
+  expect((await stranger.call('/room/platform/all')).all).toMatchObject([{ id: 0, room: [] }])
+  const { users_id } = await stranger.call('/users/post', { name: '别家的会员' })
+  expect(await post({ room_id: id }, { users_id })).toMatchObject({ msg: '数据不存在' })
+  expect(await stranger.reply('/room/consume/shutdown', { room_id: id })).toMatchObject({ msg: '该房台未开台，或已结账' })
   // Whether it is in use, others do not learn.
   expect(await stranger.reply('/room/platform/del', { id })).toMatchObject({ msg: '数据不存在' })
   expect(await stranger.reply('/room/platform/post', { id, status: 2 })).toMatchObject({ msg: '数据不存在' })
@@ -376,6 +380,8 @@ test('a phone that still shows the guest before does nothing to the next', async
 
   // The same with her hand card, which somebody else carries by now.
   const turn = (operate: 'close' | 'open') => shop.call('/room/handcard/order', { hand_card_id: token.id, operate })
+  const stranger = await shop.stranger()
+  expect((await stranger.reply('/room/handcard/order', { hand_card_id: token.id, operate: 'close' })).msg).toBe('数据不存在')
   await turn('close')
   await turn('open')
   const hand_cards = jsonText([token])

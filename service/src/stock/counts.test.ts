@@ -48,6 +48,7 @@ test('a count says first what it would change, books it against the stock of tha
 
   const [row] = (await shop.call('/inventory', { start_time: '2026-03-04', end_time: '2026-03-04' })).list
   expect(row).toMatchObject({ profit_loss: 3.5, total_profit_loss: '70.00', created_at: '2026-03-04 10:00:00' })
+  expect((await (await shop.stranger()).reply('/inventory/info', { id: row!.id })).msg).toBe('数据不存在')
   expect((await shop.call('/inventory/info', { id: row!.id })).info).toMatchObject({
     remarks: '月末 & #1',
     loss_number: 0.5,

@@ -153,6 +153,7 @@ test('a store knows the sets and withdrawals of its own only', async () => {
   for (const [path, sent] of [
     ['/recommend/get', { id }],
     ['/recommend/set', { id, name: 'x' }],
+    ['/recommend/set', { ...forAll, referee_coupon_id: off20 }],
     ['/recommend/delete', { id }],
   ] as const)
     expect((await other.reply(path, sent)).msg).toBe('数据不存在')

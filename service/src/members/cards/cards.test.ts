@@ -250,4 +250,5 @@ test('nobody touches the cards of another shop', async () => {
   for (const path of ['/users/card/info', '/users/card/del', '/users/card/suspend'] as const)
     expect((await stranger.reply(path, { id })).msg).toBe('数据不存在')
   expect((await stranger.reply('/users/adjust', { users_id, field: 'money', add: '5' })).msg).toBe('数据不存在')
+  expect((await stranger.reply('/users/integral/modify', { user_id: users_id, add: 5 })).msg).toBe('数据不存在')
 })

@@ -98,6 +98,8 @@ test('goods are left and taken out in parts, never more than there are', async (
     ],
   ]
   for (const [type, products, msg] of refused) expect(await book(type, products)).toMatchObject({ code: -1, msg })
+  const taken = { user_id: users_id, type: '2', products: JSON.stringify([{ id: oil, number: 1 }]) }
+  expect((await stranger.reply('/stash/form', taken)).msg).toBe('数据不存在')
   expect(await left()).toEqual(['洗发水 1.5', '精油 1'])
 
   await Promise.all([book(2, [{ id: oil, number: 1 }]), book(2, [{ id: oil, number: 1 }])])
@@ -120,6 +122,7 @@ test('deleting a member takes the password, and he comes back with what he had',
   expect((await shop.call('/users')).all_number).toBe(0)
   expect((await shop.call('/users', { is_delete: 1 })).list).toMatchObject([{ id: users_id }])
   expect((await shop.reply('/users/info', { id: users_id })).msg).toBe('数据不存在')
+  expect((await stranger.reply('/users/restore', { ids: users_id })).msg).toBe('数据不存在')
   await shop.call('/users/restore', { ids: users_id })
   expect((await shop.call('/users')).list).toMatchObject([{ id: users_id, name: '王芳' }])
 })

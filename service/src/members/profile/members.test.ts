@@ -190,6 +190,7 @@ test('another shop knows nothing of these members, a branch shares them', async 
   for (const path of ['/users/info', '/users/qrcode'] as const)
     expect((await stranger.reply(path, { id: ids.王芳 })).msg).toBe('数据不存在')
   expect((await stranger.reply('/users/post', { id: ids.王芳, name: '偷' })).msg).toBe('数据不存在')
+  expect((await stranger.reply('/users/post', { name: '新客', parent_id: ids.王芳 })).msg).toBe('数据不存在')
   expect((await stranger.call('/users/exist', { mobile: '13800005678' })).is_exist).toBe(0)
 
   const branch = await shop.branch()

@@ -297,6 +297,7 @@ test('what a member spends earns him points that end, and the grade that it reac
     .values([
       { ...rises, name: '银', money: '100' },
       { ...rises, name: '金', money: '250' },
+      { ...rises, name: '别家', money: '260', store_id: (await shop.stranger()).store },
     ])
     .returning()
   const users_id = await member('X')

@@ -44,6 +44,7 @@ test('a held bill keeps its lines with their labels and staff, and is priced ane
     { id: theirs, order_products: [{ product: null, addons: [], staffs: [] }, { product: null }] },
   ])
   await elsewhere.call('/stash/delete', { id })
+  await elsewhere.call('/users/record/consume/fast', { money: 66, stash_id: id, payment_method: '[{"id":4,"money":66}]' })
   expect((await shop.call('/stash/list', page)).total).toBe(1)
   await shop.call('/users/record/consume/fast', { money: 66, stash_id: id, payment_method: '[{"id":4,"money":66}]' })
   expect((await shop.call('/stash/list', page)).total).toBe(0)

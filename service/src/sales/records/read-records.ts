@@ -1,4 +1,5 @@
 // The records of settled bills, as lists, details and receipts read them: a few queries, however many are asked for.
+import { durationUnits, type CardDurationUnit } from '@velmora/contract/cards/types'
 import { CardKind, cardKindNames, ConsumptionRecordType, CouponType } from '@velmora/contract/codes'
 import type { CustomField } from '@velmora/contract/members/fields'
 import { methodNames } from '@velmora/contract/sales/payment'
@@ -287,8 +288,6 @@ function countsOf({ type, card }: RecordRow, { moved, lines }: Parts): RecordCou
     .map(({ log, item }, place) => entry(item ?? billed(place), log.value, Number(log.after)))
 }
 
-const units = ['', '天', '月', '年']
-
 function cardOf(record: RecordRow, card: typeof users_card.$inferSelect, name: string): RecordCard {
   const sold = record.card ?? card.card
   const { type = card.card_type, number = 0, duration = 0, duration_type = 1 } = sold
@@ -312,7 +311,7 @@ function cardOf(record: RecordRow, card: typeof users_card.$inferSelect, name: s
       zk_num: sold.product_set?.length ?? 0,
       level: sold.level_name ? { name: sold.level_name } : null,
       duration,
-      duration_unit_name: units[type === CardKind.equity ? 1 : (sold.duration_unit ?? 0)] ?? '',
+      duration_unit_name: durationUnits[(type === CardKind.equity ? 1 : sold.duration_unit) as CardDurationUnit] ?? '',
       duration_type,
     },
   }

@@ -437,9 +437,16 @@ test('18. X pays back the 10 that he owes, and gets 3 H for 30 of his 100 points
   await credit(users_id, 'integral', 100)
   await db.update(product).set({ integral: 30 }).where(eq(product.id, H))
   expect((await shop.reply('/users/repayment', { users_id, money: '10.01' })).msg).toBe('已超过欠款金额')
+  // No debt pays another.
+  expect((await shop.reply('/users/repayment', { users_id, money: '10', payment_method: pays([5, 10]) })).msg).toBe('请输入正确的数值')
   const before = await takings()
   await shop.call('/users/repayment', { users_id, money: '10', payment_method: pays([4, 10]) })
   expect((await takings()) - before).toBeCloseTo(10)
+  const [theirs] = await db
+    .insert(product)
+    .values({ store_id: (await shop.stranger()).store, uuid: '别家', type: 1, name: '别家', integral: 1 })
+    .returning()
+  expect((await shop.reply('/users/exchange', { users_id, products: list({ id: theirs!.id, number: 1 }) })).msg).toBe('数据不存在')
   const exchange = await settle('/users/exchange', { users_id, products: list({ id: H, number: 3 }) })
   expect(exchange).toMatchObject({ type_name: '积分兑换', integral: { value: 90 }, product: [{ use_number: 3 }] })
   expect(await figures(users_id)).toMatchObject({ arrears: '0.00', integral: 10 })

@@ -132,7 +132,7 @@ test('another shop neither takes a bill back nor serves its member', async () =>
   const users_id = await member('X')
   const debt = pays([5, 80])
   const { id } = await shop.call('/users/record/consume/all', { users_id, products: aT, payment_method: debt })
-  expect((await stranger.reply('/log/refund', { id })).msg).toBe('数据不存在')
+  for (const path of ['/log/infoPc', '/log/refund'] as const) expect((await stranger.reply(path, { id })).msg).toBe('数据不存在')
   expect((await stranger.reply('/users/repayment', { users_id, money: '80', payment_method: pays([4, 80]) })).msg).toBe('数据不存在')
 })
 

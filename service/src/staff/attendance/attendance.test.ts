@@ -102,7 +102,9 @@ test('changed rules hold from the next day; a correction replaces both sides', a
   expect((await month(B, '2024-3'))[0]).toBe('6: 44 kg')
 
   const { id } = (await shop.call('/staff/attendance', { staff_id: B, date: '2024-3' })).list[0]!
-  const correct = (status_end: unknown) => shop.reply('/staff/attendance/dealStatus', { id, status_start: '1', status_end, remark: '补卡' })
+  const correct = (status_end: unknown, who: Pick<typeof shop, 'reply'> = shop) =>
+    who.reply('/staff/attendance/dealStatus', { id, status_start: '1', status_end, remark: '补卡' })
+  expect((await correct(4, await shop.stranger())).msg).toBe('数据不存在')
   expect((await correct('')).msg).toBe('请选择打卡状态')
   expect((await correct(4)).code).toBe(0)
   expect((await shop.call('/staff/attendance', { staff_id: B, date: '2024-3' })).list[0]).toMatchObject({

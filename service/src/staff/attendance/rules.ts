@@ -1,5 +1,5 @@
 // When a store's employees work, how they clock in, and what it costs them when they do not.
-import { shiftFault, type AttendanceSetting } from '@velmora/contract/staff/attendance'
+import { noClockInRules, shiftFault, type AttendanceSetting } from '@velmora/contract/staff/attendance'
 import { z } from 'zod'
 import { dateText } from '../../platform/dates'
 import { days, figureText, flag, money, text } from '../../platform/input'
@@ -12,21 +12,7 @@ interface Since {
 }
 
 export const noRules: AttendanceSetting & Since = {
-  shift: 0,
-  morning_start: '',
-  morning_end: '',
-  morning_over_day: 0,
-  middle_start: '',
-  middle_end: '',
-  middle_over_day: 0,
-  evening_start: '',
-  evening_end: '',
-  evening_over_day: 0,
-  clock_in: 0,
-  enable: 2,
-  sign_address: '',
-  sign_longitude: '',
-  sign_latitude: '',
+  ...noClockInRules,
   late_penalty: '',
   leave_penalty: '',
   neglect_penalty: '',

@@ -151,4 +151,5 @@ test('whoever may see one of these may not see the others, and no store sees ano
   const stranger = await shop.stranger()
   for (const path of ['/staff/month/get', '/staff/month/getInfo', '/staff/prize', '/staff/commission', '/staff/attendance'] as const)
     expect((await stranger.reply(path, { ...month, date: '2024-03' })).msg).toBe('数据不存在')
+  expect((await stranger.reply('/staff/prize/post', { staff_id: A, status: 2, money: '9', remark: '' })).msg).toBe('数据不存在')
 })

@@ -130,4 +130,9 @@ test('only whoever settles commissions may read or change their rules', async ()
     '数据不存在',
   )
   expect(await db.$count(job)).toBe(2)
+  const [theirs] = await db
+    .insert(job)
+    .values({ store_id: (await shop.stranger()).store, name: '别家的岗位' })
+    .returning()
+  expect((await save({ type_data: 1, product_ids: `${G}`, sets: sets({ job_id: theirs!.id }) })).msg).toBe('数据不存在')
 })
