@@ -10,7 +10,7 @@ test('sets one commission for two services, which earn it from then on', async (
   await page.goto(`${url}/#/pages/tabbar/home/Chainmanagement/CommissionSet/CommissionSet`)
   await screen.getByText('服务项目提成').tap()
   const services = screen.locator('.entry')
-  const names = [0, 2].map(place => services.nth(place).locator('h3'))
+  const names = [0, 2].map(place => services.nth(place).locator('.grow p'))
   for (const name of names) await name.tap()
   const chosen = await Promise.all(names.map(async name => (await name.textContent())!.trim()))
   await screen.getByRole('button', { name: '确定（2）' }).tap()
