@@ -19,7 +19,7 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
   const rewards: TypedReward[] = (set?.[list] ?? []).map(reward => ({ ...reward }))
   const rows = new Map<number, TypedReward>()
   let typedNow = false
-  useUnfinished('设置奖励', () => typedNow)
+  const finished = useUnfinished('设置奖励', () => typedNow)
 
   /** The row as it stands: no reward shows as an empty field. */
   function rewardOf(data_id: number): TypedReward {
@@ -52,7 +52,7 @@ export function useRewards(list: 'product_sets' | 'card_sets') {
     },
     done() {
       if (set) set[list] = rewards
-      typedNow = false
+      finished()
       back()
     },
   }

@@ -115,6 +115,7 @@ function unreturned(shop: Shop, id: Id): Promise<Money> {
     .from(record_pay)
     .where(eq(record_pay.record_id, id))
   const { source, source_id, record_id } = record_source
+  // Bills call two kinds of orders otherwise than their payments do.
   const kind = sql`case ${source} when 'guest_order' then 'room' when 'mall' then 'order' else ${source} end`
   const ordered = shop.tx
     .select({ id: inAppReference })
