@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm'
 import { afterAll, expect, test } from 'vitest'
 import { z } from 'zod'
 import { calls } from '../http/calls'
@@ -64,11 +65,14 @@ test('what is paid in an app is delivered once, however often and late the provi
 test('a notice that never came is asked for, and what cannot be delivered is paid back', async () => {
   await order(2)
   await order(13)
-  await service.db.update(sandbox_charge).set({ status: 'paid' })
+  await service.db.update(sandbox_charge).set({ status: 'paid' }).where(eq(sandbox_charge.status, 'waiting'))
   shop.setTime('2100-01-01T00:02:00Z')
   await runJobs(service, [followPayments])
   shop.setTime('2100-01-01T00:04:00Z')
   await runJobs(service, [followPayments])
   expect(delivered).toEqual([1, 2])
   expect(await statuses()).toEqual(['returned', 'paid', 'paid', 'returned'])
+  // However late it was asked for, what was delivered stays paid.
+  const charges = await service.db.select().from(sandbox_charge).orderBy(sandbox_charge.id)
+  expect(charges.map(({ status }) => status)).toEqual(['returned', 'paid', 'paid', 'returned'])
 })

@@ -1,8 +1,8 @@
 // What a store itself buys, and what customers pay it in advance, is paid in a provider's app. The phone hears first, but only
 // the provider's own word counts: it comes as a notice, late or twice, or not at all, and then it is asked for.
-import { day } from '@velmora/contract/time'
+import { day, second } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, isNull, ne, sql } from 'drizzle-orm'
+import { and, eq, isNull, lt, ne, sql } from 'drizzle-orm'
 import { transactThen } from '../database/database'
 import type { Service } from '../http/http'
 import { logError } from '../log'
@@ -113,25 +113,30 @@ export const followPayments: Job = {
   name: 'in-app payments',
   every: 'minute',
   async run(service) {
-    const open = await service.db.select().from(in_app_payment).where(isNull(in_app_payment.done_at))
-    for (const payment of open) {
-      const { id, status, created_at } = payment
-      const end = { done_at: service.now() }
-      const expired = created_at.getTime() < service.now().getTime() - 3 * day
-      // The provider may not know yet of what has just been ordered, and would say no.
-      const reachedProvider = created_at.getTime() < service.now().getTime() - 30_000
-      if (status !== 'returned' && reachedProvider) await bookOutcome(service, id).catch(error => logError(`in-app payment ${id}`, error))
-      if (status === 'returned' || expired) {
-        const answer = await service.outside.payment
-          .giveBack(payment.payee, referenceOf(id))
-          .catch(error => logError(`in-app payment ${id}`, error))
-        if (answer === 'returned' || answer === 'refused') {
-          await service.db
-            .update(in_app_payment)
-            .set({ ...end, status: 'returned' })
-            .where(and(eq(in_app_payment.id, id), isNull(in_app_payment.done_at)))
-        }
-      }
+    const { db, outside, now } = service
+    const before = (ms: number) => new Date(now().getTime() - ms)
+    const { id, status, done_at, created_at } = in_app_payment
+    const open = isNull(done_at)
+    // The provider may not know yet of what has just been ordered, and would say no.
+    const toAsk = await db
+      .select({ id })
+      .from(in_app_payment)
+      .where(and(open, ne(status, 'returned'), lt(created_at, before(30 * second))))
+    for (const { id } of toAsk) await bookOutcome(service, id).catch(error => logError(`in-app payment ${id}`, error))
+
+    // Marked first, so that no late notice delivers what is on its way back.
+    await db
+      .update(in_app_payment)
+      .set({ status: 'returned' })
+      .where(and(open, lt(created_at, before(3 * day))))
+    const toReturn = await db
+      .select({ id, payee: in_app_payment.payee })
+      .from(in_app_payment)
+      .where(and(open, eq(status, 'returned')))
+    for (const { id, payee } of toReturn) {
+      const answer = await outside.payment.giveBack(payee, referenceOf(id)).catch(error => logError(`in-app payment ${id}`, error))
+      if (answer === 'returned' || answer === 'refused')
+        await db.update(in_app_payment).set({ done_at: now() }).where(eq(in_app_payment.id, id))
     }
   },
 }
