@@ -1,13 +1,14 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { eventStreams } from '../http/events'
 import { copyDatabase } from '../testing'
 import { connect, read, transact, type Database } from './database'
 import { openLocks } from './locks'
-import { startPostgres } from './postgres'
+import { ownServer, startPostgres } from './postgres'
 
 const breakOthers = (db: Database) =>
   db.execute(sql`select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()`)
@@ -76,5 +77,19 @@ test('a database that is killed while it starts is started again at once', async
     process.kill(pid, 'SIGKILL')
   }, 1)
   await (await startPostgres(dir)).stop()
+  rmSync(dir, { recursive: true })
+})
+
+test('a database that is just being started again ends with its service', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'velmora-'))
+  chmodSync(dir, 0o711)
+  const file = join(dir, 'database/postmaster.pid')
+  const server = await ownServer(dir, 'test', () => {})
+  process.kill(parseInt(readFileSync(file, 'utf8')), 'SIGINT')
+  await expect.poll(() => existsSync(file), { interval: 5 }).toBe(false)
+  await server.stop()
+  // One that was started meanwhile would be there by now.
+  await sleep(1000)
+  expect(existsSync(file)).toBe(false)
   rmSync(dir, { recursive: true })
 })

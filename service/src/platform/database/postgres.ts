@@ -201,11 +201,12 @@ function lastFault(dir: string): string {
 export async function ownServer(dataDir: string, address: string, lost: (error: unknown) => void): Promise<Server> {
   const server = await startPostgres(dataDir)
   let ended = false
+  let restarting: Promise<void> | undefined
   let lock = await claimServer()
 
   async function claimServer() {
     const client = await lockServer(server.url('postgres'), `pid ${process.pid}, ${address}`)
-    client.once('error', restart)
+    client.once('error', error => (restarting = restart(error)))
     return client
   }
 
@@ -229,6 +230,8 @@ export async function ownServer(dataDir: string, address: string, lost: (error: 
     ...server,
     async stop() {
       ended = true
+      // Whoever ends all processes at once has ended the server, too: what has just been started again would stay.
+      await restarting
       lock.removeAllListeners('error').on('error', () => {})
       await lock.end()
       await server.stop()
