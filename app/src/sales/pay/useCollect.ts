@@ -1,26 +1,26 @@
 import { PaymentMethodId } from '@velmora/contract/codes'
-import { asMoney, Decimal, sum } from '@velmora/contract/money'
+import { asMoney, sum } from '@velmora/contract/money'
 import type { BillPayment, ChangedBill } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
 import { jsonText, type Money, type RefusalReason } from '@velmora/contract/wire'
-import { computed, nextTick, reactive, ref, watch } from 'vue'
-import { ApiCatalogue } from '@/api/catalogue'
+import { computed, nextTick, reactive, ref } from 'vue'
 import type { CallOptions } from '@/api/http'
 import { useOpenForm } from '@/api/openForm'
 import { showMessage } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
-import { offer, useAsk, type Reply } from '@/platform/screen'
-import { storage } from '@/platform/storage'
+import { offer, type Reply } from '@/platform/screen'
 import { guardSecondTap } from '@/platform/taps'
 import type { PrintReceipt } from '@/printing/printReceipt'
 import { useScanToCollect } from './scanToCollect'
+import { useDebt } from './useDebt'
+import { useMethods, type MethodOptions } from './useMethods'
 
-const { arrears: owing, scanned } = PaymentMethodId
+const { scanned } = PaymentMethodId
 
 /** The member's stored value among the methods. No bill names it as one. */
 const balanceEntry = { id: 9 as never, name: '余额', img: '/static/payment/balance.svg' } satisfies PaymentMethodEntry
 
-interface Checkout<Booked> {
+interface Checkout<Booked> extends MethodOptions {
   /** What the bill comes to. */
   due: () => Money
   /** What must be done before the customer pays; whether it was. */
@@ -31,12 +31,6 @@ interface Checkout<Booked> {
   consent?: () => Promise<boolean>
   /** Whether the cashier is asked for the method where none is required, too; he may then go on without. */
   asks?: (owing: boolean) => boolean
-  /** The methods stand on the bill itself, so that nobody is asked. */
-  onBill?: boolean
-  /** The cashier names the method of every bill by himself. That it stays owing is one of them. */
-  named?: boolean
-  /** Where a method is required, none is marked until the cashier chooses one. */
-  unmarked?: boolean
   /** What is neither owed nor collected by the app cannot be left to the cashier: all is owed, or nothing. */
   owesAll?: boolean
   /** What is said of a debt that is larger than the bill. */
@@ -62,9 +56,6 @@ export function useCollect<Booked>({
   balance = () => false,
   consent,
   asks = () => false,
-  onBill = false,
-  named = false,
-  unmarked = false,
   owesAll = false,
   tooMuch = '请重新输入小于等于欠款金额',
   overdraws = false,
@@ -73,57 +64,18 @@ export function useCollect<Booked>({
   booked,
   changed,
   print,
+  ...methodOptions
 }: Checkout<Booked>) {
-  const ask = useAsk()
-  /** Without it, money may be collected outside the app. */
-  const required = ref(named || !!storage.get('payment_method_open'))
-
-  const methods = ref<PaymentMethodEntry[]>([])
-  const method = ref<PaymentMethodId>()
+  const { required, makeRequired, methods, method, markDefault, choose } = useMethods(methodOptions)
+  const { arrears, owed, overdrawn, rest, withDebt } = useDebt(due, tooMuch)
   const choosing = ref(false)
   /** From the post until its refusal; once the bill is booked, until the screen closes. */
   const busy = ref(false)
   const sold = ref(false)
   /** Bluetooth is being asked whether it is on. */
   let checkingBluetooth = false
-  const arrears = ref(false)
-  const owed = ref('')
-  /** In place of an amount that stays owing, the member's balance takes all of it. */
-  const overdrawn = ref(false)
   const popup = ref<{ open(): void; close(): void } | null>(null)
   const scan = useScanToCollect(popup)
-
-  const debt = computed(() => (arrears.value ? asMoney(overdrawn.value ? due() : Number(owed.value) || 0) : '0.00'))
-  /** What is to be collected now. */
-  const rest = computed(() => asMoney(new Decimal(due()).minus(debt.value)))
-
-  async function load() {
-    const { code, msg, data } = await ask.patiently(() => ApiCatalogue.paymentmethod())
-    if (code < 0) return toast(msg)
-    // On the bill, the code on the customer's phone has a button of its own.
-    methods.value = data.payment.filter(({ id }) => named || (id !== owing && !(onBill && id === scanned)))
-    markDefault()
-  }
-  void load()
-
-  /** All that is due stays owing, whatever is taken off it later; a part that was typed stays as it is. */
-  let owesWhole = false
-  const oweWhole = () => void (owed.value = asMoney(due()))
-  watch(arrears, on => on && oweWhole())
-  watch(due, () => arrears.value && owesWhole && oweWhole())
-  // Once the field shows what was typed, so that it takes the correction.
-  watch(
-    owed,
-    text => {
-      owesWhole = Number(text) === Number(due())
-      if (Number(text) <= Number(due())) return
-      owed.value = '0'
-      toast(tooMuch)
-    },
-    { flush: 'post' },
-  )
-
-  const withDebt = (lines: PaymentLine[]) => [...lines, { id: owing, money: debt.value } as const].filter(({ money }) => Number(money) > 0)
 
   const form = useOpenForm<Booked>({
     booked: finish,
@@ -173,13 +125,10 @@ export function useCollect<Booked>({
       changed?.((refused as ChangedBill).prices)
     }
     if (refused?.reason === 'method') {
-      storage.set('payment_method_open', true)
-      required.value = true
+      makeRequired()
       askForMethod()
     }
   }
-
-  const markDefault = () => void (method.value = required.value && !named && !unmarked ? methods.value[0]?.id : undefined)
 
   function askForMethod() {
     markDefault()
@@ -255,9 +204,7 @@ export function useCollect<Booked>({
     rest,
     free,
     getPost,
-    /** A second tap on the marked method takes it back, unless the cashier was asked for one. */
-    choose: (id: PaymentMethodId) =>
-      void (method.value = method.value === id && (onBill || named || unmarked || !required.value) ? undefined : id),
+    choose,
     /** What the customer has paid from his phone while the bill is not booked yet. */
     paid: scan.paid,
     cancelScan: scan.cancel,
@@ -266,7 +213,7 @@ export function useCollect<Booked>({
     save() {
       void whenPrepared(() => {
         if (scan.paid.value === rest.value) return void scanAndSettle()
-        if (onBill) return pay()
+        if (methodOptions.onBill) return pay()
         if (arrears.value && overdrawn.value && Number(due())) return void settle([], { use_balance: 1 })
         if (!(required.value || asks(arrears.value)) || !Number(rest.value)) {
           if (owesAll && arrears.value && Number(rest.value)) return toast('当前支付金额错误请重新核对')
