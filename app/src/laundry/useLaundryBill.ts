@@ -11,7 +11,7 @@ import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useTimers } from '@/platform/screen'
 import { back, relaunch } from '@/platform/stack'
-import { usePricing } from '@/sales/bill/usePricing'
+import { sawPrice, usePricing } from '@/sales/bill/usePricing'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { noneWanted } from '@/sales/offers/choice'
 import { useCollect } from '@/sales/pay/useCollect'
@@ -104,12 +104,9 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
   const collect = useCollect({
     due: () => due.value,
     async prepare() {
-      const shownDue = due.value
       // They may have been taken in unpaid, without a reply.
-      if (ended.value || unpaid.posted || !(await unpaid.free()) || !(await prepare())) return false
-      // Whoever tapped before the price had come has not seen it.
-      if (due.value !== shownDue) return (toast('请核对应收金额'), false)
-      return consent.given()
+      const toPay = async () => !ended.value && !unpaid.posted && (await unpaid.free()) && prepare()
+      return (await sawPrice(() => due.value, toPay)) && consent.given()
     },
     ready: () => !!quote.value || (toast('网速慢请稍候~'), false),
     book: (payment, options) => {

@@ -1,5 +1,5 @@
 // What washing costs, and how it is paid: at once, or when the clothes are picked up.
-import { CouponType } from '@velmora/contract/codes'
+import { CardKind, CouponType } from '@velmora/contract/codes'
 import type {
   LaundryBill,
   LaundryChoices,
@@ -97,7 +97,9 @@ async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<Laund
   const garments = await garmentsOf(shop, sent)
   const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
   const [user = null] = sent.users_id ? await memberRecords(shop, [sent.users_id]) : []
-  const balance = quoted.stored.find(({ card }) => quoted.lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === 2))
+  const balance = quoted.stored.find(({ card }) =>
+    quoted.lines.some(({ use_card }) => use_card?.id === card && use_card.card_type === CardKind.value),
+  )
   return {
     ...quote,
     user,

@@ -11,7 +11,7 @@ import { bookOnline, OnlineStatus, payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { serveMember } from '../members/ledger'
-import { pointRules } from '../members/points'
+import { checkPoints } from '../members/points'
 import { asMoney, Decimal, sum } from '../platform/money'
 import type { Payee } from '../platform/outside'
 import { customerPayment } from '../platform/outside/in-app'
@@ -177,10 +177,8 @@ async function itemsFor(shop: Shop, wanted: NewOrder['lines'], sent: boolean, wo
 async function pointsFor(shop: Shop, users_id: Id, items: { integral: number; number: number }[]): Promise<number> {
   if (items.some(({ integral }) => !integral)) refuse('该商品不可积分兑换')
   const points = sum(items.map(({ integral, number }) => integral * number)).toNumber()
-  const member = await serveMember(shop, users_id)
-  const { exchange_min } = await pointRules(shop)
-  if (member.total_integral < Number(exchange_min)) refuse(`累计获得${exchange_min}积分后才能兑换`)
-  return points > member.integral ? refuse('积分不足') : points
+  await checkPoints(shop, await serveMember(shop, users_id), points)
+  return points
 }
 
 const billLine = ({ product_id, number, price }: { product_id: Id; number: number; price?: Money }): Line => ({

@@ -4,11 +4,11 @@ import type { OrderPayment } from '@velmora/contract/sales/orders'
 import type { Flag, Money } from '@velmora/contract/wire'
 import { reactive, toRefs } from 'vue'
 import type { CallOptions } from '@/api/http'
-import { toast } from '@/platform/feedback'
 import type { Reply } from '@/platform/screen'
 import type { PrintKind } from '@/printing/receipt/data'
 import { useFinishSale } from '@/printing/useFinishSale'
 import { useDiscount } from '@/sales/bill/useDiscount'
+import { sawPrice } from '@/sales/bill/usePricing'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
 
@@ -56,13 +56,7 @@ export function useSettlement<Data extends Booked>({
 
   const collect = useCollect<Data>({
     due: () => due.value,
-    async prepare() {
-      const shownDue = due.value
-      if (!(await prepare())) return false
-      // Whoever tapped before the price had come has not seen it.
-      if (due.value !== shownDue) return (toast('请核对应收金额'), false)
-      return consent.given()
-    },
+    prepare: async () => (await sawPrice(() => due.value, prepare)) && consent.given(),
     ready: () => true,
     unmarked: true,
     print: finish.print,

@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { countCard } from '../../built-in'
 import { product } from '../../items/schema'
 import { serveMember, sharedCard } from '../../members/ledger'
-import { pointRules } from '../../members/points'
+import { checkPoints } from '../../members/points'
 import { ownRows } from '../../platform/database/rows'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
@@ -39,9 +39,7 @@ export async function exchange(shop: Shop, { users_id, products }: { users_id: I
   const items = wanted.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(notFound)), number }))
 
   const points = sum(items.map(({ integral, number }) => integral * number))
-  const { exchange_min } = await pointRules(shop)
-  if (member.total_integral < Number(exchange_min)) refuse(`累计获得${exchange_min}积分后才能兑换`)
-  if (points.gt(member.integral)) refuse('积分不足')
+  await checkPoints(shop, member, points)
 
   const bill = { users_id, pay: [], use_balance: false, created_at: shop.now(), sources: [], info: {} }
   const record = await writeRecord(shop, bill, '0.00', { type: ConsumptionRecordType.exchange, type_name: '积分兑换' })

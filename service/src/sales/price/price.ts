@@ -24,28 +24,14 @@ function reckon(bill: Bill, facts: Facts): Quote {
     rulesOf(bill).cards !== 'whole' ? undefined : bill.card === 'balance' ? balance : cards.find(card => card.id === bill.card)
   const coupons = (member?.coupons ?? []).filter(coupon => rulesOf(bill).cards !== 'whole' || !lowersOneUnit(coupon))
 
-  const counted = payByCounts(
-    bill.lines.map((line, index) => atListPrice(line, index, facts)),
-    bill,
-    cards,
-  )
-  const list = total(
-    counted.filter(row => !row.line.paid),
-    row => row.list.times(row.number),
-  )
+  const listed = bill.lines.map((line, index) => atListPrice(line, index, facts))
+  const counted = payByCounts(listed, bill, cards)
+  const charged = counted.filter(row => !row.line.paid)
+  const list = total(charged, row => row.list.times(row.number))
   let rows = counted.map(row => (row.settled ? row : { ...row, ...unitPrice(row, bill, member, billCard) }))
-  rows = lowerLines(
-    rows,
-    coupons.filter(coupon => coupon.type === CouponType.gift),
-    bill.gift,
-    bill,
-  )
-  rows = lowerLines(
-    rows,
-    coupons.filter(coupon => coupon.type === CouponType.specialPrice),
-    bill.special,
-    bill,
-  )
+  const ofType = (type: CouponType) => coupons.filter(coupon => coupon.type === type)
+  rows = lowerLines(rows, ofType(CouponType.gift), bill.gift, bill)
+  rows = lowerLines(rows, ofType(CouponType.specialPrice), bill.special, bill)
 
   let stored: Quote['stored'] = []
   if (bill.card === 'auto' && rulesOf(bill).cards !== 'counts') [rows, stored] = payByUnits(rows, cards)
@@ -56,19 +42,13 @@ function reckon(bill: Bill, facts: Facts): Quote {
   const rest = total(unpaid, amount).minus(billCard ? used : 0)
 
   const lowering = coupons.map(coupon => ({ ...coupon, off: reduction(coupon, rest, unpaid, open) }))
-  const coupon = choose(
-    lowering.filter(coupon => !lowersOneUnit(coupon)),
-    bill.coupon,
-    bill,
-  )
+  const forBill = lowering.filter(coupon => !lowersOneUnit(coupon))
+  const coupon = choose(forBill, bill.coupon, bill)
   const afterCoupon = rest.minus(coupon?.off ?? 0)
 
   const offers = rulesOf(bill).strictOffers && !member ? [] : facts.offers.filter(offer => rest.gt(0) && rest.gte(offer.full))
-  const offer = choose(
-    offers.map(offer => ({ ...offer, off: Decimal.min(offer.minus, afterCoupon) })),
-    bill.full_minus,
-    bill,
-  )
+  const reached = offers.map(offer => ({ ...offer, off: Decimal.min(offer.minus, afterCoupon) }))
+  const offer = choose(reached, bill.full_minus, bill)
   const afterOffer = afterCoupon.minus(offer?.off ?? 0)
 
   const most = bill.reward === true ? afterOffer : bill.reward || 0
