@@ -30,6 +30,18 @@ export const cardKindNames: Record<CardKind, string> = {
   7: '任选次卡',
 }
 
+/** Whether a card gives so many of an item, or as many as one likes. */
+export const CountLimit = { counted: 1, endless: 2 } as const
+export type CountLimit = Values<typeof CountLimit>
+
+/** How long a card gives its grade: for ever, or for so many days. */
+export const GradeTerm = { forever: 1, days: 2 } as const
+export type GradeTerm = Values<typeof GradeTerm>
+
+/** What an item costs whoever has a card or a grade: by a rate of its own, or a price of its own. */
+export const OwnPriceKind = { rate: 0, price: 1 } as const
+export type OwnPriceKind = Values<typeof OwnPriceKind>
+
 /** What a settled bill was. */
 export const ConsumptionRecordType = {
   cardSale: 1,

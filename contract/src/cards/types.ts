@@ -1,15 +1,11 @@
 // The cards that a store sells.
-import type { CardKind, ProductKind } from '../codes'
+import type { CardKind, CountLimit, GradeTerm, OwnPriceKind, ProductKind } from '../codes'
 import type { JobCommissionRow } from '../items/products'
 import type { Named } from '../members/profile'
 import type { Call, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
-/** 1 limited, 2 without limit. */
-export type CountLimitType = 1 | 2
 /** 1 days, 2 months, 3 years. */
 export type CardDurationUnit = 1 | 2 | 3
-/** 1 for ever, 2 for so many days. */
-export type CardDurationType = 1 | 2
 /** Of several who serve: 1 each earns all of it, 2 they share it. */
 export type CommissionComputeMode = 1 | 2
 
@@ -19,7 +15,7 @@ export const durationUnits: Record<CardDurationUnit, string> = { 1: 'å¤©', 2: 'æ
 export interface CardItem {
   product_id: Id
   number: number
-  number_type: CountLimitType
+  number_type: CountLimit
   product: { id: Id; type: ProductKind; name: string; attr_name: string; image: string; price: Money }
 }
 
@@ -35,21 +31,21 @@ export interface CardType {
   level_id: Id | null
   level: Named
   number: number
-  number_type: CountLimitType
+  number_type: CountLimit
   duration: number
   duration_unit: CardDurationUnit
   duration_unit_name: string
-  duration_type: CardDurationType
+  duration_type: GradeTerm
   /** Smaller ones come first. */
   sort: number
   remark: string
   products: CardItem[]
 }
 
-/** An item for which a card has a rate (`type` 0) or a price (1) of its own. */
+/** An item for which a card has a rate or a price of its own. */
 export interface ProductSetRow {
   product_id: Id
-  type: 0 | 1
+  type: OwnPriceKind
   radio?: number | null
   price?: Money | null
 }
@@ -79,14 +75,14 @@ export interface CardTypeForm {
   discount?: number
   level_id?: Id | null
   number?: number
-  number_type?: CountLimitType
+  number_type?: CountLimit
   duration?: number
   duration_unit?: CardDurationUnit
-  duration_type?: CardDurationType
+  duration_type?: GradeTerm
   compute_mode?: CommissionComputeMode
   nursing_cycle?: number
   apply_product?: 1 | 2
-  product?: JsonText<{ product_id: Id; number?: number; number_type?: CountLimitType }[]>
+  product?: JsonText<{ product_id: Id; number?: number; number_type?: CountLimit }[]>
   product_set?: JsonText<ProductSetRow[]>
   job_set?: JsonText<JobCommissionRow[]>
   coupons?: JsonText<{ id: Id; number: number }[]>

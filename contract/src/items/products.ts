@@ -1,4 +1,4 @@
-import type { ProductKind } from '../codes'
+import type { CountLimit, ProductKind } from '../codes'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 import type { ProductCategory } from './categories'
 import type { ProductLabelGroup } from './labels'
@@ -53,7 +53,7 @@ export interface SkuRow {
   is_taohe: Flag
   taohe_num: number
   /** 1: as many services as `taohe_num` says; 2: until the box is used up. */
-  number_type: 1 | 2
+  number_type: CountLimit
   job_set: JobCommissionRow[]
   compute_mode: 1 | 2
 }
@@ -118,7 +118,7 @@ export interface ProductForm extends Partial<SpecForm> {
   nursing_cycle?: number
   is_taohe?: Flag
   taohe_num?: number
-  number_type?: 1 | 2
+  number_type?: CountLimit
   job_set?: JsonText<JobCommissionRow[]>
   compute_mode?: 1 | 2
   /** What several specifications differ in, and all of them: one that is left out is given up. */

@@ -2,10 +2,12 @@ import type { Announced } from '../messaging/credit'
 import type { Call, Flag, Id, JsonText, PageQuery, PagedList } from '../wire'
 import type { CouponRecord } from './coupons'
 
-/** 1 members claim it while it lasts, 2 they have it at once. */
-export type ReceiveType = 1 | 2
-/** 1 those who were chosen, 2 all but those, 3 whoever joins while it lasts. */
-export type ReceiveRange = 1 | 2 | 3
+/** Members claim it while it lasts, or have it at once. */
+export const ReceiveType = { claimed: 1, credited: 2 } as const
+export type ReceiveType = (typeof ReceiveType)[keyof typeof ReceiveType]
+/** Those who were chosen, all others, or whoever joins while it lasts. */
+export const ReceiveRange = { chosen: 1, others: 2, newcomers: 3 } as const
+export type ReceiveRange = (typeof ReceiveRange)[keyof typeof ReceiveRange]
 
 /** One coupon that was issued to members. */
 export interface CouponGrant {

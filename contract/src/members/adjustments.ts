@@ -1,4 +1,5 @@
 // What is changed by hand of what members own.
+import type { GradeTerm } from '../codes'
 import type { Call, Id, Money } from '../wire'
 
 /** A change by hand: both amounts may be typed. */
@@ -22,6 +23,6 @@ export interface AdjustmentCalls {
   /** Stops the days of a card, or lets them run again. */
   '/users/card/suspend': Call<{ id: Id }>
   /** `days` are those left from now on. */
-  '/users/card/adjust/level': Call<{ id: Id; level_id?: Id | null; duration_type: 1 | 2; days?: number }>
+  '/users/card/adjust/level': Call<{ id: Id; level_id?: Id | null; duration_type: GradeTerm; days?: number }>
   '/users/integral/modify': Call<{ user_id: Id; add?: number; reduce?: number; remark?: string }>
 }

@@ -1,5 +1,5 @@
 // What members own.
-import type { CardKind, ProductKind } from '../codes'
+import type { CardKind, CountLimit, GradeTerm, ProductKind } from '../codes'
 import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
 import type { MemberRecord, Named } from './profile'
 
@@ -8,9 +8,9 @@ export interface MemberCardItem {
   id: Id
   product_id: Id
   product: { id: Id; type: ProductKind; name: string; attr_name: string; price: Money; image: string }
-  /** What is left, unless `number_type` is 2: then there is no limit. */
+  /** What is left, where there is a limit. */
   number: number
-  number_type: 1 | 2
+  number_type: CountLimit
   card_id: Id
   card_type: CardKind
   user_card_id: Id
@@ -22,12 +22,12 @@ export interface MemberCard {
   card_id: Id
   card_type: CardKind
   /** What it was sold as; the grade is the one that it gives now. */
-  card: { id: Id; name: string; duration_type: 1 | 2; level_id: Id | null; level: Named }
+  card: { id: Id; name: string; duration_type: GradeTerm; level_id: Id | null; level: Named }
   surplus_number: number
   use_money: Money
   price: Money
   /** 1 for ever, 2 until its end. */
-  duration_type: 1 | 2
+  duration_type: GradeTerm
   end_time: number
   is_expire: Flag
   expire_text: string

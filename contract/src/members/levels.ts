@@ -1,4 +1,4 @@
-import type { ProductKind } from '../codes'
+import type { OwnPriceKind, ProductKind } from '../codes'
 import type { Call, Flag, Id, JsonText, Money, PageQuery } from '../wire'
 import type { MemberRecord } from './profile'
 
@@ -19,10 +19,10 @@ export interface MemberLevel {
   total: number
 }
 
-/** What an item costs the members of a grade: by a rate of its own (0), or a price of its own (1). */
+/** What an item costs the members of a grade. */
 export interface LevelItemOverride {
   product_id: Id
-  type: Flag
+  type: OwnPriceKind
   price: Money | null
   /** Times ten, as all rates. */
   radio: number | null
@@ -48,7 +48,7 @@ export interface LevelItem {
   attr_name: string
   image: string
   price: Money
-  level_set: { type: Flag | null; radio: number | null; price: Money | null }
+  level_set: { type: OwnPriceKind | null; radio: number | null; price: Money | null }
 }
 
 interface Page<Row> {

@@ -1,4 +1,4 @@
-import type { CardKind } from '@velmora/contract/codes'
+import type { CardKind, CountLimit, GradeTerm, OwnPriceKind } from '@velmora/contract/codes'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, numeric, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
@@ -23,12 +23,12 @@ export const card_types = pgTable(
     level_id: ref().references(() => levels.id),
     number: count(),
     /** 1 limited, 2 without limit. */
-    number_type: integer().notNull().default(1),
+    number_type: integer().$type<CountLimit>().notNull().default(1),
     duration: count(),
     /** 1 days, 2 months, 3 years. */
     duration_unit: integer().notNull().default(1),
     /** 1 for ever, 2 for its duration. */
-    duration_type: integer().notNull().default(1),
+    duration_type: integer().$type<GradeTerm>().notNull().default(1),
     /** How those who serve a box set share its commission: 1 each all of it, 2 divided. */
     compute_mode: integer().notNull().default(1),
     /** Days between the services of a box set. */
@@ -59,7 +59,7 @@ const product_id = () =>
 /** The items on a card. */
 export const card_items = pgTable(
   'card_items',
-  { card_id: card_id(), product_id: product_id(), number: count(), number_type: integer().notNull().default(1) },
+  { card_id: card_id(), product_id: product_id(), number: count(), number_type: integer().$type<CountLimit>().notNull().default(1) },
   t => [primaryKey({ columns: [t.card_id, t.product_id] }), neverNegative(t.number)],
 )
 
@@ -69,8 +69,7 @@ export const card_prices = pgTable(
   {
     card_id: card_id(),
     product_id: product_id(),
-    /** 0 `radio` holds, 1 `price`. */
-    type: integer().notNull(),
+    type: integer().$type<OwnPriceKind>().notNull(),
     radio: integer(),
     price: numeric({ precision: 12, scale: 2 }),
   },

@@ -1,5 +1,5 @@
 // What a member's card keeps of the type that it was sold as, so that later changes of the catalogue do not touch it.
-import { CardKind, type ProductKind } from '@velmora/contract/codes'
+import { CardKind, type CountLimit, type GradeTerm, type OwnPriceKind, type ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
 import { product } from '../items/schema'
@@ -17,7 +17,7 @@ export interface SoldCard {
   usable: Money
   /** For cards with a discount of their own: the general rate, and items with another rate (`type` 0) or a price (1). */
   discount: number
-  product_set: { product_id: Id; type: number; radio: number | null; price: Money | null }[]
+  product_set: { product_id: Id; type: OwnPriceKind; radio: number | null; price: Money | null }[]
   /** 1: the general rate holds for everything; 2: only for the card's items. */
   apply_product: number
   /** What those earn who serve a box set, and whether each earns all of it (1) or they share it (2). */
@@ -33,7 +33,7 @@ export interface SoldCard {
   /** 1 days, 2 months, 3 years. */
   duration_unit: number
   /** 1 for ever, 2 for its duration. */
-  duration_type: number
+  duration_type: GradeTerm
 }
 
 export interface SoldItem {
@@ -42,8 +42,7 @@ export interface SoldItem {
   type: ProductKind
   price: Money
   number: number
-  /** 1 limited, 2 without limit. */
-  number_type: number
+  number_type: CountLimit
 }
 
 export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {

@@ -8,7 +8,7 @@ import {
   type CardTypeDetail,
   type CardTypeForm,
 } from '@velmora/contract/cards/types'
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, CountLimit, GradeTerm, OwnPriceKind } from '@velmora/contract/codes'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
@@ -133,10 +133,19 @@ const holdsMoney: CardKind[] = [CardKind.value, CardKind.discount]
 
 /** What each kind has of its own, and cannot be without. */
 function columnsOf(form: Form): Columns {
-  const { type, product = [], number = 0, number_type = 1, duration = 0, duration_unit = 1, duration_type = 1, level_id } = form
+  const {
+    type,
+    product = [],
+    number = 0,
+    number_type = CountLimit.counted,
+    duration = 0,
+    duration_unit = 1,
+    duration_type = GradeTerm.forever,
+    level_id,
+  } = form
   if (holdsItems.includes(type) && !product.length) refuse('请选择项目')
   if (type === CardKind.count && !product.every(item => item.number)) refuse('请输入次数')
-  if (type === CardKind.duration && !product.every(item => item.number || item.number_type === 2)) refuse('请输入次数')
+  if (type === CardKind.duration && !product.every(item => item.number || item.number_type === CountLimit.endless)) refuse('请输入次数')
   if (holdsMoney.includes(type) && !Number(form.usable)) refuse('请输入可用金额')
 
   if (type === CardKind.value) return { usable: form.usable, level_id }
@@ -149,13 +158,14 @@ function columnsOf(form: Form): Columns {
     return { duration, duration_unit }
   }
   if (type === CardKind.boxSet) {
-    if (!number && number_type !== 2) refuse('请输入服务次数')
+    if (!number && number_type !== CountLimit.endless) refuse('请输入服务次数')
     return { number, number_type, compute_mode: form.compute_mode, nursing_cycle: form.nursing_cycle }
   }
   if (type === CardKind.equity) {
     if (!level_id) refuse('请选择权益等级')
-    if (duration_type === 2 && !duration) refuse('请填写正确时效')
-    return { usable: form.usable, level_id, duration_type, duration: duration_type === 2 ? duration : 0 }
+    const limited = duration_type === GradeTerm.days
+    if (limited && !duration) refuse('请填写正确时效')
+    return { usable: form.usable, level_id, duration_type, duration: limited ? duration : 0 }
   }
   if (type === CardKind.choice) return number ? { number } : refuse('请输入次数')
   return {}
@@ -183,14 +193,18 @@ async function saveCard(shop: Shop, form: Form): Promise<{ id: Id }> {
 /** Each is named once. */
 const single = <Row>(rows: Row[], key: (row: Row) => Id) => [...new Map(rows.map(row => [key(row), row])).values()]
 
-async function saveItems(shop: Shop, card_id: Id, { type, apply_product, product = [], number = 0, number_type = 1 }: Form) {
+async function saveItems(
+  shop: Shop,
+  card_id: Id,
+  { type, apply_product, product = [], number = 0, number_type = CountLimit.counted }: Form,
+) {
   if (!holdsItems.includes(type) && !(type === CardKind.discount && apply_product === 2)) return
   const items = single(product, row => row.product_id)
   await checkItems(shop, items)
   const counts = (row: (typeof items)[number]) => {
     if (type === CardKind.boxSet) return { number, number_type }
     if (type === CardKind.discount) return {}
-    return { number: row.number, number_type: type === CardKind.duration ? row.number_type : 1 }
+    return { number: row.number, number_type: type === CardKind.duration ? row.number_type : CountLimit.counted }
   }
   await shop.tx.insert(card_items).values(items.map(row => ({ card_id, product_id: row.product_id, ...counts(row) })))
 }
@@ -201,7 +215,7 @@ async function savePrices(shop: Shop, card_id: Id, sent: NonNullable<Form['produ
   if (!prices.length) return
   await shop.tx.insert(card_prices).values(
     prices.map(({ product_id, type, radio, price }) => {
-      if (type === 1) return { card_id, product_id, type, price: price ?? refuse('请输入独立金额') }
+      if (type === OwnPriceKind.price) return { card_id, product_id, type, price: price ?? refuse('请输入独立金额') }
       return { card_id, product_id, type, radio: radio ?? refuse('请填写正确折扣') }
     }),
   )
@@ -257,15 +271,15 @@ const form = z.object({
   discount: rate,
   level_id: optionalId,
   number: units,
-  number_type: maybe(oneOrTwo),
+  number_type: maybe(code(CountLimit)),
   duration: days,
   duration_unit: maybe(oneOf(1, 2, 3)),
-  duration_type: maybe(oneOrTwo),
+  duration_type: maybe(code(GradeTerm)),
   compute_mode: maybe(oneOrTwo),
   nursing_cycle: days,
   apply_product: maybe(oneOrTwo),
-  product: json(lines(z.object({ product_id: id, number: units, number_type: maybe(oneOrTwo) }), 5000), []),
-  product_set: json(lines(z.object({ product_id: id, type: oneOf(0, 1), radio: rate, price: maybe(money) }), 5000), []),
+  product: json(lines(z.object({ product_id: id, number: units, number_type: maybe(code(CountLimit)) }), 5000), []),
+  product_set: json(lines(z.object({ product_id: id, type: code(OwnPriceKind), radio: rate, price: maybe(money) }), 5000), []),
   job_set: json(lines(z.object({ job_id: id, money, zd_money: money })), []),
   coupons: json(lines(z.object({ id, number: units })), []),
 })

@@ -1,8 +1,10 @@
+import { CountLimit } from '@velmora/contract/codes'
 import type { ProductCalls } from '@velmora/contract/items/products'
 import { z } from 'zod'
 import { calls } from '../platform/http/calls'
 import {
   chosenIds,
+  code,
   count,
   days,
   filled,
@@ -58,7 +60,7 @@ const item = specification.extend({
   nursing_cycle: days,
   is_taohe: flag,
   taohe_num: count,
-  number_type: maybe(oneOrTwo),
+  number_type: maybe(code(CountLimit)),
   job_set: json(z.array(z.object({ job_id: id, money, zd_money: money })), []),
   compute_mode: maybe(oneOrTwo),
   attr_title: text(200),

@@ -1,6 +1,6 @@
 // Adds, changes and deletes what the store sells.
 import { randomUUID } from 'node:crypto'
-import { ProductKind } from '@velmora/contract/codes'
+import { CountLimit, ProductKind } from '@velmora/contract/codes'
 import type { ProductCalls, ProductForm, SpecForm } from '@velmora/contract/items/products'
 import type { Right } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
@@ -36,7 +36,7 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   const { name } = shared
   const type = first?.type ?? item.type
   if (!name || !type) refuse('请输入名称')
-  if (shared.is_taohe && shared.number_type !== 2 && !shared.taohe_num) refuse('请输入服务次数')
+  if (shared.is_taohe && shared.number_type !== CountLimit.endless && !shared.taohe_num) refuse('请输入服务次数')
   if (attrs) checkNames(shared.attr_title ?? '', attrs)
 
   const only: SpecForm = { attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock }

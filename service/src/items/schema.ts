@@ -1,4 +1,4 @@
-import type { ProductKind } from '@velmora/contract/codes'
+import type { CountLimit, ProductKind } from '@velmora/contract/codes'
 import type { JobCommissionRow } from '@velmora/contract/items/products'
 import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
@@ -93,7 +93,7 @@ export const product = pgTable(
     /** 1 for goods with services in the box: how many, and whether they are counted (1) or go on until the box is used up (2). */
     is_taohe: flag().$type<Flag>(),
     taohe_num: count(),
-    number_type: integer().$type<1 | 2>().notNull().default(1),
+    number_type: integer().$type<CountLimit>().notNull().default(1),
     /** What those who serve a box earn, and whether each earns all of it (1) or they share it (2). */
     job_set: jsonb().$type<JobCommissionRow[]>().notNull().default([]),
     compute_mode: integer().$type<1 | 2>().notNull().default(1),

@@ -1,6 +1,7 @@
 // Members who have not come for long get coupons; whoever buys something after that is awake.
 import { CouponType } from '@velmora/contract/codes'
 import type { AwakeningCalls, WakeRecord } from '@velmora/contract/marketing/awakening'
+import { ReceiveRange, ReceiveType } from '@velmora/contract/marketing/grants'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, desc, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
@@ -38,7 +39,7 @@ function wake(shop: Shop, { users_ids, coupon_ids }: Pick<Read<Sent>, 'users_ids
   if (!users_ids.length) refuse('请至少选择一位客户')
   if (!coupon_ids.length) refuse('请选择优惠券')
   const wanted = coupon_ids.map(({ coupon_id }) => ({ id: Number(coupon_id), num: 1 }))
-  return issue(shop, { coupon: wanted, receive_type: 2, receive_range: 1, users: users_ids.join() }, 1)
+  return issue(shop, { coupon: wanted, receive_type: ReceiveType.credited, receive_range: ReceiveRange.chosen, users: users_ids.join() }, 1)
 }
 
 async function listWoken(shop: Shop, page: PageQuery): Promise<PagedList<WakeRecord>> {

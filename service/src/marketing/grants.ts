@@ -1,5 +1,12 @@
 // Issues coupons to many members at once: credited in the background, or claimed by them while that lasts.
-import type { CouponGrant, GrantCalls, GrantFigures, GrantForm } from '@velmora/contract/marketing/grants'
+import {
+  ReceiveRange,
+  ReceiveType,
+  type CouponGrant,
+  type GrantCalls,
+  type GrantFigures,
+  type GrantForm,
+} from '@velmora/contract/marketing/grants'
 import type { Announced } from '@velmora/contract/messaging/credit'
 import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, gt, gte, inArray, isNotNull, isNull, lte, sql, type SQL } from 'drizzle-orm'
@@ -14,7 +21,7 @@ import { ownRows } from '../platform/database/rows'
 import { visible } from '../platform/database/visible'
 import { momentText, readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { chosenIds, flag, id, json, lines, mobile, moment, oneOf, oneOrTwo, page, units } from '../platform/input'
+import { chosenIds, code, flag, id, json, lines, mobile, moment, page, units } from '../platform/input'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import { act } from '../platform/outside/acts'
@@ -40,10 +47,10 @@ async function waiting(shop: Shop, grant: Grant): Promise<SQL> {
   return and(
     inArray(users.store_id, await visible(shop, 'users')),
     isNull(users.deleted_at),
-    receive_range === 1 ? sql`${users.id} = any(${ids})` : sql`${users.id} <> all(${ids})`,
-    receive_range === 3 ? gte(users.created_at, start_time!) : undefined,
+    receive_range === ReceiveRange.chosen ? sql`${users.id} = any(${ids})` : sql`${users.id} <> all(${ids})`,
+    receive_range === ReceiveRange.newcomers ? gte(users.created_at, start_time!) : undefined,
     lte(users.created_at, end_time ?? created_at),
-    receive_type === 1 ? sql`not ${got}` : next_id === null ? sql`false` : gte(users.id, next_id),
+    receive_type === ReceiveType.claimed ? sql`not ${got}` : next_id === null ? sql`false` : gte(users.id, next_id),
   )!
 }
 
@@ -119,13 +126,13 @@ export async function issue(
   wake: Flag = 0,
 ): Promise<Announced> {
   if (!wanted.length) refuse('请选择优惠券')
-  const claimed = receive_type === 1
+  const claimed = receive_type === ReceiveType.claimed
   const start_time = claimed ? (readTime(sent.start_time) ?? refuse('请选择起始时间')) : null
   const end_time = claimed ? (readTime(sent.end_time) ?? refuse('请选择结束时间')) : null
   if (start_time && end_time && end_time <= start_time) refuse('结束时间不能小于开始时间')
   const users_ids = chosenIds.parse(sent.users?.split(',').filter(Boolean))
-  if (receive_range === 1 && !users_ids.length) refuse('请选择指定会员')
-  if (receive_range === 3 && !claimed) refuse('请选择范围')
+  if (receive_range === ReceiveRange.chosen && !users_ids.length) refuse('请选择指定会员')
+  if (receive_range === ReceiveRange.newcomers && !claimed) refuse('请选择范围')
   const ids = wanted.map(({ id }) => id)
   const foundCoupons = await shop.tx
     .select({ id: coupon.id, name: coupon.name })
@@ -165,11 +172,11 @@ async function tellOf(shop: Shop, grant: Grant, coupons: string): Promise<Flag> 
   const { receive_type, receive_range, users_ids, sms_send, start_time, end_time } = grant
   const [{ nickname, sms_send2 } = refuse(notFound)] = await shop.tx.select().from(store).where(eq(store.id, shop.store))
   const about = '优惠券通知'
-  if (receive_type === 1) {
+  if (receive_type === ReceiveType.claimed) {
     const span = { start: momentText(start_time!), end: momentText(end_time!) }
     return sms_send ? announce(shop, about, filledText('claim', { store: nickname, coupons, ...span }), await waiting(shop, grant)) : 1
   }
-  if (receive_range !== 1 || sms_send2 !== 1) return 1
+  if (receive_range !== ReceiveRange.chosen || sms_send2 !== 1) return 1
   const chosen = sql`${users.id} = any(${sql.param(users_ids)}::bigint[])`
   return announce(shop, about, filledText('coupons', { store: nickname, coupons }), chosen)
 }
@@ -190,7 +197,7 @@ export const claimCoupons = act({
       .where(
         and(
           eq(coupon_grant.store_id, shop.store),
-          eq(coupon_grant.receive_type, 1),
+          eq(coupon_grant.receive_type, ReceiveType.claimed),
           eq(coupon_grant.status, 0),
           lte(coupon_grant.start_time, now),
           gt(coupon_grant.end_time, now),
@@ -274,8 +281,8 @@ async function withdraw(shop: Shop, { id }: { id: Id }): Promise<null> {
 
 const form = z.object({
   coupon: json(lines(z.object({ id, num: units.pipe(z.number().min(1, '请输入张数').max(99, '每人最多99张')) })), []),
-  receive_type: oneOrTwo,
-  receive_range: oneOf(1, 2, 3),
+  receive_type: code(ReceiveType),
+  receive_range: code(ReceiveRange),
   users: z.string().default(''),
   start_time: moment,
   end_time: moment,

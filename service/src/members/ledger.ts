@@ -1,5 +1,5 @@
 // The only code that changes what members own and owe.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, CountLimit } from '@velmora/contract/codes'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
@@ -251,7 +251,7 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
     if (users_card_product_id) {
       await tx
         .update(users_card_product)
-        .set({ number: after.toNumber(), number_type: after.eq(unlimited) ? 2 : 1 })
+        .set({ number: after.toNumber(), number_type: after.eq(unlimited) ? CountLimit.endless : CountLimit.counted })
         .where(eq(users_card_product.id, users_card_product_id))
     }
     const sum = sql<number>`(select least(sum(number), ${unlimited}) from ${users_card_product} where users_card_id = ${users_card_id})`

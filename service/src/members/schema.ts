@@ -1,4 +1,4 @@
-import type { CardKind } from '@velmora/contract/codes'
+import { type CardKind, CountLimit, GradeTerm, OwnPriceKind } from '@velmora/contract/codes'
 import type { ReminderKind } from '@velmora/contract/members/reminders'
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
@@ -123,7 +123,7 @@ export const users_card = pgTable(
     use_money: money(),
     price: money(),
     /** 1 for ever, 2 until its end. */
-    duration_type: integer().notNull().default(1),
+    duration_type: integer().$type<GradeTerm>().notNull().default(GradeTerm.forever),
     end_time: time(),
     /** Since when its days do not run. */
     suspend_time: time(),
@@ -156,7 +156,7 @@ export const users_card_product = pgTable(
       .references(() => product.id),
     number: count(),
     /** 1 limited, 2 without limit. */
-    number_type: integer().notNull().default(1),
+    number_type: integer().$type<CountLimit>().notNull().default(CountLimit.counted),
     /** Taken off the card after it was used up; counts bought later show it again. */
     hidden: flag(),
     created_at: createdAt(),
@@ -318,8 +318,7 @@ export const level_items = pgTable(
     product_id: ref()
       .notNull()
       .references(() => product.id),
-    /** 0 `radio` holds, 1 `price`. */
-    type: integer().notNull(),
+    type: integer().$type<OwnPriceKind>().notNull(),
     radio: integer(),
     price: numeric({ precision: 12, scale: 2 }),
     created_at: createdAt(),

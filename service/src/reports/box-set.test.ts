@@ -1,4 +1,5 @@
 // What was handed over or paid for before is neither sold nor a cost once more.
+import type { CountLimit } from '@velmora/contract/codes'
 import { and, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_items, card_types } from '../cards/schema'
@@ -13,7 +14,7 @@ const costs = async () => (await shop.call('/stats/profit', today)).value.slice(
 await db.update(product).set({ cost: '42' })
 
 /** Sells a box for 450.00, and uses so many of its services. */
-async function serve(services: { number: number; number_type?: number }, used: number) {
+async function serve(services: { number: number; number_type?: CountLimit }, used: number) {
   const users_id = await member('X')
   const [box] = await db.insert(card_types).values({ store_id: shop.store, type: 5, name: '套盒', price: '500' }).returning()
   await db.insert(card_items).values({ card_id: box!.id, product_id: H, ...services })

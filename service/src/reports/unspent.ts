@@ -1,5 +1,5 @@
 // What members hold and have not consumed yet: stored value, and counts on cards that have not ended.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, CountLimit } from '@velmora/contract/codes'
 import type { UnspentCalls } from '@velmora/contract/reports/unspent'
 import type { Id, Money, PageQuery } from '@velmora/contract/wire'
 import { and, asc, desc, eq, gt, isNull, ne, or, sql } from 'drizzle-orm'
@@ -101,12 +101,19 @@ function counts(shop: Shop) {
       .innerJoin(users_card_product, eq(users_card_product.users_card_id, users_card.id))
       .where(and(lastingCards, ne(card_type, CardKind.choice), gt(number, 0))),
     shop.tx
-      .select({ ...holder, product_id: sql<Id>`null::bigint`, number: surplus_number, number_type: sql<number>`1` })
+      .select({
+        ...holder,
+        product_id: sql<Id>`null::bigint`,
+        number: surplus_number,
+        number_type: sql<CountLimit>`${CountLimit.counted}::int`,
+      })
       .from(users)
       .innerJoin(users_card, eq(users_id, users.id))
       .where(and(lastingCards, eq(card_type, CardKind.choice), gt(surplus_number, 0))),
   ).as('counts')
 }
+
+const isCounted = ({ number_type }: ReturnType<typeof counts>) => eq(number_type, CountLimit.counted)
 
 /** All that members have not consumed. */
 export async function unspent(shop: Shop): Promise<{ total_money: Money; total_num: number }> {
@@ -125,7 +132,7 @@ export async function unspent(shop: Shop): Promise<{ total_money: Money; total_n
   const [[value], [number]] = await Promise.all([
     shop.tx.select({ total_money: sumOf(stored.left) }).from(stored),
     shop.tx
-      .select({ total_num: sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${unspentCounts.number_type} = 1), 0)` })
+      .select({ total_num: sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${isCounted(unspentCounts)}), 0)` })
       .from(unspentCounts),
   ])
   return { ...value!, ...number! }
@@ -133,7 +140,7 @@ export async function unspent(shop: Shop): Promise<{ total_money: Money; total_n
 
 async function countTotal(shop: Shop) {
   const unspentCounts = counts(shop)
-  const limited = eq(unspentCounts.number_type, 1)
+  const limited = isCounted(unspentCounts)
   const [{ total_num }, [members], cards] = await Promise.all([
     unspent(shop),
     shop.tx.select({ count: sql<number>`count(distinct ${unspentCounts.users_id})` }).from(unspentCounts),
@@ -163,7 +170,7 @@ async function countTotal(shop: Shop) {
 /** Who has the most counts left comes first. */
 async function countList(shop: Shop, { page = 1, limit = 20 }: PageQuery) {
   const unspentCounts = counts(shop)
-  const num = sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${unspentCounts.number_type} = 1), 0)`
+  const num = sql<number>`coalesce(sum(${unspentCounts.number}) filter (where ${isCounted(unspentCounts)}), 0)`
   const rows = await shop.tx
     .select({ id: users.id, avatar, name, mobile, cc: sql<number>`count(*)`, num, total: sql<number>`count(*) over ()` })
     .from(unspentCounts)

@@ -1,5 +1,5 @@
 // What those who served a bill earn, by the rules of their jobs, by what the customer paid for his cards, and by their month so far.
-import { CardKind, CommissionScope, LadderKind } from '@velmora/contract/codes'
+import { CardKind, CommissionScope, CountLimit, LadderKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gt, gte, inArray, lt, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
@@ -159,7 +159,7 @@ async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
         ? lot.field === 'money' && lot.users_id === card.users_id
         : lot.users_card_id === card.id && (stored || card.card_type === CardKind.choice || lot.item?.product_id === id),
     )
-    if (!Number(number) || purse.some(lot => lot.item?.number_type === 2)) return
+    if (!Number(number) || purse.some(lot => lot.item?.number_type === CountLimit.endless)) return
     let rest = new Decimal(number).times(stored ? price : 1)
     let paid = new Decimal(0)
     for (const lot of purse) {

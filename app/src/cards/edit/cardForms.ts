@@ -1,6 +1,6 @@
 // The forms of a new card type, as its editor and the pickers above it fill them in, and what is posted of them.
-import type { CardTypeForm, CommissionComputeMode } from '@velmora/contract/cards/types'
-import { CardKind } from '@velmora/contract/codes'
+import type { CardDurationUnit, CardTypeForm, CommissionComputeMode } from '@velmora/contract/cards/types'
+import { CardKind, CountLimit, GradeTerm, OwnPriceKind } from '@velmora/contract/codes'
 import type { ProductRecord } from '@velmora/contract/items/products'
 import { asMoney, sum } from '@velmora/contract/money'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
@@ -51,80 +51,90 @@ export const newCardForms = () => ({
   /** Its count limits it. */
   Cassettenumber_type: true,
   cassettenumber: '',
-  equity: { ...common, level_id: '' as Id | '', duration_type: 1 as 1 | 2, duration: '', usable: '' },
+  equity: { ...common, level_id: '' as Id | '', duration_type: GradeTerm.forever as GradeTerm, duration: '', usable: '' },
 })
 
 export type CardForms = ReturnType<typeof newCardForms>
 
+const { count, value, duration, boxSet, equity } = CardKind
 /** The tabs of the editor; choose-any and discount cards are options of two of them. */
-export type CardTab = 1 | 2 | 3 | 5 | 6
+export type CardTab = typeof count | typeof value | typeof duration | typeof boxSet | typeof equity
 
 export const formOf = (forms: CardForms, tab: CardTab) =>
-  ({ 1: forms.SecondaryCard, 2: forms.StoredValueCard, 3: forms.durationCard, 5: forms.CassetteCard, 6: forms.equity })[tab]
+  ({
+    [count]: forms.SecondaryCard,
+    [value]: forms.StoredValueCard,
+    [duration]: forms.durationCard,
+    [boxSet]: forms.CassetteCard,
+    [equity]: forms.equity,
+  })[tab]
 
 /** What the customer can spend: what he pays, and the gift. */
 export const usableOf = ({ price, zsusable }: Pick<CardForms['StoredValueCard'], 'price' | 'zsusable'>): Money | '' =>
   price || zsusable ? asMoney(sum([price || 0, zsusable || 0])) : ''
 
+const items = <Row extends { id: Id }>(rows: Row[], of: (row: Row) => { number: number; number_type?: CountLimit }) =>
+  jsonText(rows.map(row => ({ product_id: row.id, ...of(row) })))
+
+/** What each kind has besides what all have. */
+const ownFields: Record<CardTab, (forms: CardForms) => Omit<CardTypeForm, 'name' | 'price'>> = {
+  [count]: ({ optional, inputValuecika, SecondaryCardList }) =>
+    optional === 1
+      ? { type: CardKind.choice, number: Number(inputValuecika), product: items(SecondaryCardList, () => ({ number: 1 })) }
+      : {
+          type: count,
+          product: items(SecondaryCardList, row => ({ number: Number(row.number), number_type: CountLimit.counted })),
+        },
+  [value]({ StoredValueCard, discountList }) {
+    const { Special, discount, level_id } = StoredValueCard
+    const usable = usableOf(StoredValueCard)
+    if (!Special) return { type: value, usable, level_id: level_id || null }
+    const rules = discountList.map(({ id: product_id, current, money, radio }) =>
+      current === '1'
+        ? { type: OwnPriceKind.price, product_id, price: money }
+        : { type: OwnPriceKind.rate, product_id, radio: timesTen(radio) },
+    )
+    return { type: CardKind.discount, usable, discount: timesTen(discount), product_set: jsonText(rules) }
+  },
+  [duration]: ({ durationCard, durationCardList, zhi }) => ({
+    type: duration,
+    duration: Number(durationCard.duration),
+    duration_unit: (zhi + 1) as CardDurationUnit,
+    product: items(durationCardList, row => ({
+      number: Number(row.number) || 0,
+      number_type: row.number_type === 3 ? CountLimit.endless : CountLimit.counted,
+    })),
+  }),
+  [boxSet]({ CassetteCard, CassetteList, cassettenumber, Cassettenumber_type }) {
+    const { nursing_cycle, job_set, compute_mode } = CassetteCard
+    const counts = { number: Number(cassettenumber) || 0, number_type: Cassettenumber_type ? CountLimit.counted : CountLimit.endless }
+    return {
+      type: boxSet,
+      ...counts,
+      compute_mode,
+      nursing_cycle: Number(nursing_cycle) || 0,
+      product: items(CassetteList, () => counts),
+      job_set: jsonText(job_set.map(({ id, value, zd_money }) => ({ job_id: id, money: value, zd_money }))),
+    }
+  },
+  [equity]: ({ equity: { level_id, duration_type, duration, usable } }) => ({
+    type: equity,
+    usable,
+    level_id: level_id || null,
+    duration_type,
+    ...(duration_type === GradeTerm.days && { duration: Number(duration) }),
+  }),
+}
+
 export function bodyOf(forms: CardForms, tab: CardTab): CardTypeForm {
   const { name, price, sort, remark, coupons } = formOf(forms, tab)
-  const shared = {
+  return {
     name,
     price,
     remark,
     sort: sort === '' ? null : Number(sort),
     coupons: jsonText(coupons.map(({ id, number }) => ({ id, number: Number(number) }))),
-  }
-  const items = <Row extends { id: Id }>(rows: Row[], of: (row: Row) => { number: number; number_type?: 1 | 2 }) =>
-    jsonText(rows.map(row => ({ product_id: row.id, ...of(row) })))
-
-  if (tab === 1) {
-    if (forms.optional !== 1)
-      return {
-        ...shared,
-        type: CardKind.count,
-        product: items(forms.SecondaryCardList, row => ({ number: Number(row.number), number_type: 1 })),
-      }
-    const product = items(forms.SecondaryCardList, () => ({ number: 1 }))
-    return { ...shared, type: CardKind.choice, number: Number(forms.inputValuecika), product }
-  }
-  if (tab === 2) {
-    const { Special, discount, level_id } = forms.StoredValueCard
-    const usable = usableOf(forms.StoredValueCard)
-    if (!Special) return { ...shared, type: CardKind.value, usable, level_id: level_id || null }
-    const rules = forms.discountList.map(({ id: product_id, current, money, radio }) =>
-      current === '1' ? { type: 1 as const, product_id, price: money } : { type: 0 as const, product_id, radio: timesTen(radio) },
-    )
-    return { ...shared, type: CardKind.discount, usable, discount: timesTen(discount), product_set: jsonText(rules) }
-  }
-  if (tab === 3) {
-    const product = items(forms.durationCardList, row => ({ number: Number(row.number) || 0, number_type: row.number_type === 3 ? 2 : 1 }))
-    const duration_unit = (forms.zhi + 1) as 1 | 2 | 3
-    return { ...shared, type: CardKind.duration, duration: Number(forms.durationCard.duration), duration_unit, product }
-  }
-  if (tab === 5) {
-    const { nursing_cycle, job_set, compute_mode } = forms.CassetteCard
-    const number = Number(forms.cassettenumber) || 0
-    const number_type = forms.Cassettenumber_type ? 1 : 2
-    return {
-      ...shared,
-      type: CardKind.boxSet,
-      number,
-      number_type,
-      compute_mode,
-      nursing_cycle: Number(nursing_cycle) || 0,
-      product: items(forms.CassetteList, () => ({ number, number_type })),
-      job_set: jsonText(job_set.map(({ id, value, zd_money }) => ({ job_id: id, money: value, zd_money }))),
-    }
-  }
-  const { level_id, duration_type, duration, usable } = forms.equity
-  return {
-    ...shared,
-    type: CardKind.equity,
-    usable,
-    level_id: level_id || null,
-    duration_type,
-    ...(duration_type === 2 && { duration: Number(duration) }),
+    ...ownFields[tab](forms),
   }
 }
 

@@ -1,5 +1,5 @@
 // An item as it is edited, and as it is saved.
-import { ProductKind } from '@velmora/contract/codes'
+import { CountLimit, ProductKind } from '@velmora/contract/codes'
 import type { ProductLabelGroup } from '@velmora/contract/items/labels'
 import type { SkuRow } from '@velmora/contract/items/products'
 import { jsonText, type Flag, type Id } from '@velmora/contract/wire'
@@ -41,7 +41,7 @@ export const emptyItem = () => ({
   is_taohe: 0 as Flag,
   taohe_num: '',
   /** 1: as many services as `taohe_num` says; 2: until the box is used up. */
-  number_type: 1 as 1 | 2,
+  number_type: CountLimit.counted as CountLimit,
   job_set: [] as JobAmount[],
   compute_mode: '' as 1 | 2 | '',
 
@@ -100,7 +100,7 @@ export function formOf(row: SkuRow): ItemForm {
 export function problemOf(item: ItemForm, kind: ProductKind): string | void {
   if (!item.price) return '请输入销售价格'
   if (item.is_taohe) {
-    if (item.number_type === 1 && !(Number(item.taohe_num) > 0)) return '请输入服务次数'
+    if (item.number_type === CountLimit.counted && !(Number(item.taohe_num) > 0)) return '请输入服务次数'
   } else if (item.switchIntegral && !(Number(item.integral) > 0)) {
     return `请输入兑换本${kind === ProductKind.goods ? '商品' : '服务'}所需积分或关闭积分兑换开关`
   }

@@ -1,5 +1,5 @@
 // What is left on a card, and whether it still serves.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, GradeTerm } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { day, second } from '@velmora/contract/time'
 import type { Money } from '@velmora/contract/wire'
@@ -35,7 +35,7 @@ export function leftOn({ card_type, products, use_money, surplus_number, card }:
 
 /** How long cards that end still serve. */
 export function validity({ card_type, duration_type, is_expire, expire_text }: MemberCard): [label: string, value: string] | undefined {
-  if (card_type === CardKind.equity) return ['剩余时效', duration_type === 1 ? '永久' : is_expire ? '' : expire_text]
+  if (card_type === CardKind.equity) return ['剩余时效', duration_type === GradeTerm.forever ? '永久' : is_expire ? '' : expire_text]
   if (card_type === CardKind.duration) return ['剩余天数', is_expire ? '' : expire_text]
 }
 
@@ -44,7 +44,7 @@ const counted: CardKind[] = [CardKind.count, CardKind.boxSet, CardKind.choice]
 export function stateOf({ card_type, surplus_number, use_money, is_expire, duration_type }: MemberCard): '' | '已用尽' | '已过期' {
   if (counted.includes(card_type)) return surplus_number === 0 ? '已用尽' : ''
   if (card_type === CardKind.discount) return Number(use_money) === 0 ? '已用尽' : ''
-  return is_expire && duration_type !== 1 ? '已过期' : ''
+  return is_expire && duration_type !== GradeTerm.forever ? '已过期' : ''
 }
 
 /** The same for whoever is about to pay with it: a card whose days do not run pays nothing. */

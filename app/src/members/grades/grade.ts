@@ -1,4 +1,5 @@
 // A grade as its forms hold it: rates as people say them, 9 for 10 % off, and items that have a rate or a price of their own.
+import { OwnPriceKind } from '@velmora/contract/codes'
 import type { LevelForm, LevelItem, LevelItemOverride, MemberLevel } from '@velmora/contract/members/levels'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { Decimal } from 'decimal.js'
@@ -58,8 +59,8 @@ export const overrides = (chosen: LevelItemRow[]): LevelItemOverride[] =>
     .filter(row => Object.entries(ownPrice(row)).some(([key, value]) => row[key as keyof OwnPrice] !== value))
     .map(({ id: product_id, current, radio, money }) =>
       current === '1'
-        ? { product_id, type: 1, price: figure(money) > 0 ? money : null, radio: null }
-        : { product_id, type: 0, price: null, radio: figure(radio) > 0 ? rate(radio) : null },
+        ? { product_id, type: OwnPriceKind.price, price: figure(money) > 0 ? money : null, radio: null }
+        : { product_id, type: OwnPriceKind.rate, price: null, radio: figure(radio) > 0 ? rate(radio) : null },
     )
 
 const sent = (grade: GradeForm) => ({

@@ -1,6 +1,6 @@
 // What each kind of receipt says of its own.
 import { readHandWritten } from '@velmora/contract/cars/orders'
-import { CardKind, CardSaleKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, ConsumptionRecordType, CountLimit, GradeTerm, PaymentMethodId } from '@velmora/contract/codes'
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
 import { countsAlike } from '@/platform/trade'
@@ -145,8 +145,9 @@ const quick = (record: ConsumptionRecord): KindFields => ({ ...billed(record), p
 /** What the customer can use from now on. */
 function contentsOf({ card, log }: ConsumptionRecord): string | undefined {
   const kind = card?.card.type
-  if (kind === CardKind.boxSet) return `包含服务:${card!.number_type === 1 ? `${card!.number}次服务` : '不限次数,用尽为止'}`
-  if (kind === CardKind.equity) return `权益时效:${card!.duration_type === 1 ? '永久权益' : `${card!.duration}天`}`
+  if (kind === CardKind.boxSet)
+    return `包含服务:${card!.number_type === CountLimit.endless ? '不限次数,用尽为止' : `${card!.number}次服务`}`
+  if (kind === CardKind.equity) return `权益时效:${card!.duration_type === GradeTerm.forever ? '永久权益' : `${card!.duration}天`}`
   return (kind === CardKind.count || kind === CardKind.duration) && Array.isArray(log) ? listed('包含项目', log) : undefined
 }
 

@@ -1,5 +1,5 @@
 // Items of a card that pays with counts, while it is being deducted from.
-import { CardKind, CardThatPays } from '@velmora/contract/codes'
+import { CardKind, CardThatPays, CountLimit } from '@velmora/contract/codes'
 import type { MemberCardItem } from '@velmora/contract/members/cards'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { toast } from '@/platform/feedback'
@@ -20,7 +20,7 @@ export const newCountLine = (item: MemberCardItem): CountLine => ({ ...item, num
 /** How many there are of an item. `shared` is what is left for it on a card whose items share their counts. */
 export function limitOf({ number, number_type }: CountLine, kind: CardKind, shared: number): number {
   if (kind === CardKind.choice) return shared
-  return number_type === 1 ? number : Infinity
+  return number_type === CountLimit.endless ? Infinity : number
 }
 
 /** How many are taken. What is typed beyond the limit is gone, one tap too many changes nothing. One fewer is always right: another phone may have left less than that. */

@@ -1,5 +1,5 @@
 // What the record of a card sale or a top-up says.
-import { CardKind, CardSaleKind, cardKindNames } from '@velmora/contract/codes'
+import { CardKind, cardKindNames, CardSaleKind, GradeTerm, CountLimit } from '@velmora/contract/codes'
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
 import { wholeNumber, type ShownFigure, type ShownItem } from './shown'
@@ -53,11 +53,12 @@ export function termsOf({ card, use_money, real_give }: ConsumptionRecord): Show
       { label: '独立折扣', text: `x${zk_num}项` },
     ]
   }
-  if (type === boxSet) return [{ label: '服务次数', text: card.number_type === 2 ? '不限次数用尽为止' : `x${card.number}` }]
+  if (type === boxSet)
+    return [{ label: '服务次数', text: card.number_type === CountLimit.endless ? '不限次数用尽为止' : `x${card.number}` }]
   if (type !== equity) return []
   return [
     { label: '权益等级', text: level?.name ?? '' },
-    { label: '权益时效', text: duration_type === 1 ? '永久' : `${length}${duration_unit_name}` },
+    { label: '权益时效', text: duration_type === GradeTerm.forever ? '永久' : `${length}${duration_unit_name}` },
     ...(Number(card.use_money) > 0 ? [{ label: '包含余额', amount: card.use_money }] : []),
   ]
 }

@@ -1,4 +1,5 @@
 // What the demo shop offers those who come again: grades, coupons, cards and money off large bills.
+import { CountLimit, OwnPriceKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { eq, isNull } from 'drizzle-orm'
 import { card_coupons, card_items, card_jobs, card_prices, card_types } from '../../cards/schema'
@@ -90,13 +91,18 @@ export async function fillCards(_call: DemoCall, inside: DemoInside) {
     await tx.insert(card_items).values(
       each(
         card => card.items,
-        (card_id, name, number) => ({ card_id, product_id: item(name), number, number_type: number ? 1 : 2 }),
+        (card_id, name, number) => ({
+          card_id,
+          product_id: item(name),
+          number,
+          number_type: number ? CountLimit.counted : CountLimit.endless,
+        }),
       ),
     )
     await tx.insert(card_prices).values(
       each(
         card => card.prices,
-        (card_id, name, price) => ({ card_id, product_id: item(name), type: 1, price }),
+        (card_id, name, price) => ({ card_id, product_id: item(name), type: OwnPriceKind.price, price }),
       ),
     )
     await tx.insert(card_jobs).values(

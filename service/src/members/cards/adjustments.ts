@@ -1,12 +1,12 @@
 // Changes by hand of what a member owns. Each goes through the ledger, which the adjustment records show.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, CountLimit, GradeTerm } from '@velmora/contract/codes'
 import type { AdjustmentCalls } from '@velmora/contract/members/adjustments'
 import type { Id, Money } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { count, filled, id, maybe, money, moment, oneOrTwo, optionalId, text, units } from '../../platform/input'
+import { code, count, filled, id, maybe, money, moment, optionalId, text, units } from '../../platform/input'
 import { Decimal } from '../../platform/money'
 import { needRight, refuse, type Shop } from '../../platform/shop'
 import { daysLeft, moveMember, type Movement } from '../ledger'
@@ -73,7 +73,7 @@ async function lockItem(shop: Shop, id: Id) {
 
 async function adjustItem(shop: Shop, { id, number, remark }: { id: Id; number: number; remark?: string }): Promise<null> {
   const { card, product_id, number_type, number: left } = await lockItem(shop, id)
-  if (number_type === 2) refuse('暂不支持无限次修改')
+  if (number_type === CountLimit.endless) refuse('暂不支持无限次修改')
   if (number === left) return null
   const movement = { users_id: card.users_id, card: card.id, item: product_id, remark }
   await moveMember(shop, { ...movement, field: 'number', value: number - left, type_name: '调节用户项目次数' })
@@ -117,7 +117,7 @@ async function pause(shop: Shop, { id }: { id: Id }): Promise<null> {
 interface Grade {
   id: Id
   level_id?: Id | null
-  duration_type: 1 | 2
+  duration_type: GradeTerm
   /** Left from now on; not sent: as before. */
   days?: number
 }
@@ -127,20 +127,20 @@ async function adjustGrade(shop: Shop, { id, level_id, duration_type, days }: Gr
   const { tx, now } = shop
   const card = await lockCard(shop, id, [CardKind.equity])
   const movement = { users_id: card.users_id, card: id, field: 'days' as const }
-  if (duration_type === 2 && card.duration_type !== 2 && !days) refuse('请输入剩余时效')
+  if (duration_type === GradeTerm.days && card.duration_type === GradeTerm.forever && !days) refuse('请输入剩余时效')
 
   if (level_id && level_id !== card.level_id) {
     const { name } = await findLevel(shop, level_id)
     await moveMember(shop, { ...movement, value: 0, type: 35, type_name: '调整等级', detail: name })
     await tx.update(users_card).set({ level_id }).where(eq(users_card.id, id))
   }
-  if (duration_type === 1 && card.duration_type !== 1) {
+  if (duration_type === GradeTerm.forever && card.duration_type === GradeTerm.days) {
     await moveMember(shop, { ...movement, value: 0, type: 36, type_name: '改为永久' })
     await tx.update(users_card).set({ duration_type, end_time: null }).where(eq(users_card.id, id))
   }
   const left = daysLeft(card, now())
-  const addedDays = days === undefined && card.duration_type === 2 ? 0 : (days ?? 0) - left.floor().toNumber()
-  if (duration_type === 2 && (card.duration_type !== 2 || addedDays !== 0)) {
+  const addedDays = days === undefined && card.duration_type === GradeTerm.days ? 0 : (days ?? 0) - left.floor().toNumber()
+  if (duration_type === GradeTerm.days && (card.duration_type === GradeTerm.forever || addedDays !== 0)) {
     await moveMember(shop, { ...movement, value: addedDays, type: 34, type_name: '调整时长' })
     await tx.update(users_card).set({ duration_type }).where(eq(users_card.id, id))
   }
@@ -183,7 +183,7 @@ export default calls<AdjustmentCalls>({
   },
   '/users/card/adjust/level': {
     ...byCard,
-    input: z.object({ id, level_id: optionalId.optional(), duration_type: oneOrTwo, days: maybe(days.min(0)) }),
+    input: z.object({ id, level_id: optionalId.optional(), duration_type: code(GradeTerm), days: maybe(days.min(0)) }),
     run: adjustGrade,
   },
   '/users/integral/modify': {

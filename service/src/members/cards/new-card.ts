@@ -1,5 +1,5 @@
 // Cards that come with a sale, and go with its refund.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, GradeTerm } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, notInArray, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../../built-in'
@@ -15,7 +15,7 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
   const { type, duration, duration_type, duration_unit } = sold
   if (type === CardKind.count) return { id: await sharedCard(shop, users_id, countCard), end_time: null }
   if (type === CardKind.value) return { id: await sharedCard(shop, users_id, valueCard), end_time: null }
-  const ends = type === CardKind.duration || (type === CardKind.equity && duration_type === 2)
+  const ends = type === CardKind.duration || (type === CardKind.equity && duration_type === GradeTerm.days)
   const length = `${duration} ${units[type === CardKind.equity ? 0 : duration_unit - 1]}`
   const [card] = await shop.tx
     .insert(users_card)
@@ -26,7 +26,7 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
       card_type: type,
       price: sold.price,
       level_id: sold.level_id,
-      duration_type: ends ? 2 : 1,
+      duration_type: ends ? GradeTerm.days : GradeTerm.forever,
       end_time: ends ? sql`${created_at.toISOString()}::timestamptz + ${length}::interval` : null,
       card: sold,
       created_at,

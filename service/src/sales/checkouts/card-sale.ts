@@ -1,5 +1,5 @@
 // Sells a card, or tops up a member's counts or stored value.
-import { CardKind, CardSaleKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, ConsumptionRecordType, CountLimit, GradeTerm, ProductKind } from '@velmora/contract/codes'
 import type { CardSaleCalls } from '@velmora/contract/sales/card-sale'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
@@ -153,7 +153,7 @@ const emptyCardType = {
   level_name: null,
   duration: 0,
   duration_unit: 1,
-  duration_type: 1,
+  duration_type: GradeTerm.forever,
 }
 
 /** A top-up is a card that holds just what was chosen. */
@@ -201,7 +201,11 @@ async function itemsOf(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
         ownRows(shop, product, 'product'),
       ),
     )
-  return chosen.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(notFound)), number, number_type: 1 }))
+  return chosen.map(({ id, number }) => ({
+    ...(found.find(item => item.id === id) ?? refuse(notFound)),
+    number,
+    number_type: CountLimit.counted,
+  }))
 }
 
 /** Credits what was sold, each part with its share of what was agreed on. */
@@ -215,7 +219,7 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
   }
   if (sold.type !== CardKind.count && sold.type !== CardKind.duration && sold.type !== CardKind.boxSet) return
   // By list prices. Counts without limit cost nothing each, but take their share as one.
-  const endless = ({ number_type }: SoldItem) => number_type === 2
+  const endless = ({ number_type }: SoldItem) => number_type === CountLimit.endless
   const weight = (item: SoldItem) => new Decimal(item.price).times(endless(item) ? 1 : item.number)
   const totalWeight = sum(sold.items.map(weight))
   for (const item of sold.items) {

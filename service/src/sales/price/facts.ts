@@ -1,5 +1,5 @@
 // Everything that the price of a bill depends on, as it stands when the bill is priced.
-import type { CardKind } from '@velmora/contract/codes'
+import type { CardKind, CountLimit, OwnPriceKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import type { Item, Label, MemberCoupon, Offer } from '../types'
 
@@ -28,9 +28,9 @@ export interface Grade {
   items: Map<Id, OwnPrice>
 }
 
-/** What a grade or a card asks for one item: a rate (`type` 0) or a price (1). */
+/** What a grade or a card asks for one item. */
 export interface OwnPrice {
-  type: number
+  type: OwnPriceKind
   radio: number | null
   price: Money | null
 }
@@ -48,5 +48,5 @@ export interface Card {
   only?: Id[]
   /** Each item has its own counts, except that those of kind 7 share the card's. */
   surplus_number: number
-  items: { product_id: Id; number: number; number_type: number }[]
+  items: { product_id: Id; number: number; number_type: CountLimit }[]
 }

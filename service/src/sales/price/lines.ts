@@ -1,5 +1,5 @@
 // The lines of a bill while it is priced, and what one unit of them costs.
-import { CardKind, CouponType, ProductKind } from '@velmora/contract/codes'
+import { CardKind, CouponType, OwnPriceKind, ProductKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { cents, Decimal, sum } from '../../platform/money'
 import { rulesOf } from '../rules'
@@ -100,7 +100,7 @@ const atRate = (row: Row, radio: number) => cents(row.list.times(radio).div(100)
 
 function ownPrice(row: Row, prices: Map<Id, OwnPrice>): Decimal | undefined {
   const override = row.item && prices.get(row.item.id)
-  return override && (override.type === 1 ? cents(row.extra.plus(override.price!)) : atRate(row, override.radio!))
+  return override && (override.type === OwnPriceKind.price ? cents(row.extra.plus(override.price!)) : atRate(row, override.radio!))
 }
 
 /** Prices that an earlier quote may have given a line: sent back, they were not typed. */

@@ -1,5 +1,5 @@
 // Which of a member's cards pays for which units of a bill.
-import { CardKind } from '@velmora/contract/codes'
+import { CardKind, CountLimit } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { asMoney, Decimal } from '../../platform/money'
 import { rulesOf } from '../rules'
@@ -51,7 +51,7 @@ function countsOn(card: Card): Count[] {
   return card.items.map(({ product_id, number, number_type }) => ({
     card,
     product_id,
-    purse: card.card_type === CardKind.choice ? shared : { left: number_type === 2 ? Infinity : number },
+    purse: card.card_type === CardKind.choice ? shared : { left: number_type === CountLimit.endless ? Infinity : number },
   }))
 }
 

@@ -1,5 +1,5 @@
 // What the older details screens read of a record: its coupons by kind, and who earned with which item.
-import { CardKind, CouponType } from '@velmora/contract/codes'
+import { CardKind, CountLimit, CouponType } from '@velmora/contract/codes'
 import type { OlderRecord, RecordItem } from '@velmora/contract/sales/records'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq } from 'drizzle-orm'
@@ -65,5 +65,5 @@ const holdsMoney: number[] = [CardKind.value, CardKind.discount]
 function leftOn(card: typeof users_card.$inferSelect | null, item: typeof users_card_product.$inferSelect | null) {
   if (!card || holdsMoney.includes(card.card_type)) return { number_type: 0, number: 0 }
   const number = item && card.card_type !== CardKind.choice ? item.number : card.surplus_number
-  return { number_type: number === unlimited ? 2 : 1, number }
+  return { number_type: number === unlimited ? CountLimit.endless : CountLimit.counted, number }
 }

@@ -30,7 +30,7 @@ const bill = (users_id: number, ...goods: number[]) =>
 
 async function boxSet(...goods: number[]) {
   const [sold] = await db.insert(card_types).values({ store_id: shop.store, name: '套盒', price: '0', type: 5 }).returning()
-  await db.insert(card_items).values(goods.map(product_id => ({ card_id: sold!.id, product_id, number: 1, number_type: 1 })))
+  await db.insert(card_items).values(goods.map(product_id => ({ card_id: sold!.id, product_id, number: 1 })))
   return sold!.id
 }
 const sell = (users_id: number, card_id: number, gift: number) =>
