@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { readMember } from '../members/profile/record'
 import { dateText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { count, day, given, id, idsOf, joinedIds, json, lines, maybe, moment, oneOf, page, text, wrongNumber } from '../platform/input'
+import { count, day, given, id, readIds, joinedIds, json, lines, maybe, moment, oneOf, page, text, wrongNumber } from '../platform/input'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import type { Job } from '../platform/schedule'
@@ -164,7 +164,7 @@ export default calls<BookingCalls>({
   },
   '/subscribe/info': {
     input: z.object({ id: joinedIds }),
-    run: async (shop, { id }) => ({ subscribe: await bookingInfo(shop, idsOf(id)) }),
+    run: async (shop, { id }) => ({ subscribe: await bookingInfo(shop, readIds(id)) }),
   },
   '/subscribe/get': {
     input: z.object({ date: given(day), staff_id: id, products: services, id: maybe(id) }),

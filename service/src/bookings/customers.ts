@@ -5,13 +5,13 @@ import { payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { users, users_card } from '../members/schema'
-import { ownRows } from '../platform/database/rows'
+import { idsOf, ownRows } from '../platform/database/rows'
 import { given, mobile, moment, text } from '../platform/input'
 import { act } from '../platform/outside/acts'
 import { refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 import { book } from './bookings'
-import { announce, payDeposit } from './deposits'
+import { pushBooking, payDeposit } from './deposits'
 import { bookableServices } from './offers'
 import { bookingSettings } from './settings'
 
@@ -42,7 +42,7 @@ export const selfBooking = act({
       .select({ id: product.id })
       .from(product)
       .where(and(eq(product.name, service), await onSale(outsider)))
-    const ids = named.map(({ id }) => id)
+    const ids = idsOf(named)
     const [chosen] = await bookableServices(outsider, ids)
     if (!chosen) refuse('没有该项目，或不可预约')
     const [person] = await tx
@@ -61,7 +61,7 @@ export const selfBooking = act({
       staffs: [person.id],
     }
     const id = await book(outsider, booking, deposit)
-    if (!Number(deposit)) return announce(outsider, id)
+    if (!Number(deposit)) return pushBooking(outsider, id)
     await payDeposit(outsider, { id, money: deposit, title: '预约定金', payee: await payeeOf(outsider) })
     return { 待付定金: deposit }
   },

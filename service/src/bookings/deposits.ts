@@ -27,7 +27,7 @@ export const payDeposit = customerPayment('booking', async (shop, id, payee) => 
   // It took too long: somebody else may have that time by now.
   if (!paid.length) refuse('预约已失效')
   await bookOnline(shop, { source: 'booking', source_id: id, value: paid[0]!.deposit, payee, status: OnlineStatus.open })
-  await announce(shop, id)
+  await pushBooking(shop, id)
 })
 
 /** At the counter the customer may have had it back already, with its bill. */
@@ -98,7 +98,7 @@ export async function returnDeposits(shop: Shop, stores: Id[]) {
 }
 
 /** Tells the shop that somebody will come. */
-export async function announce(shop: Pick<Shop, 'tx' | 'store' | 'after' | 'outside'>, id: Id) {
+export async function pushBooking(shop: Pick<Shop, 'tx' | 'store' | 'after' | 'outside'>, id: Id) {
   const [booking] = await shop.tx.select().from(bookings).where(eq(bookings.id, id))
   const { people, start_at } = booking!
   await push(shop, { event: 'subscribe', data: { id } }, `${people}预约了${timeText(start_at).slice(5, 16)}到店`)

@@ -8,7 +8,7 @@ import { z } from 'zod'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { calls } from '../platform/http/calls'
-import { flag, id, idsOf, joinedIds, json, lines, money } from '../platform/input'
+import { flag, id, readIds, joinedIds, json, lines, money } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { setBookable, staffList } from '../staff/staff'
 import { bookable_product, bookableIn, staff_product } from './schema'
@@ -65,7 +65,7 @@ async function setDeposits(shop: Shop, { products }: { products: { product_id: I
 
 async function chooseServices(shop: Shop, sent: { staff_id: Id; subscribe_all_product: Flag; subscribe_product?: string }) {
   const { staff_id, subscribe_all_product } = sent
-  const services = subscribe_all_product ? [] : idsOf(sent.subscribe_product)
+  const services = subscribe_all_product ? [] : readIds(sent.subscribe_product)
   await setBookable(shop, [staff_id], { subscribe_all_product })
   if ((await bookableServices(shop, services)).length < services.length) refuse('有项目已不可预约，请重新加载')
   await shop.tx.delete(staff_product).where(eq(staff_product.staff_id, staff_id))
@@ -91,7 +91,7 @@ export default calls<OfferCalls>({
   },
   '/subscribe/staffs': {
     input: z.object({ product_id: joinedIds }).partial(),
-    run: (shop, { product_id }) => staffFor(shop, idsOf(product_id)),
+    run: (shop, { product_id }) => staffFor(shop, readIds(product_id)),
   },
   '/staff/subscribe': {
     writes: true,

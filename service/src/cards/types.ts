@@ -17,7 +17,7 @@ import { firstImage, product } from '../items/schema'
 import { coupon } from '../marketing/schema'
 import { levels } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
-import { checkRow, ownRows } from '../platform/database/rows'
+import { checkRow, idsOf, ownRows } from '../platform/database/rows'
 import { visible } from '../platform/database/visible'
 import { calls, type Read } from '../platform/http/calls'
 import {
@@ -66,7 +66,7 @@ const item = {
   price: product.price,
 }
 
-async function itemsOf({ tx }: Shop, cards: Id[]): Promise<(card: Id) => CardItem[]> {
+async function itemsOnCards({ tx }: Shop, cards: Id[]): Promise<(card: Id) => CardItem[]> {
   const { card_id, product_id, number, number_type } = card_items
   const rows = cards.length
     ? await tx
@@ -90,7 +90,7 @@ export async function listCards(
   )
   const order = [asc(card_types.sort), asc(card_types.id)]
   const { list, ...paging } = await pageOf(shop, card_types, where, page, { order, rows: selectCardTypes(shop) })
-  const items = await itemsOf(
+  const items = await itemsOnCards(
     shop,
     list.map(({ card }) => card.id),
   )
@@ -119,7 +119,7 @@ async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<CardTypeDetail>
     .orderBy(coupon.id)
   return {
     info: { ...recordOf(row), coupons },
-    product: (await itemsOf(shop, [id]))(id),
+    product: (await itemsOnCards(shop, [id]))(id),
     product_set: prices as CardTypeDetail['product_set'],
     job_set: jobs.map(job => ({ ...job, compute_mode })),
   }
@@ -235,7 +235,7 @@ async function saveCoupons(shop: Shop, card_id: Id, sent: NonNullable<Form['coup
     sent.filter(({ number }) => number),
     row => row.id,
   )
-  const ids = coupons.map(row => row.id)
+  const ids = idsOf(coupons)
   if (!ids.length) return
   const visibleCoupons = and(inArray(coupon.id, ids), isNull(coupon.deleted_at), inArray(coupon.store_id, await visible(shop, 'card')))
   if ((await shop.tx.$count(coupon, visibleCoupons)) < ids.length) refuse(notFound)

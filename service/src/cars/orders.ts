@@ -51,7 +51,7 @@ const mechanics = (sent: { id: Id; is_zd?: 0 | 1 | null }[] = []): Mechanic[] =>
 
 const peopleOf = ({ staffs, units }: Pick<Row, 'staffs' | 'units'>) =>
   [...staffs, ...units.flatMap(unit => unit.staffs)].map(({ staff_id }) => staff_id)
-const itemsOf = ({ units }: Pick<Row, 'units'>) => units.map(({ product_id }) => product_id)
+const itemIds = ({ units }: Pick<Row, 'units'>) => units.map(({ product_id }) => product_id)
 
 async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form): Promise<{ id: Id; revision: number }> {
   const { tx, store, now } = shop
@@ -75,7 +75,7 @@ async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form)
     ...(finished_at !== undefined && { finished_at: readTime(finished_at) }),
   }
   const after = { staffs: [], units: [], ...before, ...changes }
-  const old = { people: before ? peopleOf(before) : [], items: before ? itemsOf(before) : [] }
+  const old = { people: before ? peopleOf(before) : [], items: before ? itemIds(before) : [] }
   // Whoever has left the store, and what it does not sell any more, stays until it is taken off.
   await checkRows(
     shop,
@@ -84,7 +84,7 @@ async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form)
   )
   await checkItems(
     shop,
-    itemsOf(after).filter(id => !old.items.includes(id)),
+    itemIds(after).filter(id => !old.items.includes(id)),
   )
   const [saved] = before
     ? await tx
@@ -119,7 +119,7 @@ const handWritten = (rows: { name: string; price: Money }[]) =>
 async function complete(shop: Shop, { id }: { id: Id }): Promise<null> {
   const order = await lockOrder(shop, id)
   if (order.status === done) refuse('该订单已结账')
-  const items = [...new Set(itemsOf(order))]
+  const items = [...new Set(itemIds(order))]
   if (items.length && (await soldItems(shop, items)).length < items.length) refuse('该笔订单异常,请删除重新开单')
   await shop.tx.update(car_order).set({ status: toPay }).where(eq(car_order.id, id))
   return null
@@ -155,7 +155,7 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
           is_delete: sql<0 | 1>`(not ${sold})::int`,
         })
         .from(product)
-        .where(inArray(product.id, itemsOf(order)))
+        .where(inArray(product.id, itemIds(order)))
     : []
   const { lines, ...payment } = paid ?? { lines: [] }
   const [record] = paid ? await recordsOf(shop, billOf(shop, source, id)) : []

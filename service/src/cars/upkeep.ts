@@ -3,6 +3,7 @@ import { and, desc, eq, inArray, isNotNull, isNull, lte, sql } from 'drizzle-orm
 import { addReminders } from '../members/care/reminders'
 import { users, users_cars } from '../members/schema'
 import { writeTo } from '../messaging/outgoing'
+import { idsOf } from '../platform/database/rows'
 import { dateText, readTime } from '../platform/dates'
 import { filledText } from '../platform/outside/texts'
 import { inEveryStore } from '../platform/schedule'
@@ -59,12 +60,7 @@ async function tellOfUpkeep(shop: Shop) {
   await shop.tx
     .update(car_order)
     .set({ upkeep_told: sql`next_upkeep_time` })
-    .where(
-      inArray(
-        car_order.id,
-        due.map(({ id }) => id),
-      ),
-    )
+    .where(inArray(car_order.id, idsOf(due)))
 }
 
 export const remindUpkeep = inEveryStore('upkeep', tellOfUpkeep, 'morning')

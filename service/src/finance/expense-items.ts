@@ -10,7 +10,7 @@ import { id, maybe, page, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { expend_project } from './schema'
 
-function itemsOf(shop: Shop, { page }: { page?: number }) {
+function expenseItems(shop: Shop, { page }: { page?: number }) {
   const { id, name } = expend_project
   const rows = shop.tx.select({ id, name }).from(expend_project)
   return pageOf(shop, expend_project, ownRows(shop, expend_project), { page, limit: 10 }, { order: [asc(id)], rows })
@@ -24,7 +24,7 @@ async function saveItem(shop: Shop, { id, name }: { id?: Id; name: string }) {
 }
 
 export default calls<ExpenseItemCalls>({
-  '/expend/project': { right: 'paySetting', input: z.object({ page: page.page }), run: itemsOf },
+  '/expend/project': { right: 'paySetting', input: z.object({ page: page.page }), run: expenseItems },
   '/expend/project/post': {
     writes: true,
     right: 'paySetting',

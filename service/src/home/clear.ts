@@ -4,6 +4,7 @@ import { and, getTableName, is, notInArray, or, sql, Table, type SQL } from 'dri
 import { levels, users } from '../members/schema'
 import { inChain } from '../platform/chain'
 import type { Tx } from '../platform/database/database'
+import { idsOf } from '../platform/database/rows'
 import { giveUpUploads } from '../platform/http/uploads'
 import { in_app_payment, provider_payment, review } from '../platform/outside/schema'
 import { admin, request_keys, settings, store, upload } from '../platform/schema'
@@ -57,13 +58,13 @@ export async function storeRows(shop: Shop, stores: Id[]) {
       .where(and(inChain(shop), notInArray(store.id, stores)))
     if (!others.length) return []
     const naming = links.filter(({ from, to }) => to === 'users' && hasColumn(from, 'store_id'))
-    const ids = others.map(({ id }) => id)
+    const ids = idsOf(others)
     const references = naming.map(
       ({ from, column }) =>
         sql`exists (select from ${name(from)} other where other.${name(column)} = users.id and other.store_id in ${ids})`,
     )
     const { rows } = await tx.execute<{ id: Id }>(sql`select id from users where store_id in ${stores} and (${or(...references)})`)
-    return rows.map(({ id }) => id)
+    return idsOf(rows)
   }
   const knownMembers = await knownElsewhere()
 

@@ -7,6 +7,7 @@ import { returnDeposits } from '../bookings/deposits'
 import { checkPaidOut } from '../finance/balances'
 import { returnOrders } from '../mall/refunds'
 import { recountMembers } from '../members/profile/list'
+import { idsOf } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
 import { password } from '../platform/input'
@@ -42,7 +43,7 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
       .returning({ id: store.id, nickname: store.nickname })
     // It was tapped twice.
     if (!closed.length) return null
-    const stores = closed.map(({ id }) => id)
+    const stores = idsOf(closed)
     await returnDeposits(shop, stores)
     await returnOrders(shop, stores)
     for (const { id, nickname } of closed) await checkPaidOut({ tx, store: id }, nickname)

@@ -8,6 +8,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import { bookable_product, bookableIn } from '../bookings/schema'
 import { mall_order, mall_order_product } from '../mall/schema'
 import { pageOf } from '../platform/database/lists'
+import { idsOf } from '../platform/database/rows'
 import { contains } from '../platform/database/search'
 import { sumOf } from '../platform/database/sums'
 import { visible } from '../platform/database/visible'
@@ -191,7 +192,7 @@ export async function soldHere(shop: Shop, ids: Id[]): Promise<Id[]> {
     .select({ id: product.id })
     .from(product)
     .where(and(await onSale(shop), sql`${product.id} = any(${sql.param(ids)}::bigint[])`))
-  const sold = new Set(rows.map(({ id }) => id))
+  const sold = new Set(idsOf(rows))
   return ids.filter(id => sold.has(id))
 }
 
@@ -201,5 +202,5 @@ export async function allProductIds(shop: Shop): Promise<{ ids: Id[] }> {
     .from(product)
     .where(await onSale(shop))
     .orderBy(...order)
-  return { ids: rows.map(row => row.id) }
+  return { ids: idsOf(rows) }
 }

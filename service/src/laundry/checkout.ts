@@ -13,13 +13,14 @@ import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { memberRecords } from '../members/profile/record'
 import { users } from '../members/schema'
+import { idsOf } from '../platform/database/rows'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, oneOrTwo, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { paidBill, payOf, sentChoices, sentInfo, sentPayment } from '../sales/checkouts/input'
-import { billOf, quoteOrder, type Order } from '../sales/checkouts/orders'
+import { orderBill, quoteOrder, type Order } from '../sales/checkouts/orders'
 import { records } from '../sales/schema'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
@@ -44,7 +45,7 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
     : []
   // An order is paid as a whole.
   if (order_id && (stored.length !== products.length || stored.some(({ id }) => !products.some(one => one.id === id)))) refuse(notFound)
-  const addonIds = products.flatMap(({ addons = [] }) => addons.map(({ id }) => id))
+  const addonIds = products.flatMap(({ addons = [] }) => idsOf(addons))
   const offered = addonIds.length
     ? await tx
         .select({ id: clothes_param.id, name: clothes_param.name, price: clothes_param.price })
@@ -182,7 +183,7 @@ async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced
     refuseOutdated(shop, sent.payment_method)
   // What a phone leaves out by now, the customer did not choose.
   const order = { ...orderOf(sent, garments), secend: 2 }
-  const bill = { ...billOf(order), ...payOf(shop, sent), sources: [{ source, id }] }
+  const bill = { ...orderBill(order), ...payOf(shop, sent), sources: [{ source, id }] }
   const record = await settle(shop, bill)
   const [booked] = await shop.tx
     .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })

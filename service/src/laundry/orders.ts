@@ -10,7 +10,7 @@ import { users } from '../members/schema'
 import { inChain } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { calls } from '../platform/http/calls'
-import { id, idsOf, joinedIds, oneOrTwo, page, text } from '../platform/input'
+import { id, readIds, joinedIds, oneOrTwo, page, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
@@ -119,7 +119,7 @@ async function handBack(shop: Shop, { products_id, order_id }: { products_id: st
   const given = await tx
     .update(clothes_garment)
     .set({ status: takenBack })
-    .where(and(eq(clothes_garment.order_id, order_id), inArray(clothes_garment.id, idsOf(products_id)), eq(clothes_garment.status, 0)))
+    .where(and(eq(clothes_garment.order_id, order_id), inArray(clothes_garment.id, readIds(products_id)), eq(clothes_garment.status, 0)))
     .returning({ id: clothes_garment.id })
   if (!given.length) refuse('衣物已被取走')
   const took_number = order.took_number + given.length

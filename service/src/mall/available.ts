@@ -4,6 +4,7 @@ import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, gte, inArray, ne, or, sql } from 'drizzle-orm'
 import { product } from '../items/schema'
+import { idsOf } from '../platform/database/rows'
 import { Decimal } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { stock } from '../stock/schema'
@@ -52,7 +53,7 @@ export async function checkStock(shop: Shop, order_id: Id) {
     .where(and(eq(stock.store_id, store), inArray(stock.product_id, goods)))
     .orderBy(stock.product_id)
     .for('no key update')
-  const ids = locked.map(({ id }) => id)
+  const ids = idsOf(locked)
   const available = await availableGoods(shop, ids)
   if (ids.some(id => available.get(id)!.isNegative())) refuse('库存不足')
 }

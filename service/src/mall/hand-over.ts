@@ -6,6 +6,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, lte, sql } from 'drizzle-orm'
 import { followOnline } from '../finance/online-ledger'
 import { product } from '../items/schema'
+import { idsOf } from '../platform/database/rows'
 import type { Read } from '../platform/http/calls'
 import { inEveryStore } from '../platform/schedule'
 import { notFound, refuse, type Shop } from '../platform/shop'
@@ -97,11 +98,7 @@ export const receiveOrders = inEveryStore('mall receipts', async shop => {
     .where(and(eq(mall_order.store_id, shop.store), eq(mall_order.order_status, shipped), lte(mall_order.shipped_at, shippedBefore)))
     .orderBy(mall_order.id)
     .for('no key update')
-  if (open.length)
-    await finish(
-      shop,
-      open.map(({ id }) => id),
-    )
+  if (open.length) await finish(shop, idsOf(open))
 })
 
 /** Hands out as much as is named, to whoever knows the order's code. */

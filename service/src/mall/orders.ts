@@ -16,6 +16,7 @@ import { membersFoundBy } from '../members/profile/list'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
+import { idsOf } from '../platform/database/rows'
 import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, flag, id, json, lines, maybe, money, oneOf, optionalId, page, text, units } from '../platform/input'
@@ -131,7 +132,7 @@ export async function findOrders(shop: Shop, { search, ...page }: PageQuery & { 
   const { list, ...paging } = await pageOf(shop, mall_order, matching, page, {
     rows: shop.tx.select({ id: mall_order.id }).from(mall_order),
   })
-  const ids = list.map(({ id }) => id)
+  const ids = idsOf(list)
   return { ...paging, list: await ordersOf(shop, ids) }
 }
 

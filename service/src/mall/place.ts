@@ -12,6 +12,7 @@ import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { serveMember } from '../members/ledger'
 import { checkPoints } from '../members/points'
+import { idsOf } from '../platform/database/rows'
 import { asMoney, Decimal, sum } from '../platform/money'
 import type { Payee } from '../platform/outside'
 import { customerPayment } from '../platform/outside/in-app'
@@ -110,7 +111,7 @@ export async function placeOrder(shop: Shop, order: NewOrder, note?: (id: Id) =>
       money_reward: quoted.reward,
       use_card: order.use_balance ? 1 : 0,
       reductions: reductionsOf(quoted),
-      coupons: quoted.coupons.map(({ id }) => id),
+      coupons: idsOf(quoted.coupons),
       offers: quoted.offer ? [quoted.offer.id] : [],
     })
     .returning()
@@ -224,11 +225,11 @@ export async function releaseOrders(shop: Shop, ids: Id[]) {
   for (const order of orders) {
     const { id: record_id } = await buyGoods(shop, order)
     await shop.tx.update(mall_order).set({ forming: 0, record_id }).where(eq(mall_order.id, order.id))
-    await announce(shop, order)
+    await pushOrder(shop, order)
   }
 }
 
-const announce = (shop: Shop, { id, order_status, ziti }: Order) =>
+const pushOrder = (shop: Shop, { id, order_status, ziti }: Order) =>
   push(shop, { event: 'wechat_order', data: { id, status: order_status, ziti } }, ziti ? '有新的到店核销订单' : '有新的待发货订单')
 
 /** The order is paid: unless it waits for others, its bill is written, and the shop hears of it. */
@@ -262,7 +263,7 @@ export async function bookOrder(shop: Shop, id: Id, payee: Payee = 0) {
       `收款到账 ${pay_price} 元`,
     )
   else if (held) await held.paid(shop, id)
-  else await announce(shop, booked!)
+  else await pushOrder(shop, booked!)
   // What was won had been promised before.
   if (!isCard && type !== MallOrderType.luckyDraw) await checkStock(shop, id)
 }

@@ -5,7 +5,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
-import { ownRows } from '../platform/database/rows'
+import { idsOf, ownRows } from '../platform/database/rows'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, flag, id, maybe, money, page, text } from '../platform/input'
@@ -91,7 +91,7 @@ async function payOrder(steps: Steps, { id, pay_type: provider }: { id: Id; pay_
 
 async function orders(shop: Shop, condition: SQL | undefined, paging: { page?: number; limit?: number }) {
   const { list, ...rest } = await pageOf(shop, supply_order, and(ownRows(shop, supply_order), condition), paging)
-  const ids = list.map(({ id }) => id)
+  const ids = idsOf(list)
   const lines = ids.length
     ? await shop.tx.select().from(supply_order_goods).where(inArray(supply_order_goods.order_id, ids)).orderBy(supply_order_goods.id)
     : []

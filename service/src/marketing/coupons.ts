@@ -8,7 +8,7 @@ import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
 import { couponItems } from '../members/coupons'
 import { pageOf } from '../platform/database/lists'
-import { deleteRow, ownRows } from '../platform/database/rows'
+import { deleteRow, idsOf, ownRows } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { chosenIds, code, days, flag, id, json, maybe, money, oneOrTwo, page } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
@@ -23,10 +23,7 @@ export async function listCoupons(shop: Shop, { type, ...page }: PageQuery & { t
 type Row = typeof coupon.$inferSelect
 
 export async function couponRecords({ tx }: Shop, rows: Row[]): Promise<CouponRecord[]> {
-  const items = await couponItems(
-    tx,
-    rows.map(({ id }) => id),
-  )
+  const items = await couponItems(tx, idsOf(rows))
   return rows.map(({ id, name, type, full, reduce, discount, product_use, bargain_price, validity }) => ({
     id,
     name,
@@ -66,7 +63,7 @@ const form = z.object({
 async function saveCoupon(shop: Shop, { products, ...sent }: z.infer<typeof form>): Promise<{ id: Id }> {
   const { type, validity, full, reduce, discount, bargain_price } = sent
   const product_use = type === CouponType.discount && sent.product_use !== 1 ? 2 : 1
-  const items = type === CouponType.fullMinus || product_use === 2 ? [] : await itemsOf(shop, [...new Set(products)])
+  const items = type === CouponType.fullMinus || product_use === 2 ? [] : await chosenItems(shop, [...new Set(products)])
   const [item] = items
   if (type === CouponType.specialPrice && Number(bargain_price) > Number(item!.price)) refuse('价格不能大于商品金额')
   const kindColumns = {
@@ -83,7 +80,7 @@ async function saveCoupon(shop: Shop, { products, ...sent }: z.infer<typeof form
   return made!
 }
 
-async function itemsOf(shop: Shop, ids: Id[]): Promise<{ id: Id; name: string; price: Money }[]> {
+async function chosenItems(shop: Shop, ids: Id[]): Promise<{ id: Id; name: string; price: Money }[]> {
   if (!ids.length) refuse('请选择商品项目')
   const found = await shop.tx
     .select({ id: product.id, name: product.name, price: product.price })

@@ -17,7 +17,7 @@ import { findByMobile } from '../members/profile/save'
 import { users, users_coupon } from '../members/schema'
 import { announce, announced } from '../messaging/mailings'
 import { pageOf } from '../platform/database/lists'
-import { ownRows } from '../platform/database/rows'
+import { idsOf, ownRows } from '../platform/database/rows'
 import { visible } from '../platform/database/visible'
 import { momentText, readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
@@ -73,11 +73,7 @@ async function creditNext(shop: Shop, id: Id): Promise<boolean> {
     .where(await waiting(shop, grant))
     .orderBy(users.id)
     .limit(most)
-  await give(
-    shop,
-    grant,
-    members.map(({ id }) => id),
-  )
+  await give(shop, grant, idsOf(members))
   const next_id = members.length < most ? null : members.at(-1)!.id + 1
   await tx.update(coupon_grant).set({ next_id }).where(eq(coupon_grant.id, id))
   return next_id !== null
@@ -133,7 +129,7 @@ export async function issue(
   const users_ids = chosenIds.parse(sent.users?.split(',').filter(Boolean))
   if (receive_range === ReceiveRange.chosen && !users_ids.length) refuse('请选择指定会员')
   if (receive_range === ReceiveRange.newcomers && !claimed) refuse('请选择范围')
-  const ids = wanted.map(({ id }) => id)
+  const ids = idsOf(wanted)
   const foundCoupons = await shop.tx
     .select({ id: coupon.id, name: coupon.name })
     .from(coupon)

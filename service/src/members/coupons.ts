@@ -6,6 +6,7 @@ import { product } from '../items/schema'
 import { coupon, coupon_grant, coupon_product } from '../marketing/schema'
 import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
+import { idsOf } from '../platform/database/rows'
 import { isVisible, visible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
@@ -23,7 +24,7 @@ export async function giveCoupons(
 ): Promise<Id[]> {
   const wanted = list.filter(({ number }) => number > 0)
   if (!wanted.length) return []
-  const ids = wanted.map(({ id }) => id)
+  const ids = idsOf(wanted)
   const templates = await shop.tx
     .select({ id: coupon.id, validity: coupon.validity })
     .from(coupon)
@@ -106,10 +107,7 @@ export async function returnCoupons({ tx, now }: Shop, record_id: Id) {
     .set({ used_at: null, record_id: null, discount: '0.00' })
     .where(eq(users_coupon.record_id, record_id))
     .returning({ id })
-  const returned = inArray(
-    id,
-    spent.map(({ id }) => id),
-  )
+  const returned = inArray(id, idsOf(spent))
   const refunded = tx
     .select({ id: records.id })
     .from(records)

@@ -6,6 +6,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, isNull, lt, or, sql } from 'drizzle-orm'
 import { transact, type Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
+import { idsOf } from '../platform/database/rows'
 import type { Service } from '../platform/http/http'
 import { logError } from '../platform/log'
 import { optOut, type FilledText, type Template } from '../platform/outside/texts'
@@ -100,8 +101,6 @@ async function takeNext(tx: Tx, now: Date) {
       .where(inArray(outgoing.id, idsOf(next)))
   return { next, found: found.length }
 }
-
-const idsOf = (rows: { id: Id }[]) => rows.map(({ id }) => id)
 
 /** Each store pays for as many as it can; answers the others. */
 async function payFor<Row extends Waiting>(tx: Tx, now: Date, rows: Row[]): Promise<Row[]> {

@@ -101,7 +101,7 @@ export const lines = <T extends z.ZodType>(line: T, most = 500) =>
 export const chosenIds = lines(id, 100_000)
 
 /** Of a text that joins them by ",". */
-export const idsOf = (text: string | Id = ''): Id[] => [...new Set(String(text).split(',').map(Number).filter(Boolean))]
+export const readIds = (text: string | Id = ''): Id[] => [...new Set(String(text).split(',').map(Number).filter(Boolean))]
 export const joinedIds = text(20_000).pipe(z.string().regex(/^(\d{1,15}(,\d{1,15})*)?$/, '数据格式有误'))
 
 /** Without what no column can hold: NUL, and halves of a pair. */

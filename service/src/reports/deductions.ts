@@ -8,6 +8,7 @@ import { card_types } from '../cards/schema'
 import { usedUpEntry } from '../members/ledger'
 import { member_log, users, users_card } from '../members/schema'
 import { inChain } from '../platform/chain'
+import { idsOf } from '../platform/database/rows'
 import { sum } from '../platform/money'
 import { periodAsked } from '../platform/period'
 import { store } from '../platform/schema'
@@ -67,7 +68,7 @@ const otherStores = (shop: Shop) =>
 
 /** What this store took from members of the others, or the others from members of this one. */
 function between({ tx, store }: Shop, chains: { id: Id }[], { consume_type = 1, third_store_id }: StatisticsQuery): SQL | undefined {
-  const others = chains.map(({ id }) => id).filter(id => !third_store_id || id === third_store_id)
+  const others = idsOf(chains).filter(id => !third_store_id || id === third_store_id)
   if (third_store_id && !others.length) refuse(notFound)
   const [deductedIn, membersOf] = consume_type === 2 ? [others, [store]] : [[store], others]
   const members = tx.select({ id: users.id }).from(users).where(inArray(users.store_id, membersOf))

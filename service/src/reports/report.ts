@@ -5,6 +5,7 @@ import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Id, PageQuery } from '@velmora/contract/wire'
 import { inArray, type SQL } from 'drizzle-orm'
 import { pageOf } from '../platform/database/lists'
+import { idsOf } from '../platform/database/rows'
 import type { Shop } from '../platform/shop'
 import { latestFirst, recordsOf } from '../sales/records/read-records'
 import { records } from '../sales/schema'
@@ -16,7 +17,7 @@ export type Reports<Of> = { [Type in keyof Of]: (shop: Shop, query: StatisticsQu
 export async function recordRows(shop: Shop, condition: SQL, page: PageQuery): Promise<ReportRows<ConsumptionRecord>> {
   const rows = shop.tx.select({ id: records.id }).from(records)
   const { list, ...paging } = await pageOf(shop, records, condition, page, { order: latestFirst, rows })
-  const ids = list.map(({ id }) => id)
+  const ids = idsOf(list)
   return { ...paging, data: await inOrder(shop, ids) }
 }
 

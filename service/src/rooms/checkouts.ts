@@ -19,6 +19,7 @@ import { z } from 'zod'
 import { memberCards } from '../members/cards/cards'
 import { memberRecords } from '../members/profile/record'
 import { lockStore } from '../platform/chain'
+import { idsOf } from '../platform/database/rows'
 import { readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, moment, money, oneOrTwo, text } from '../platform/input'
@@ -43,8 +44,8 @@ import type { Bill, Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'
 import { endOrders, findOrder, lockOrder, ordersWith } from './change'
 import { cardClosed, cardsWhere } from './hand-cards'
-import { idsOf, sameAddons, shownStaff, unitByUnit } from './lines'
-import { billOf, chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
+import { sameAddons, shownStaff, unitByUnit } from './lines'
+import { roomBill, chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
 import { hand_card, room_order, type StoredLine } from './schema'
 
 type Sent<Path extends keyof RoomCheckoutCalls> = Read<RoomCheckoutCalls[Path]['sent']>
@@ -241,7 +242,7 @@ async function settleRoom(shop: Shop, sent: Sent<'/room/consume/order'>) {
   const { consume_id, users_id, products = [], taohe = [], handCardProducts = [], discount, extra, payment_method } = sent
   const order = await lockOrder(shop, consume_id, sent)
   // Another phone may have put another member on the bill: this one's cards do not pay for him.
-  if (users_id !== undefined && (users_id || null) !== (await billOf(shop, order)).users_id)
+  if (users_id !== undefined && (users_id || null) !== (await roomBill(shop, order)).users_id)
     refuseOutdated(shop, payment_method, '该房台已更换会员，请核对')
   const cards = await ordersWith(shop, order)
   const gone = handCardProducts.find(line => !cards.some(({ name }) => name === line.hand_card))

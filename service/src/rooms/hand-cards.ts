@@ -8,7 +8,7 @@ import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls, type Read } from '../platform/http/calls'
-import { count, id, idsOf, joinedIds, json, lines, maybe, page, text, units } from '../platform/input'
+import { count, id, readIds, joinedIds, json, lines, maybe, page, text, units } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { refuseOutdated } from '../sales/settle/charge'
@@ -61,7 +61,7 @@ export const cardsWith = (shop: Shop, order: Id) =>
 async function cardList(shop: Shop, { hand_card_id, search, ...sent }: HandCardQuery): Promise<PagedList<HandCard>> {
   const condition = and(
     ownRows(shop, hand_card),
-    hand_card_id ? inArray(hand_card.id, idsOf(hand_card_id)) : undefined,
+    hand_card_id ? inArray(hand_card.id, readIds(hand_card_id)) : undefined,
     search ? sql`strpos(${hand_card.number}, ${search}) > 0` : undefined,
   )
   const { list, ...page } = await pageOf(shop, hand_card, condition, sent, { order: byNumber, rows: selectHandCards(shop) })

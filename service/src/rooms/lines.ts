@@ -5,6 +5,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { firstImage, labels, product } from '../items/schema'
+import { idsOf } from '../platform/database/rows'
 import { flag, id, lines, units } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
@@ -18,7 +19,6 @@ export const itemId = z.coerce
   .number()
   .int()
   .refine(id => id > 0 || id === boxSetLine)
-export const idsOf = (rows: { id: Id }[] = []) => rows.map(({ id }) => id)
 
 export const serving = z.object({ staff_id: id, is_zd: flag })
 const server = z.union([id.transform((staff_id): Serving => ({ staff_id, is_zd: 0 })), serving])

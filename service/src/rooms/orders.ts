@@ -6,9 +6,10 @@ import { z } from 'zod'
 import { memberRecords, readMember } from '../members/profile/record'
 import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
+import { idsOf } from '../platform/database/rows'
 import { dateText, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { count, flag, id, idsOf, json, lines, maybe, page, text } from '../platform/input'
+import { count, flag, id, readIds, json, lines, maybe, page, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { refuseOutdated } from '../sales/settle/charge'
@@ -18,7 +19,7 @@ import { cardClosed, cardsWith } from './hand-cards'
 import { replaceLines, sentLine, serving } from './lines'
 import { roomInfo } from './places'
 import { restartStaff } from './queue'
-import { allLines, billOf, chargeOf, ordersWhere, roomOrder, running, totalOf, type Order } from './read'
+import { allLines, roomBill, chargeOf, ordersWhere, roomOrder, running, totalOf, type Order } from './read'
 import { room_bill, room_order } from './schema'
 
 const sentRoom = z.object({
@@ -77,7 +78,7 @@ export async function postOrders(
       .set({ users_id: users_id || undefined, remark })
       .where(eq(room_bill.id, bill!))
   if (hand_card_id !== undefined)
-    await takeCards(shop, orders[0]!, idsOf(hand_card_id), hand_card_orders ? idsOf(hand_card_orders) : undefined)
+    await takeCards(shop, orders[0]!, readIds(hand_card_id), hand_card_orders ? readIds(hand_card_orders) : undefined)
   return { id: bill! }
 }
 
@@ -107,7 +108,7 @@ async function takeCards(shop: Shop, order: Id, cards: Id[], seen?: Id[]) {
 
 async function openRoom(shop: Shop, { id }: { id: Id }) {
   const order = await findOrder(shop, id)
-  const { id: bill_id, users_id, remark } = await billOf(shop, order)
+  const { id: bill_id, users_id, remark } = await roomBill(shop, order)
   const [user] = await memberRecords(shop, users_id ? [users_id] : [])
   return {
     room: await roomInfo(shop, id),
@@ -141,7 +142,7 @@ async function listBills(shop: Shop, { status, ...sent }: PageQuery & { status?:
   )
   const condition = and(eq(room_bill.store_id, shop.store), status === undefined ? undefined : status ? not(open) : open)
   const { list, ...page } = await pageOf(shop, room_bill, condition, sent)
-  const ids = list.map(({ id }) => id)
+  const ids = idsOf(list)
   const orders = ids.length ? await ordersWhere(shop, inArray(room_order.bill_id, ids)) : []
   const rows = list.map(({ id, created_at }) => {
     const rooms = orders.filter(({ row }) => row.bill_id === id).map(order => billEntry(order, shop.now()))

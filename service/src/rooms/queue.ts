@@ -8,14 +8,14 @@ import { z } from 'zod'
 import { soldHere } from '../items/catalogue'
 import { product } from '../items/schema'
 import { lockStore } from '../platform/chain'
-import { checkRows, ownRows } from '../platform/database/rows'
+import { checkRows, idsOf, ownRows } from '../platform/database/rows'
 import { seconds } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { count, id, json, lines, maybe, units } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { job, staff } from '../staff/schema'
 import { afterMinutes, secondsUsed } from './clock'
-import { idsOf, itemId } from './lines'
+import { itemId } from './lines'
 import { running, servedLines } from './read'
 import { room_order, staff_turn, type StoredLine } from './schema'
 
@@ -100,11 +100,7 @@ async function queue(shop: Shop, { order_id }: { order_id?: Id }): Promise<Staff
 }
 
 async function sortStaff(shop: Shop, { staffs }: { staffs: { id: Id; sort_num: number }[] }) {
-  await checkRows(
-    shop,
-    staff,
-    staffs.map(({ id }) => id),
-  )
+  await checkRows(shop, staff, idsOf(staffs))
   for (const { id, sort_num } of staffs) await setTurn(shop, id, { sort_num })
   return null
 }
@@ -131,7 +127,7 @@ async function checkFree(shop: Shop, ids: Id[], order?: Id) {
 async function keepStaff(shop: Shop, { staffs, order_id }: { staffs: { id: Id; products: { id: Id; num: number }[] }[]; order_id?: Id }) {
   const { tx, store, now, session } = shop
   await lockStore(tx, store)
-  const ids = staffs.map(({ id }) => id)
+  const ids = idsOf(staffs)
   await checkRows(shop, staff, ids)
   await checkFree(shop, ids, order_id)
   const minutes = await minutesFor(shop, await soldHere(shop, idsOf(staffs.flatMap(({ products }) => products))))

@@ -63,7 +63,7 @@ export async function ordersWhere(shop: Pick<Shop, 'tx' | 'store'>, condition: S
 }
 
 /** The bill of a room's order. Whoever has been deleted since pays as anybody does. */
-export async function billOf({ tx }: Pick<Shop, 'tx'>, { row }: Order) {
+export async function roomBill({ tx }: Pick<Shop, 'tx'>, { row }: Order) {
   const { id, remark } = room_bill
   const [bill] = await tx
     .select({ id, remark, users_id: users.id })

@@ -44,7 +44,7 @@ export async function reckonCommissions(shop: Shop, work: Work[], booked?: Date)
   const jobs = await jobsOf(shop, people, !!booked)
   const rules = await findRewards(shop, work)
   const stage = await stagesOf(shop, people, booked ?? shop.now())
-  const cards = await cardsOf(shop, work)
+  const cards = await cardsThatPay(shop, work)
   // A service of a box set has no other worth.
   const byPaid = [...cards.values()].filter(card => settings.royalty_method_cck || card.card_type === CardKind.boxSet)
   const paid = byPaid.length ? await pricesPaid(shop, byPaid) : () => undefined
@@ -121,7 +121,7 @@ async function findRewards({ tx, store }: Shop, work: Work[]) {
 
 type HeldCard = typeof users_card.$inferSelect
 
-async function cardsOf({ tx }: Shop, work: Work[]): Promise<Map<Id, HeldCard>> {
+async function cardsThatPay({ tx }: Shop, work: Work[]): Promise<Map<Id, HeldCard>> {
   const ids = work.flatMap(({ card }) => card ?? [])
   const cards = ids.length ? await tx.select().from(users_card).where(inArray(users_card.id, ids)) : []
   return new Map(cards.map(card => [card.id, card]))

@@ -8,6 +8,7 @@ import { z } from 'zod'
 import { firstImage, product } from '../items/schema'
 import { inChain } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
+import { idsOf } from '../platform/database/rows'
 import { dateText, readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { code, day, flag, id, json, lines, maybe, optionalId, page, text } from '../platform/input'
@@ -163,7 +164,7 @@ async function send(shop: Shop, { to_store, time, remarks, products }: Read<Tran
 }
 
 /** Ends a transfer that waits, once. */
-async function settle(shop: Shop, id: Id, party: 'store_id' | 'to_store', change: Partial<typeof allocation.$inferInsert>) {
+async function endTransfer(shop: Shop, id: Id, party: 'store_id' | 'to_store', change: Partial<typeof allocation.$inferInsert>) {
   const thisTransfer = and(eq(allocation.id, id), eq(allocation[party], shop.store), isNull(allocation.deleted_at))
   const done = await shop.tx
     .update(allocation)
@@ -177,7 +178,7 @@ async function settle(shop: Shop, id: Id, party: 'store_id' | 'to_store', change
 /** Of what was sent, only the receiving store's own words and choices count. */
 async function takeIn(shop: Shop, { id, to_remarks, products }: Read<TransferForm>) {
   if (!id) refuse(notFound)
-  const rows = await settle(shop, id, 'to_store', { status: transferred, to_remarks, to_admin_id: shop.admin.id })
+  const rows = await endTransfer(shop, id, 'to_store', { status: transferred, to_remarks, to_admin_id: shop.admin.id })
   const shared = await isShared(shop, shop.store, rows)
   const chosen = new Map(products.map(line => [line.id, line.to_product_id]))
   const matched = rows.map(row => ({ ...row, to_product_id: (shared ? row.product_id : chosen.get(row.id)) || refuse('请选择对应商品') }))
@@ -189,7 +190,7 @@ async function takeIn(shop: Shop, { id, to_remarks, products }: Read<TransferFor
     .update(allocation_product)
     .set({ to_product_id: sql`chosen.product` })
     .from(
-      sql`unnest(${sql.param(matched.map(row => row.id))}::bigint[], ${sql.param(matched.map(row => row.to_product_id))}::bigint[]) as chosen (line, product)`,
+      sql`unnest(${sql.param(idsOf(matched))}::bigint[], ${sql.param(matched.map(row => row.to_product_id))}::bigint[]) as chosen (line, product)`,
     )
     .where(eq(allocation_product.id, sql`chosen.line`))
   await moveLines(
@@ -206,7 +207,7 @@ export async function saveTransfer(shop: Shop, sent: Read<TransferForm>) {
 }
 
 async function voidTransfer(shop: Shop, sent: { id: Id }) {
-  const rows = await settle(shop, sent.id, 'store_id', { status: voided })
+  const rows = await endTransfer(shop, sent.id, 'store_id', { status: voided })
   await moveLines(
     shop,
     sent.id,

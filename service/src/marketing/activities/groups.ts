@@ -13,6 +13,7 @@ import { membersFoundBy } from '../../members/profile/list'
 import { users } from '../../members/schema'
 import { transact } from '../../platform/database/database'
 import { pageOf } from '../../platform/database/lists'
+import { idsOf } from '../../platform/database/rows'
 import { timeText } from '../../platform/dates'
 import { logError } from '../../platform/log'
 import { inStore } from '../../platform/open-shop'
@@ -83,10 +84,7 @@ async function countPayment(shop: Shop, order_id: Id) {
     .where(and(eq(activity_order.group_id, order.group_id), eq(mall_order.forming, 1)))
   if (paid.length < activity.people_number) return
   await tx.update(buying_group).set({ status: formed }).where(eq(buying_group.id, order.group_id))
-  await releaseOrders(
-    shop,
-    paid.map(({ id }) => id),
-  )
+  await releaseOrders(shop, idsOf(paid))
 }
 
 /** They wait until their group has formed. */

@@ -229,7 +229,7 @@ async function clearWarnings(shop: Shop): Promise<null> {
 const memberFeedback = 5
 
 /** A member's feedback, or what a reminder is about. */
-function settle(shop: Shop, { type, ...sent }: { id: Id; remark?: string; type?: number }) {
+function handleMatter(shop: Shop, { type, ...sent }: { id: Id; remark?: string; type?: number }) {
   if (type !== memberFeedback) return handleWarning(shop, sent)
   needRight(shop, 'memberFeedback')
   return settleFeedback(shop, sent)
@@ -244,7 +244,7 @@ export default calls<ReminderCalls>({
     anybody: 'what was sent says which right it takes',
     done: '处理成功',
     input: z.object({ id, remark: text(2000).optional(), type: count }),
-    run: settle,
+    run: handleMatter,
   },
   '/users/warning/clearAll': { writes: true, anybody: 'everybody at the counter may', run: clearWarnings },
 })

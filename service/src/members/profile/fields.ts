@@ -3,6 +3,7 @@ import type { CustomField, FieldCalls, FieldValue } from '@velmora/contract/memb
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { idsOf } from '../../platform/database/rows'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, json, lines, optionalId, text } from '../../platform/input'
@@ -52,15 +53,7 @@ export async function valuesOf(shop: Shop, type: Kind, owners: Id[]): Promise<Ma
       ? await shop.tx
           .select()
           .from(users_field_value)
-          .where(
-            and(
-              inArray(users_field_value.owner_id, owners),
-              inArray(
-                users_field_value.field_id,
-                fields.map(({ id }) => id),
-              ),
-            ),
-          )
+          .where(and(inArray(users_field_value.owner_id, owners), inArray(users_field_value.field_id, idsOf(fields))))
       : []
   const value = (owner: Id, field: Id) => held.find(row => row.owner_id === owner && row.field_id === field)?.value ?? ''
   return new Map(owners.map(owner => [owner, fields.map(field => ({ ...field, value: value(owner, field.id) }))]))

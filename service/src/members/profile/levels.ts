@@ -6,7 +6,7 @@ import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { listProducts, soldHere } from '../../items/catalogue'
 import { kind } from '../../items/kind'
-import { ownRows, saveRow } from '../../platform/database/rows'
+import { idsOf, ownRows, saveRow } from '../../platform/database/rows'
 import { visible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
 import { chosenIds, flag, id, json, lines, maybe, money, orNull, page, text } from '../../platform/input'
@@ -115,9 +115,9 @@ async function deleteLevel(shop: Shop, { id }: { id: Id }): Promise<null> {
   return null
 }
 
-async function itemsOf(shop: Shop, { level_id, ...query }: ProductQuery & { level_id?: Id }) {
+async function itemsWithPrices(shop: Shop, { level_id, ...query }: ProductQuery & { level_id?: Id }) {
   const { list, ...page } = await listProducts(shop, query)
-  const ids = list.map(row => row.id)
+  const ids = idsOf(list)
   const overrides = level_id && ids.length ? await overridesOf(shop, level_id, ids) : []
   const data = list.map(({ id, type: kind, name, attr_name, image, price }): LevelItem => {
     const { type = null, radio = null, price: ownPrice = null } = overrides.find(row => row.product_id === id) ?? {}
@@ -167,7 +167,7 @@ export default calls<LevelCalls>({
   '/levelSet/list': {
     right: 'memberLevel',
     input: z.object({ ...page, type: kind, name: text(50).optional(), level_id: maybe(id) }),
-    run: itemsOf,
+    run: itemsWithPrices,
   },
   '/levelSet/usersList': { input: z.object({ ...page, name: text(50).optional() }), run: membersOf },
 })

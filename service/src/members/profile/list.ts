@@ -5,6 +5,7 @@ import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, not, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
+import { idsOf } from '../../platform/database/rows'
 import { contains, searchPieces } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
 import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
@@ -41,7 +42,7 @@ export async function findMembers(shop: Shop, stores: Id[], query: MemberQuery):
   if (!narrower.length && !query.is_delete) {
     if (query.for_consume) return { ids: await holdersFirst(shop, inStores, limit, offset) }
     const rows = await shop.tx.select({ id: users.id }).from(users).where(inStores).orderBy(desc(users.id)).limit(limit).offset(offset)
-    return { ids: rows.map(({ id }) => id) }
+    return { ids: idsOf(rows) }
   }
   // Whoever is found by his card has one.
   const first = query.for_consume && !query.card_type ? holdsCard : sql`true`

@@ -3,6 +3,7 @@ import type { MemberQuery, MemberRecord } from '@velmora/contract/members/profil
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm'
 import { lockChain } from '../../platform/chain'
+import { idsOf } from '../../platform/database/rows'
 import { sumOf } from '../../platform/database/sums'
 import { refuse, type Shop } from '../../platform/shop'
 import { forReferrals } from '../lots'
@@ -35,7 +36,7 @@ export const referralRewards = and(
 
 /** Adds what only the lists of referrers, and of those whom one of them brought, show. */
 export async function withReferrals(shop: Shop, { is_parent, parent_id }: MemberQuery, list: MemberRecord[]): Promise<MemberRecord[]> {
-  const ids = list.map(({ id }) => id)
+  const ids = idsOf(list)
   if (is_parent) {
     const brought = await numbersBrought(shop, ids)
     const left = await payableRewards(shop, ids)

@@ -3,6 +3,7 @@ import type { VehicleCalls, VehicleForm, VehicleRecord } from '@velmora/contract
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
+import { idsOf } from '../../platform/database/rows'
 import { calls, type Read } from '../../platform/http/calls'
 import { day, id, json, lines, maybe, text } from '../../platform/input'
 import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
@@ -22,7 +23,7 @@ const vehiclesIn = ({ tx }: Pick<Shop, 'tx'>, users_id: Id) =>
     .orderBy(users_cars.id)
 
 async function recordsOf(shop: Shop, cars: Vehicle[]): Promise<VehicleRecord[]> {
-  const ids = cars.map(({ id }) => id)
+  const ids = idsOf(cars)
   const values = await valuesOf(shop, 3, ids)
   return cars.map(({ id, users_id, license, model, vin, vin_image, engine_no, jiaoqiangxian, shangyexian, nianjian, images }) => ({
     id,

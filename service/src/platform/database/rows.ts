@@ -5,6 +5,8 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { notFound, refuse, type Shop } from '../shop'
 import { isVisible } from './visible'
 
+export const idsOf = (rows: { id: Id }[] = []): Id[] => rows.map(({ id }) => id)
+
 /** Deleted rows stay, marked, since others refer to them. */
 type KeptTable = PgTable & Record<'id' | 'store_id' | 'deleted_at', PgColumn>
 /** What the stores of a chain share; without it a store has its own. */

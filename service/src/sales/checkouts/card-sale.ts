@@ -13,7 +13,7 @@ import { checkBalance, checkConsent, giftEntry, itemOnCard, serveMember, sharedC
 import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, type BalanceEnd } from '../../members/standing'
-import { ownRows } from '../../platform/database/rows'
+import { idsOf, ownRows } from '../../platform/database/rows'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { code, count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
@@ -58,7 +58,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
 
   const work = { kind: cardSales[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
   const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }], sale.created_at)
-  const gifts = await itemsOf(shop, sell.gifts)
+  const gifts = await itemsNamed(shop, sell.gifts)
   const record = await bookCard(shop, { ...sale, open_type, sold, member, grade, gifts })
   await bookCommissions(shop, record, served)
   await follow(shop, shop.hooks.afterSale, record)
@@ -166,7 +166,7 @@ async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_i
       name: '次卡',
       price: money,
       usable: '0.00',
-      items: await itemsOf(shop, items),
+      items: await itemsNamed(shop, items),
     }
   const [level] = level_id
     ? await shop.tx
@@ -187,20 +187,12 @@ async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_i
   }
 }
 
-async function itemsOf(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
+async function itemsNamed(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
   if (!chosen.length) return []
   const found = await shop.tx
     .select({ id: product.id, name: product.name, type: product.type, price: product.price })
     .from(product)
-    .where(
-      and(
-        inArray(
-          product.id,
-          chosen.map(({ id }) => id),
-        ),
-        ownRows(shop, product, 'product'),
-      ),
-    )
+    .where(and(inArray(product.id, idsOf(chosen)), ownRows(shop, product, 'product')))
   return chosen.map(({ id, number }) => ({
     ...(found.find(item => item.id === id) ?? refuse(notFound)),
     number,

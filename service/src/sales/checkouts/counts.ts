@@ -8,6 +8,7 @@ import { product } from '../../items/schema'
 import { lockCard } from '../../members/cards/cards'
 import { emptyCard, serveMember, usedUpEntry } from '../../members/ledger'
 import { users_card, users_card_product } from '../../members/schema'
+import { idsOf } from '../../platform/database/rows'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, maybe, money, text, units } from '../../platform/input'
 import { notFound, Refusal, refuse, type Shop } from '../../platform/shop'
@@ -53,7 +54,7 @@ async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) 
   if (!sent.users.length) refuse('请选择会员')
   if (!lines.length) refuse('请选择扣次的项目')
   const members = []
-  for (const id of [...new Set(sent.users.map(({ id }) => id))].sort((a, b) => a - b)) members.push(await serveMember(shop, id))
+  for (const id of [...new Set(idsOf(sent.users))].sort((a, b) => a - b)) members.push(await serveMember(shop, id))
 
   const short: string[] = []
   for (const { id, name } of members) {

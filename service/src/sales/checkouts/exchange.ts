@@ -7,7 +7,7 @@ import { countCard } from '../../built-in'
 import { product } from '../../items/schema'
 import { serveMember, sharedCard } from '../../members/ledger'
 import { checkPoints } from '../../members/points'
-import { ownRows } from '../../platform/database/rows'
+import { idsOf, ownRows } from '../../platform/database/rows'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { sum } from '../../platform/money'
@@ -26,16 +26,7 @@ export async function exchange(shop: Shop, { users_id, products }: { users_id: I
   const found = await shop.tx
     .select()
     .from(product)
-    .where(
-      and(
-        inArray(
-          product.id,
-          wanted.map(({ id }) => id),
-        ),
-        gt(product.integral, 0),
-        ownRows(shop, product, 'product'),
-      ),
-    )
+    .where(and(inArray(product.id, idsOf(wanted)), gt(product.integral, 0), ownRows(shop, product, 'product')))
   const items = wanted.map(({ id, number }) => ({ ...(found.find(item => item.id === id) ?? refuse(notFound)), number }))
 
   const points = sum(items.map(({ integral, number }) => integral * number))

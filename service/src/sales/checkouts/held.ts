@@ -7,7 +7,7 @@ import { firstImage, labels, product } from '../../items/schema'
 import { memberRecords } from '../../members/profile/record'
 import { users } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
-import { ownRows } from '../../platform/database/rows'
+import { idsOf, ownRows } from '../../platform/database/rows'
 import { timeText } from '../../platform/dates'
 import { calls, type Read } from '../../platform/http/calls'
 import { flag, id, json, lines, money, oneOrTwo, optionalId, page, text } from '../../platform/input'
@@ -126,15 +126,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
   const employees = await tx
     .select({ id: staff.id, name: staff.name, job_id: staff.job_id })
     .from(staff)
-    .where(
-      and(
-        inArray(
-          staff.id,
-          people.map(({ id }) => id),
-        ),
-        ownRows(shop, staff, 'commission'),
-      ),
-    )
+    .where(and(inArray(staff.id, idsOf(people)), ownRows(shop, staff, 'commission')))
   const shownStaff = (all: HeldStaff[]) =>
     all.flatMap(({ id, is_zd, self }) => {
       const staff = employees.find(one => one.id === id)

@@ -37,7 +37,7 @@ export interface OrderQuote extends OrderOffers {
 }
 
 /** The bill of an order: the same is priced and settled. */
-export function billOf(order: Order): Bill {
+export function orderBill(order: Order): Bill {
   const { from, users_id, lines, use_card = 1, money_reward_switch = 1 } = order
   return {
     from,
@@ -75,7 +75,7 @@ const keepTyped = (typed: Staff[], earned: Staff[]): Staff[] =>
   })
 
 export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> {
-  const { quoted, units } = await priceUnits(shop, billOf(order))
+  const { quoted, units } = await priceUnits(shop, orderBill(order))
   return {
     ...offersOf(quoted, order),
     coupon_discount_money_use_id: inUse(quoted, CouponType.discount, order.coupon_discount_id),

@@ -68,7 +68,7 @@ interface Sent extends OfferChoice {
 
 async function quotePaidWithMoney(shop: Shop, sent: Sent & { money?: Money; coupon_gift_ids?: Choice; coupon_bargain_price_ids?: Choice }) {
   const quoted = await quote(shop, {
-    ...billOf(sent, sent.money),
+    ...quotedBill(sent, sent.money),
     from: 'walkin',
     gift: readChoice([sent.coupon_gift_ids], 'best'),
     special: readChoice([sent.coupon_bargain_price_ids], 'best'),
@@ -94,7 +94,7 @@ async function quotePaidWithMoney(shop: Shop, sent: Sent & { money?: Money; coup
 }
 
 async function quoteStoredValue(shop: Shop, sent: Sent & { users_card_id: Id | null; consumption_amount?: Money }) {
-  const quoted = await quote(shop, { ...billOf(sent, sent.consumption_amount), from: 'stored', card: sent.users_card_id ?? 'balance' })
+  const quoted = await quote(shop, { ...quotedBill(sent, sent.consumption_amount), from: 'stored', card: sent.users_card_id ?? 'balance' })
   const data: StoredValueQuote = {
     ...offersOf(quoted, sent),
     all_product: productsOf(quoted, sent),
@@ -112,7 +112,7 @@ async function quoteStoredValue(shop: Shop, sent: Sent & { users_card_id: Id | n
   return { data }
 }
 
-function billOf(sent: Sent, amount: Money | undefined): Omit<Bill, 'from'> {
+function quotedBill(sent: Sent, amount: Money | undefined): Omit<Bill, 'from'> {
   const { users_id, products = [], calculate, money_reward_switch = 1 } = sent
   return {
     ...best,

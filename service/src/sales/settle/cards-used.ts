@@ -4,6 +4,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
 import { card_types } from '../../cards/schema'
 import { users_card, users_card_product } from '../../members/schema'
+import { idsOf } from '../../platform/database/rows'
 import type { Shop } from '../../platform/shop'
 import type { Quote, QuoteLine } from '../types'
 
@@ -41,12 +42,7 @@ export async function cardsUsed({ tx }: Shop, lines: QuoteLine[], { stored }: Qu
             ),
           ),
         )
-        .where(
-          inArray(
-            users_card.id,
-            paid.map(({ id }) => id),
-          ),
-        )
+        .where(inArray(users_card.id, idsOf(paid)))
     : []
   const find = (id: Id, product_id?: Id) =>
     rows.find(({ card, item }) => card.id === id && (!product_id || item?.product_id === product_id))

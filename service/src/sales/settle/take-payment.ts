@@ -1,6 +1,7 @@
 // How the amount due is paid.
 import { PaymentMethodId } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
+import { idsOf } from '../../platform/database/rows'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { Refusal, refuse, type Reason, type Shop } from '../../platform/shop'
 import { methodRequired } from '../settings'
@@ -32,7 +33,7 @@ export async function takePayment(
   }
   if (shownDue !== undefined && !new Decimal(shownDue).eq(due))
     refuseAmount('账单已变动，请重新结算', { reason: 'changed', data: { prices } })
-  if (new Set(lines.map(({ id }) => id)).size < lines.length) refuse(wrongAmount)
+  if (new Set(idsOf(lines)).size < lines.length) refuse(wrongAmount)
 
   const owed = (paid: { id: Id; money: Money }[]) => sum(paid.filter(({ id }) => id === arrears).map(line => line.money))
   if (owed(lines).gt(due)) refuse('请重新输入小于等于欠款金额')

@@ -7,6 +7,7 @@ import { push } from '../../account/push'
 import { moveMember, type Movement } from '../../members/ledger'
 import type { Tx } from '../../platform/database/database'
 import { addRows } from '../../platform/database/prepared'
+import { idsOf } from '../../platform/database/rows'
 import { dateText } from '../../platform/dates'
 import { asMoney, Decimal } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
@@ -42,7 +43,7 @@ export async function settledBy(tx: Tx, record_id: Id, source: string): Promise<
     .select({ id: record_source.source_id })
     .from(record_source)
     .where(and(eq(record_source.record_id, record_id), eq(record_source.source, source)))
-  return rows.map(({ id }) => id)
+  return idsOf(rows)
 }
 
 /** Writes the record with its payments; what stays owed is added to the member's debts. */

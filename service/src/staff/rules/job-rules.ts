@@ -12,7 +12,7 @@ import { calls, type Read } from '../../platform/http/calls'
 import { chosenIds, code, figureText, flag, id, json, lines, maybe, money } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { commission_rule, commission_rule_job, job } from '../schema'
-import { cardsOf, itemsOf } from './targets'
+import { isCardOnSale, isOnSale } from './targets'
 
 /** Nothing was typed where the amount is 0. */
 
@@ -77,8 +77,8 @@ async function targets(shop: Shop, { type_data, product_ids, card_ids }: Sent): 
   const among = (joined = '') => sql`any(${sql.param(chosenIds.parse(joined ? joined.split(',') : []))}::bigint[])`
   const { goods, service, card } = CommissionScope
   if (type_data === goods || type_data === service)
-    return sql`select id from ${product} where ${await itemsOf(shop, type_data)} and id = ${among(product_ids)}`
-  if (type_data === card) return sql`select id from ${card_types} where ${await cardsOf(shop)} and id = ${among(card_ids)}`
+    return sql`select id from ${product} where ${await isOnSale(shop, type_data)} and id = ${among(product_ids)}`
+  if (type_data === card) return sql`select id from ${card_types} where ${await isCardOnSale(shop)} and id = ${among(card_ids)}`
   return sql`select 0 as id`
 }
 

@@ -11,6 +11,7 @@ import { kind } from '../../items/kind'
 import { firstImage, product } from '../../items/schema'
 import { levels } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
+import { idsOf } from '../../platform/database/rows'
 import { contains } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
@@ -27,19 +28,19 @@ const hasRule = (shop: Shop, type_data: CommissionScope, target: PgColumn, store
       and(eq(commission_rule.type_data, type_data), eq(commission_rule.target_id, target), inArray(commission_rule.store_id, stores)),
     )})`
 
-const idsOf = (rows: { id: Id; set: boolean }[]): AllIds => ({
-  all_ids: rows.map(({ id }) => id),
+const allIds = (rows: { id: Id; set: boolean }[]): AllIds => ({
+  all_ids: idsOf(rows),
   set_ids: rows.filter(({ set }) => set).map(({ id }) => id),
 })
 
 /** Goods or services; each specification has a rule of its own. */
-export const itemsOf = async (shop: Shop, kind: ProductKind): Promise<SQL> => and(await onSale(shop), eq(product.type, kind))!
+export const isOnSale = async (shop: Shop, kind: ProductKind): Promise<SQL> => and(await onSale(shop), eq(product.type, kind))!
 
-export const cardsOf = async (shop: Shop): Promise<SQL> =>
+export const isCardOnSale = async (shop: Shop): Promise<SQL> =>
   and(isNull(card_types.deleted_at), inArray(card_types.store_id, await visible(shop, 'card')))!
 
 async function items(shop: Shop, { type_data, name, ...paging }: { type_data: ProductKind; name: string; page?: number; limit?: number }) {
-  const all = await itemsOf(shop, type_data)
+  const all = await isOnSale(shop, type_data)
   const condition = name ? and(all, contains(product.search, product.name, name)) : all
   const set = hasRule(shop, type_data, product.id, await visible(shop, 'commission'))
   const rows = shop.tx
@@ -57,7 +58,7 @@ async function items(shop: Shop, { type_data, name, ...paging }: { type_data: Pr
   return {
     list: { data: list as RuledItem[], ...rest },
     // Once is enough: there may be many.
-    ...(!name && rest.current_page === 1 && idsOf(await shop.tx.select({ id: product.id, set }).from(product).where(all))),
+    ...(!name && rest.current_page === 1 && allIds(await shop.tx.select({ id: product.id, set }).from(product).where(all))),
   }
 }
 
@@ -76,9 +77,9 @@ async function cards(shop: Shop, { name }: { name?: string }) {
     })
     .from(card_types)
     .leftJoin(levels, eq(levels.id, card_types.level_id))
-    .where(and(await cardsOf(shop), name ? sql`strpos(lower(${card_types.name}), ${name.toLowerCase()}) > 0` : undefined))
+    .where(and(await isCardOnSale(shop), name ? sql`strpos(lower(${card_types.name}), ${name.toLowerCase()}) > 0` : undefined))
     .orderBy(asc(card_types.sort), asc(card_types.id))
-  const ids = found.map(({ id }) => id)
+  const ids = idsOf(found)
   const contents = ids.length
     ? await shop.tx
         .select({ card_id: card_items.card_id, number: card_items.number, number_type: card_items.number_type, name: product.name })
@@ -93,7 +94,7 @@ async function cards(shop: Shop, { name }: { name?: string }) {
       .filter(({ card_id }) => card_id === card.id)
       .map(({ name, number, number_type }) => ({ product: { name }, number, number_type })),
   })) as RuledCard[]
-  return { list, ...(!name && idsOf(found)) }
+  return { list, ...(!name && allIds(found)) }
 }
 
 export default calls<Pick<RuleCalls, '/productSet/list' | '/productSet/list1'>>({
