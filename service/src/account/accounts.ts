@@ -17,7 +17,7 @@ import { knownTrade } from './trades'
 import { isUsual } from './usual-passwords'
 
 /** Refuses a number, or a name, by which somebody else signs in. */
-export async function needFree(tx: Tx, account: string, except: Id = 0) {
+async function needFree(tx: Tx, account: string, except: Id = 0) {
   const [taken] = await tx
     .select({ id: admin.id })
     .from(admin)
@@ -38,7 +38,7 @@ const setPassword = <T>(steps: Steps<Desk>, proof: Proof, password: string, set:
   })
 
 /** Opens a shop: its first store and its administrator, who is signed in at once. */
-export async function register(
+async function register(
   steps: Steps<Desk>,
   sent: { mobile: string; password: string; code: string; nickname: string; industry_id: number },
 ): Promise<SignInReply> {
@@ -56,7 +56,7 @@ export async function register(
 }
 
 /** A new password for whoever holds the phone; nobody stays signed in with the old one. */
-export async function retrievePassword(steps: Steps<Desk>, sent: { mobile: string; password: string; code: string }): Promise<null> {
+async function retrievePassword(steps: Steps<Desk>, sent: { mobile: string; password: string; code: string }): Promise<null> {
   const { mobile, code } = sent
   const id = await setPassword(steps, { mobile, event: 'resetpwd', code }, sent.password, async ({ tx }, password_hash) => {
     const { id } = (await findAccount(tx, mobile)) ?? refuse('用户不存在')
@@ -87,7 +87,7 @@ async function takeNumber(shop: SignedIn, proof: Proof, first = false) {
   if (who!.is_admin) await tx.update(store).set({ mobile }).where(eq(store.id, who!.store_id))
 }
 
-export async function bindMobile(steps: Steps, sent: { mobile: string; code: string; nickname: string; avatar: string }): Promise<null> {
+async function bindMobile(steps: Steps, sent: { mobile: string; code: string; nickname: string; avatar: string }): Promise<null> {
   const proof: Proof = { mobile: sent.mobile, event: 'bind', code: sent.code }
   const bind = async (shop: SignedIn) => {
     await takeNumber(shop, proof, true)
@@ -102,7 +102,7 @@ export async function bindMobile(steps: Steps, sent: { mobile: string; code: str
   return null
 }
 
-export async function editMobile(steps: Steps, sent: { password: string; mobile: string; code: string }): Promise<null> {
+async function editMobile(steps: Steps, sent: { password: string; mobile: string; code: string }): Promise<null> {
   const proof: Proof = { mobile: sent.mobile, event: 'changemobile', code: sent.code }
   await confirmPassword(steps, sent)
   await byCode(steps, proof, () => steps.transact(shop => takeNumber(shop, proof)))
@@ -110,7 +110,7 @@ export async function editMobile(steps: Steps, sent: { password: string; mobile:
 }
 
 /** Ends every other sign-in: whoever knew the old password is out. */
-export async function editPassword(steps: Steps, sent: { old_password: string; password: string }): Promise<null> {
+async function editPassword(steps: Steps, sent: { old_password: string; password: string }): Promise<null> {
   await confirmPassword(steps, { password: sent.old_password })
   const password_hash = await hashPassword(sent.password)
   await steps.transact(async ({ tx, admin: { id }, session }) => {

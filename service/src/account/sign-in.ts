@@ -11,7 +11,7 @@ import { password, text } from '../platform/input'
 import { admin, session, store } from '../platform/schema'
 import { refuse, type Desk, type Shop, type Steps } from '../platform/shop'
 
-export async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
+async function signIn(steps: Steps<Desk>, sent: { account: string; password: string }): Promise<SignInReply> {
   const found = await steps.transact(({ tx }) => findAccount(tx, sent.account))
   const prove = async () => {
     const account = found ?? refuse('用户不存在')

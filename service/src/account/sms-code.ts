@@ -28,7 +28,7 @@ export interface Proof {
 
 const hash = ({ mobile, event, code }: Proof) => digest(`${mobile} ${event} ${code}`)
 
-export async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key: string; mobile: string; event: SmsEvent }): Promise<null> {
+async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key: string; mobile: string; event: SmsEvent }): Promise<null> {
   const { mobile, event } = sent
   if (!(await useCaptcha(steps, sent.key, sent.captcha))) refuse('图形验证码不正确，请重新输入', { reason: 'captcha' })
   const known = !!(await steps.transact(({ tx }) => findAccount(tx, mobile)))

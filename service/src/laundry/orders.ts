@@ -20,7 +20,7 @@ import { clothes_garment, clothes_hanger, clothes_order, clothes_stand } from '.
 export const source = 'clothes_order'
 const takenBack = 2
 
-export type Garment = typeof clothes_garment.$inferSelect
+type Garment = typeof clothes_garment.$inferSelect
 
 export const priceOf = (addons: GarmentAddon[]): Money => asMoney(sum(addons.map(({ price }) => price)))
 

@@ -35,7 +35,7 @@ async function withOrders(shop: Shop, found: Awaited<ReturnType<typeof selectHan
 export const cardClosed = '手牌未开牌，或已结账'
 
 /** By their numbers. */
-export const byNumber = [sql`length(${hand_card.number})`, asc(hand_card.number)]
+const byNumber = [sql`length(${hand_card.number})`, asc(hand_card.number)]
 
 export const cardsWhere = async (shop: Shop, condition: SQL | undefined) =>
   withOrders(

@@ -41,7 +41,7 @@ const usualRules: Rules = {
 }
 const orderRules: Rules = { ...usualRules, staff: false, freelyDated: true, showsCoupons: true, finalPrices: true }
 
-export const checkouts = {
+const checkouts = {
   count: { ...usualRules, recordType: ConsumptionRecordType.counts, cards: 'counts', freePrices: true },
   /** Of a whole class at once: nobody types his password there. */
   batch: { ...usualRules, recordType: ConsumptionRecordType.batch, cards: 'counts', freePrices: true, password: false },

@@ -84,7 +84,7 @@ export interface Counted {
   number: number
 }
 
-export interface RecordInfo {
+interface RecordInfo {
   remark?: string
   images?: string
   autograph?: string

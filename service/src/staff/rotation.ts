@@ -15,7 +15,7 @@ const key = 'rotation'
 const none = { start_time: '', cycle: 0, status: 1, /** The last day that was looked at. */ seen: '' } as ShiftRotation & { seen: string }
 
 /** How often the shifts have changed from the first day up to this one. */
-export const changesUntil = ({ start_time, cycle }: Pick<ShiftRotation, 'start_time' | 'cycle'>, day: string) =>
+const changesUntil = ({ start_time, cycle }: Pick<ShiftRotation, 'start_time' | 'cycle'>, day: string) =>
   Math.max(0, Math.floor(daysBetween(start_time, day) / cycle))
 
 /** Changes the shifts once for each day that was due since it last ran. Days on which it is off, or there are other shifts, are gone. */

@@ -3,7 +3,7 @@ import { encode } from 'uqr'
 import { escapeHtml } from './page'
 
 /** Dots of a line: a printer has eight to the millimetre, and margins. */
-export const dotsOf = (width: number) => (width === 58 ? 384 : (width - 8) * 8)
+const dotsOf = (width: number) => (width === 58 ? 384 : (width - 8) * 8)
 
 const halfWidth = 12
 const lineHeight = 32

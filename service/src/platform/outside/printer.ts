@@ -5,7 +5,7 @@ import type { Service } from '../http/http'
 import { drawPaper } from './paper'
 import { sandbox_paper, sandbox_printer } from './schema'
 
-export const printerStates = {
+const printerStates = {
   on: '正常',
   off: '关机',
   slow: '缓慢',

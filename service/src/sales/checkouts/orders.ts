@@ -55,7 +55,7 @@ export function orderBill(order: Order): Bill {
 }
 
 /** The price of a bill, and what of it falls on each unit. */
-export async function priceUnits(shop: Shop, bill: Bill): Promise<{ quoted: Quote; units: PricedUnit[] }> {
+async function priceUnits(shop: Shop, bill: Bill): Promise<{ quoted: Quote; units: PricedUnit[] }> {
   const quoted = await quote(shop, bill)
   const earned = await reckonCommissions(shop, quoted.lines.map(workOf))
   return {

@@ -74,4 +74,4 @@ export async function saveRules(shop: Shop, sent: z.infer<typeof attendanceInput
   await saveSetting(shop, 'attendance', allowed)
 }
 
-export const tomorrow = (now: Date) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
+const tomorrow = (now: Date) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
