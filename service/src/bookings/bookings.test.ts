@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { bookOnline, OnlineStatus } from '../finance/online-ledger'
 import { online_ledger } from '../finance/schema'
 import { outsiders } from '../finance/testing'
@@ -319,6 +319,10 @@ test('a deposit is income from the day on which the customer came, or did not, u
   await shop.call('/bindWechat', { code: 'agreed' })
   await shop.call('/draw', { type: 1, money: '99' })
   expect(await status(regretted, 3)).toBe('账户余额不足，暂不能退还顾客￥20.00，请待线上收款补足后再试')
+  // It keeps nobody from closing his store.
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  await shop.inside(here => returnDeposits(here, [shop.store]))
+  logged.mockRestore()
   await outsiders(shop)('提现', 'refused')
   expect(await status(regretted, 3)).toBe('预约已取消，定金20.00元将退回顾客')
   expect(await deposits()).toEqual(['80.00', '79.72', '0.00'])

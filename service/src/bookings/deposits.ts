@@ -6,6 +6,7 @@ import { and, eq, gt, gte, inArray } from 'drizzle-orm'
 import { push } from '../account/push'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { returnOnline } from '../finance/online-returns'
+import { inSavepoint } from '../platform/database/database'
 import { dateText, readTime, timeText } from '../platform/dates'
 import { follower } from '../platform/followers'
 import { customerPayment } from '../platform/outside/in-app'
@@ -78,6 +79,10 @@ export const returnBilled = follower({
   },
 })
 
+/** Whether customers who have paid a deposit are still awaited. */
+export const holdsDeposits = async ({ tx }: Pick<Shop, 'tx'>, store: Id) =>
+  (await tx.$count(bookings, and(eq(bookings.store_id, store), eq(bookings.status, BookingStatus.waiting), gt(bookings.deposit, '0')))) > 0
+
 /** Whoever cannot come any more since the stores are emptied has his money back. Who did not come on his day has lost it. */
 export async function returnDeposits(shop: Shop, stores: Id[]) {
   const { waiting, missed } = BookingStatus
@@ -94,7 +99,11 @@ export async function returnDeposits(shop: Shop, stores: Id[]) {
         gte(bookings.start_at, readTime(dateText(shop.now()))!),
       ),
     )
-  for (const booking of open) await returnDeposit({ ...shop, store: booking.store_id }, booking)
+  for (const booking of open) {
+    const giveBack = (shop: Shop) => returnDeposit({ ...shop, store: booking.store_id }, booking)
+    // What he has missed is the store's by now: once that has withdrawn it, it keeps nobody from closing.
+    await (booking.status === missed ? inSavepoint(shop, `deposit ${booking.id}`, giveBack) : giveBack(shop))
+  }
 }
 
 /** Tells the shop that somebody will come. */

@@ -2,7 +2,7 @@ import { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { eq, inArray } from 'drizzle-orm'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { online_ledger, withdrawal } from '../finance/schema'
 import { product } from '../items/schema'
 import { full_minus } from '../marketing/schema'
@@ -346,7 +346,10 @@ test('whatever was bought can be asked back, and what the store has withdrawn it
   await db.insert(withdrawal).values(paidOut)
   // What he has not received yet goes back in any case.
   expect(await answer(await paid({ users_id, lines: [{ product_id: H, number: 1 }] }))).toBe('')
-  expect(await answer(bought.id)).toBe('账户余额不足，暂不能退还顾客￥500.00，请待线上收款补足后再试')
+  const short = '账户余额不足，暂不能退还顾客￥500.00，请待线上收款补足后再试'
+  expect(await answer(bought.id)).toBe(short)
+  // Nor is it lost when the store is emptied.
+  await expect(shop.inside(here => returnOrders(here, [shop.store]))).rejects.toThrow(short)
   expect(await shop.call('/users/order', { refund: 1 })).toMatchObject({ list: [{ id: bought.id, type: 7 }], total_data: { total9: 1 } })
   expect(await shop.call('/users/order/index1')).toMatchObject({ total_data9: 1 })
   await db.delete(withdrawal)
@@ -408,7 +411,6 @@ test('whoever waits for his goods when the store is emptied has his money back',
   const unused = await asCustomer(async shop => placeCardOrder(shop, { users_id: await member('T'), card_id: card!.card_id! }))
   await shop.payLastOrder()
   await asCustomer(async shop => askRefund(shop, (await info(unused.id)).order_no))
-  vi.spyOn(console, 'error').mockReturnValueOnce()
   await shop.inside(here => returnOrders(here, [shop.store]))
   for (const one of [id, unused.id]) expect(await info(one)).toMatchObject({ order_status: done, refund: 2 })
   expect(await info(card!.id)).toMatchObject({ refund: 1 })

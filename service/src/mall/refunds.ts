@@ -5,14 +5,13 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, lt, lte, ne, notExists, or, sql } from 'drizzle-orm'
 import { followOnline } from '../finance/online-ledger'
 import { returnOnline } from '../finance/online-returns'
-import { inSavepoint } from '../platform/database/database'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
-import { undoBill } from '../sales/settle/refund'
+import { isWhole, undoBill } from '../sales/settle/refund'
 import { lockOrder } from './hand-over'
 import { mall_hand_over, mall_order, unpaid } from './schema'
 import { keptSince, tradeSettings } from './settings'
@@ -61,22 +60,27 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
   return null
 }
 
-/**
- * Customers of stores that are emptied get back what they have paid for and not received, or have asked back. Other cards end with all that
- * the store has sold.
- */
+/** What customers have paid for and not received, or have asked back. */
+const owedBy = (stores: Id[]) =>
+  and(inArray(mall_order.store_id, stores), inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale]))
+
+/** However it was paid. Prizes keep nobody from closing a store. */
+export const owesOrders = async ({ tx }: Pick<Shop, 'tx'>, store: Id) =>
+  (await tx.$count(mall_order, and(owedBy([store]), ne(mall_order.type, MallOrderType.luckyDraw)))) > 0
+
+/** Customers of stores that are emptied get that back. Other cards end with all that the store has sold. */
 export async function returnOrders(shop: Shop, stores: Id[]) {
   // Waits for those who are just paying. Later payments go back by themselves.
   await shop.tx.delete(mall_order).where(and(inArray(mall_order.store_id, stores), eq(mall_order.order_status, unpaid)))
   const open = await shop.tx
-    .select({ id: mall_order.id, store: mall_order.store_id, type: mall_order.type })
+    .select({ id: mall_order.id, store: mall_order.store_id, type: mall_order.type, bill: mall_order.record_id })
     .from(mall_order)
-    .where(and(inArray(mall_order.store_id, stores), inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale])))
+    .where(owedBy(stores))
     .orderBy(mall_order.id)
-  for (const { id, store, type } of open) {
-    const giveBack = (shop: Shop) => returnOrder({ ...shop, store }, id)
-    // A card that has been used cannot go back, and keeps nobody from emptying his store.
-    await (type === MallOrderType.card ? inSavepoint(shop, `mall order ${id}`, giveBack) : giveBack(shop))
+  for (const { id, store, type, bill } of open) {
+    // A card that has been used or thrown away cannot go back, and keeps nobody from emptying his store.
+    if (type === MallOrderType.card && !(await isWhole(shop.tx, bill!))) continue
+    await returnOrder({ ...shop, store }, id)
   }
 }
 

@@ -4,7 +4,10 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNotNull, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { needConfirmed, storeRows } from '../account/sign-in'
-import { checkPaidOut } from '../finance/balances'
+import { holdsDeposits } from '../bookings/deposits'
+import { checkPaidOut, unfinished } from '../finance/balances'
+import { owesOrders } from '../mall/refunds'
+import { openWithdrawals } from '../marketing/referral/withdrawals'
 import { recountMembers } from '../members/profile/list'
 import { headStore, inChain } from '../platform/chain'
 import { calls } from '../platform/http/calls'
@@ -84,6 +87,9 @@ async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
   await needConfirmed(shop)
   const [gone] = await shop.tx.update(store).set({ deleted_at: shop.now() }).where(branch(shop, sent.id)).returning({ nickname })
   if (!gone) refuse(notFound)
+  // Nobody could hand over or give back any more what customers have paid or asked for, whoever has the money.
+  if ((await owesOrders(shop, sent.id)) || (await holdsDeposits(shop, sent.id))) refuse(unfinished(gone.nickname))
+  if (await openWithdrawals({ tx: shop.tx, store: sent.id })) refuse(`${gone.nickname}还有待处理的奖励金提现，请先处理`)
   await checkPaidOut({ tx: shop.tx, store: sent.id }, gone.nickname)
   const people = await shop.tx.select({ id: admin.id }).from(admin).where(eq(admin.store_id, sent.id))
   for (const { id } of people) await endSessions(shop.tx, id)

@@ -1,8 +1,10 @@
+import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import { menuTree } from '@velmora/contract/rights'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { voidOnline } from '../finance/online-returns'
+import { mall_order } from '../mall/schema'
 import { hashPassword } from '../platform/http/session'
 import { admin } from '../platform/schema'
 import { testShop, type TestUser } from '../platform/testing'
@@ -156,7 +158,7 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   const phone = (await works(username, 'secret2')) as () => Promise<number>
   expect((await shop.reply('/store/del', { id })).msg).toBe('请验证登录密码')
 
-  await shop.call('/users/post', { name: '李娜' }, { storeid: String(id) })
+  const { users_id } = await shop.call('/users/post', { name: '李娜' }, { storeid: String(id) })
   const password = 'flowers'
   await shop.service.db
     .update(admin)
@@ -165,9 +167,21 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   await shop.call('/checkPassword', { password })
   expect((await shop.reply('/store/del', { id }, { storeid: String(id) })).msg).toBe('不能删除当前店铺，请先切换到其他店铺')
   expect((await shop.reply('/store/del', { id: shop.store }, { storeid: String(id) })).msg).toBe('数据不存在')
+  const unfinished = '滨江店还有已付款的预约或商城订单未完成，请先处理'
+  // His balance has paid it: the online account knows nothing of that.
+  const order = {
+    store_id: id,
+    users_id,
+    type: MallOrderType.goods,
+    order_status: MallOrderStatus.toShip,
+    reductions: {} as never,
+  }
+  await shop.service.db.insert(mall_order).values(order)
+  expect((await shop.reply('/store/del', { id })).msg).toBe(unfinished)
+  await shop.service.db.delete(mall_order)
   const deposit = { source: 'booking', source_id: 1 } as const
   await shop.inside(shop => bookOnline({ ...shop, store: id }, { ...deposit, value: '100.00', payee: 0, status: OnlineStatus.open }))
-  expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店还有已付款的预约或商城订单未完成，请先处理')
+  expect((await shop.reply('/store/del', { id })).msg).toBe(unfinished)
   await shop.inside(shop => releaseOnline(shop, deposit.source, deposit.source_id))
   expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店的账户余额还有￥99.65，请先提现，到账后再试')
   await shop.inside(shop => voidOnline({ ...shop, store: id }, deposit.source, deposit.source_id))

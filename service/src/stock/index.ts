@@ -5,7 +5,7 @@ import movements from './movements'
 import purchases from './purchases'
 import statistics from './statistics'
 import suppliers from './suppliers'
-import transfers from './transfers'
+import transfers, { underWay } from './transfers'
 import warnings from './warnings'
 
 export default {
@@ -18,4 +18,5 @@ export default {
     ...transfers,
     ...warnings,
   },
+  keptOnClearing: [underWay],
 } satisfies Area<StockCalls>

@@ -1,6 +1,7 @@
 import { jsonText } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { clearStores } from '../home/clear'
 import { store } from '../platform/schema'
 import { testShop, type TestUser } from '../platform/testing'
 import { audit } from '../sales/settle/audit'
@@ -112,4 +113,14 @@ test('nothing goes to strangers, to the store itself, or beyond what there is', 
   const keeper = await shop.operator('changeStock')
   expect((await info(await newest(1), keeper)).products[0]!.cost).toBeNull()
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('goods on their way are taken in, though their sender has been emptied since', async () => {
+  await shares(1)
+  const before = [await tea.left(), await tea.left(branch)].map(Number)
+  await branch.call('/allocation/post', transfer(1, { to_store: shop.store }))
+  const id = await newest()
+  await shop.inside(here => clearStores(here, [branch.store]))
+  await shop.call('/allocation/post', { id, status: 1, products: '[]' })
+  expect([await tea.left(), await tea.left(branch)]).toEqual([before[0]! + 1, 0])
 })

@@ -22,6 +22,9 @@ import { allocation, allocation_product } from './schema'
 
 const { pending, transferred, voided } = TransferStatus
 
+/** Goods on their way: the other store still takes them in. */
+export const underWay = { from: allocation, where: eq(allocation.status, pending) }
+
 const from = alias(store, 'from_store')
 const to = alias(store, 'receiver')
 const receiver = alias(admin, 'to_admin')

@@ -39,7 +39,7 @@ export const ReceiptTemplateElements = {
     'cou-20': '卡项折扣:-{}元',
     'cou-21': '扣次抵扣:-{}元',
     'cou-22': '运费:{}元',
-    'cou-23': '退还现金:{}元',
+    'cou-23': '线上付款改退现金:{}元',
     'cou-24': '兑换积分:{}',
   },
   /** Of card sales. */

@@ -310,7 +310,7 @@ test.each<[string, Parameters<typeof lines>, string[]]>([
   [
     'a refund that was handed out in cash',
     [5, { refund: 1, type: paid, real_collect: '136.00', cash_back: '136.00' }],
-    ['已退单', '原价总计:136.00元', '实付现金:136.00元', '退还现金:136.00元'],
+    ['已退单', '原价总计:136.00元', '实付现金:136.00元', '线上付款改退现金:136.00元'],
   ],
 ])('%s', (_, printed, said) => expect(lines(...printed)).toEqual(said))
 

@@ -76,10 +76,10 @@ const older = { screen: OlderRecord, uproduct: [], pay_method: [], coupon_gift_l
 
 test.each([{}, older])('who has to be given cash is said until it has been read, and stays with the bill (%#)', async fields => {
   const { page, tap } = await open({ ...fields, cash_back: '900.00' }, { index: 0 })
-  expect(page.text()).toContain('请退还顾客现金￥900.00')
+  expect(page.text()).toContain('线上支付的￥900.00不能原路退回，请改退现金')
   await tap('退单')
   await vi.advanceTimersByTimeAsync(5000)
-  expect(document.querySelector('.van-dialog')?.textContent).toContain('请退还顾客现金￥900.00')
+  expect(document.querySelector('.van-dialog')?.textContent).toContain('线上支付的￥900.00不能原路退回，请改退现金')
   expect(screens).toHaveLength(2)
 })
 

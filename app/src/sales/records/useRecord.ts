@@ -12,7 +12,8 @@ import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
 
 /** The store has withdrawn what the customer had paid online, so that nothing goes back to him from there. */
-export const cashBack = (money: Money) => `请退还顾客现金￥${money}`
+/** Whatever else he had paid he gets back beside it. */
+export const cashBack = (money: Money) => `顾客线上支付的￥${money}不能原路退回，请改退现金`
 
 type Print = ReturnType<typeof printReceipt>
 

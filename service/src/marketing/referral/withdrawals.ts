@@ -34,7 +34,7 @@ export async function askForPayout(here: Shop, users_id: Id, money: Money, to: A
   await shop.tx.insert(reward_withdrawal).values({ ...to, store_id, users_id, money, member_log_id, created_at: shop.now() })
 }
 
-export const openWithdrawals = ({ tx, store }: Shop) =>
+export const openWithdrawals = ({ tx, store }: Pick<Shop, 'tx' | 'store'>) =>
   tx.$count(reward_withdrawal, and(eq(reward_withdrawal.store_id, store), eq(reward_withdrawal.status, waiting)))
 
 export async function listWithdrawals(shop: Shop, { name, ...page }: PageQuery & { name?: string }): Promise<PagedList<RewardWithdrawal>> {

@@ -56,6 +56,10 @@ export async function refund(shop: SignedIn, id: Id): Promise<{ cash_back: Money
   return { cash_back }
 }
 
+/** Whether a card can go back: nothing of it was used, and nobody has thrown it away. */
+export const isWhole = async (tx: Tx, sale: Id) =>
+  !(await isUsed(tx, sale)) && (await tx.$count(records, and(eq(records.id, sale), eq(records.type, cardSale)))) > 0
+
 /** Undoes a bill. */
 export async function undoBill(caller: Shop, id: Id): Promise<null> {
   const { tx } = caller
