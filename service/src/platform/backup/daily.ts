@@ -1,6 +1,5 @@
 // A copy of the database for each day, beside it: whoever runs the service takes them to another machine.
-import { mkdirSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Job } from '../schedule'
 import { writeBackup } from './backup'
@@ -8,9 +7,10 @@ import { writeBackup } from './backup'
 const keptBackups = 14
 const backupName = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)\.backup$/
 
-function folderOf(dataDir: string): string {
+async function folderOf(dataDir: string): Promise<string> {
   const folder = join(dataDir, 'backups')
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  // A folder on the network may take its time: sales go on meanwhile.
+  await mkdir(folder, { recursive: true, mode: 0o700 })
   return folder
 }
 
@@ -21,7 +21,7 @@ export const backUp: Job = {
   name: 'backup',
   every: 'day',
   async run({ db, dataDir, now }) {
-    const folder = folderOf(dataDir)
+    const folder = await folderOf(dataDir)
     // Where a service was killed while it wrote one.
     for (const name of await readdir(folder)) if (name.endsWith('.part')) await rm(join(folder, name), { force: true })
     const begun = now().toISOString().slice(0, 19).replaceAll(':', '-')
@@ -32,7 +32,7 @@ export const backUp: Job = {
 
 /** No backup refers any more to what was deleted before this. */
 export async function forgottenBefore(dataDir: string): Promise<Date> {
-  const [oldest] = await backupsIn(folderOf(dataDir))
+  const [oldest] = await backupsIn(await folderOf(dataDir))
   if (!oldest) return new Date('9999-01-01')
   const [, hour, minute, second] = backupName.exec(oldest)!
   return new Date(`${hour}:${minute}:${second}Z`)

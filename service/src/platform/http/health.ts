@@ -11,13 +11,15 @@ import type { Service } from './http'
 const answerHolds = 5 * second
 const longestWait = 3 * second
 
-async function canWrite({ db, dataDir, databaseDir }: Service): Promise<boolean> {
+async function canWrite({ db, databaseDir }: Service): Promise<boolean> {
   const ran_at = new Date()
   await db.insert(schedule).values({ name: 'health', ran_at }).onConflictDoUpdate({ target: schedule.name, set: { ran_at } })
-  // That row needs no new room; a sale does. With a database on another machine shops go on selling.
-  const fault = await diskFault(databaseDir ?? dataDir)
+  // With a database on another machine shops go on selling, even if the folder of the pictures gives no answer.
+  if (!databaseDir) return true
+  // That row needs no new room; a sale does.
+  const fault = await diskFault(databaseDir)
   if (fault) logError('health', fault)
-  return !fault || !databaseDir
+  return !fault
 }
 
 const isWell = (service: Service): Promise<boolean> =>
