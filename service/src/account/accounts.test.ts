@@ -40,6 +40,9 @@ test('registration opens a shop and signs its administrator in', async () => {
   const { token, data } = await register('13900000001')
   expect(data).toMatchObject({ is_admin: 1, default_store: { nickname: '花间美甲', industry_id: 4, mobile: '13900000001' } })
   expect(await signedIn(token)).toBe(true)
+  // Else nobody could count the till in the evening.
+  const { setting } = (await shop.reply('/setting', { key: 'payment_commission' }, { apitoken: token, storeid: '' })).data
+  expect(setting).toMatchObject({ payment_method_open: 1 })
   expect(await signIn('13900000001', 'flowers')).toMatchObject({
     code: 0,
     data: { data: { default_store: { id: data.default_store.id } } },

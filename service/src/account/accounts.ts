@@ -10,6 +10,7 @@ import { forgive } from '../platform/http/limits'
 import { endSessions, hashPassword } from '../platform/http/session'
 import { id, mobile, password, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
+import { saveSetting } from '../platform/settings'
 import { refuse, type Desk, type SignedIn, type Steps } from '../platform/shop'
 import { confirmPassword, findAccount, passwordOf, welcome } from './sign-in'
 import { byCode, checkCode, numberTaken, takeCode, type Proof } from './sms-code'
@@ -47,6 +48,7 @@ async function register(
   await steps.transact(({ tx }) => needFree(tx, mobile))
   return setPassword(steps, { mobile, event: 'register', code: sent.code }, sent.password, async ({ tx, now }, password_hash) => {
     const [opened] = await tx.insert(store).values({ nickname, industry_id, mobile, number: '0001', contacts_mobile: mobile }).returning()
+    await saveSetting({ tx, store: opened!.id }, 'payment_commission', { payment_method_open: 1 })
     const [owner] = await tx
       .insert(admin)
       .values({ store_id: opened!.id, username: mobile, mobile, name: '管理员', is_admin: 1, password_hash })

@@ -52,7 +52,10 @@ const list = async () =>
 const last = async () => (await list()).toSorted((a, b) => b.id - a.id)[0]!
 
 test('what was typed in the settings comes back as it was, and what cannot be is refused', async () => {
-  expect(await (await shop.branch()).call('/setting', { key: 'subscribe' })).toEqual({ setting: [] })
+  const branch = await shop.branch()
+  expect(await branch.call('/setting', { key: 'subscribe' })).toEqual({ setting: [] })
+  const { msg } = await branch.reply('/subscribe/get', { date: '2027-01-02', staff_id: su, products: '[]' })
+  expect(msg).toContain('预约设置')
   const { setting } = await shop.call('/setting', { key: 'subscribe' })
   expect(setting).toMatchObject({ latest_hours: '0', max_num: '', interval: '30', time_slot: JSON.stringify(labels) })
   for (const [fields, msg] of [

@@ -14,6 +14,7 @@ import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
 import { flag, id, maybe, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
+import { saveSetting } from '../platform/settings'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { accountInput, addOperator, changeOperator, rightsInput, savedText, tickedMenus } from './operators'
 
@@ -62,6 +63,7 @@ async function saveBranch(
       .insert(store)
       .values({ ...branchInput.parse(fields), parent_id, industry_id, created_at: shop.now() })
       .returning({ id: store.id })
+    await saveSetting({ tx: shop.tx, store: opened!.id }, 'payment_commission', { payment_method_open: 1 })
     if (!name) refuse('请输入姓名')
     const operator = { name, password, status: status ?? 1, store_id: opened!.id, menus: jurisdictionList ?? refuse('请选择权限') }
     const username = await addOperator(shop, operator)

@@ -148,6 +148,8 @@ test('a filter menu holds one choice for each group, and shows deleted members a
 
 test.each([
   [{ name: '陈', consume: '0', arrears: '0.00' }, '', '陈陈从未消费'],
+  // A card without limit pays nothing.
+  [{ name: '陈', consume: '0.00', dissipate_date: '2027-01-01', arrears: '0.00' }, '', '陈陈最近消费:2027-01-01'],
   [
     { name: '陈', consume: '9.00', dissipate_date: '2027-01-01', arrears: '5.00', card_number: '88' },
     '',

@@ -3,6 +3,7 @@ import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { HeldForm } from '@velmora/contract/sales/held'
 import type { Id, Money } from '@velmora/contract/wire'
 import { ref } from 'vue'
+import { useUnfinished } from '@/components/forms/useUnfinished'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
 import { useScreen } from '@/platform/screen'
@@ -122,6 +123,15 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     page.PerformanceList = me
     getorder()
   }
+
+  /** What is lost by going back to the cart. */
+  const work = () => {
+    const { remark, order_no, images, created_at, PerformanceList, list } = page
+    const served = [PerformanceList, ...list.map(({ staff }) => staff)].map(staff => staff.map(({ id }) => id))
+    return JSON.stringify([remark, order_no, images, created_at, served, list.map(({ typed, number }) => [typed, number])])
+  }
+  const opened = work()
+  useUnfinished('账单', () => work() !== opened)
   return page
 }
 
