@@ -2,12 +2,15 @@
 import type { PostedLine, Serving } from '@velmora/contract/rooms/orders'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray } from 'drizzle-orm'
+import { and, eq, inArray, type SQL } from 'drizzle-orm'
 import { lockStore } from '../platform/chain'
 import { follower } from '../platform/followers'
+import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
+import { timeCharge } from '../sales/price/time-charge'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settledBy } from '../sales/settle/write-record'
+import { secondsUsed } from './clock'
 import { checkLines, replaceLines, unitByUnit } from './lines'
 import { freeStaff, serve } from './queue'
 import { ordersWhere, running, servedLines, type Order } from './read'
@@ -29,6 +32,10 @@ export async function lockOrder(shop: Shop, room_id: Id, seen?: Seen): Promise<O
 
 export async function findOrder(shop: Shop, room_id: Id, { order_id, payment_method }: Seen = {}): Promise<Order> {
   const [order] = await ordersWhere(shop, and(eq(room_order.room_id, room_id), running))
+  if (order_id && order_id !== order?.row.id) {
+    const [moved] = await ordersWhere(shop, and(eq(room_order.id, order_id), running))
+    if (moved) refuseOutdated(shop, payment_method, `客人已转至${moved.name}，请核对`)
+  }
   if (!order) return refuseOutdated(shop, payment_method, '该房台未开台，或已结账')
   if (order_id && order_id !== order.row.id) refuseOutdated(shop, payment_method, '该房台已换了客人，请核对')
   return order
@@ -36,6 +43,17 @@ export async function findOrder(shop: Shop, room_id: Id, { order_id, payment_met
 
 export const updateOrder = ({ tx }: Shop, { id }: Pick<Row, 'id'>, changes: Partial<Row>) =>
   tx.update(room_order).set(changes).where(eq(room_order.id, id))
+
+/** What was used keeps its price when another is set. The unit that runs goes on under the new one. */
+export async function keepCharges(shop: Shop, orders: SQL) {
+  await lockStore(shop.tx, shop.store)
+  for (const { rule, row } of await ordersWhere(shop, and(running, orders))) {
+    const since = secondsUsed(row, shop.now()) - row.charged_seconds
+    const over = since - (since % (rule?.unit_minute === 0 ? rule.minutes * 60 : 60))
+    const charged = asMoney(sum([row.charged, rule ? timeCharge(rule, over) : 0]))
+    await updateOrder(shop, row, { charged, charged_seconds: row.charged_seconds + over })
+  }
+}
 
 interface Changes {
   /** What the phone had loaded. */

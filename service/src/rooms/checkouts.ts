@@ -43,6 +43,7 @@ import { settle } from '../sales/settle/settle'
 import type { Bill, Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'
 import { endOrders, findOrder, lockOrder, ordersWith } from './change'
+import { secondsUsed } from './clock'
 import { cardClosed, cardsWhere } from './hand-cards'
 import { sameAddons, shownStaff, unitByUnit } from './lines'
 import { roomBill, chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
@@ -64,7 +65,8 @@ function unitsOf(order: Order, until: Date): Line[] {
     paid: line.paid !== undefined,
   }))
   const charge = chargeOf(order, until)
-  if (order.rule || Number(charge)) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge })
+  const spent = `${Math.floor(secondsUsed(order.row, until) / 60)}分钟`
+  if (order.rule || Number(charge)) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge, spent })
   return units
 }
 

@@ -12,12 +12,12 @@ import { count, id, readIds, joinedIds, json, lines, maybe, page, text, units } 
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { refuseOutdated } from '../sales/settle/charge'
-import { changeLines, endOrders } from './change'
+import { changeLines, endOrders, keepCharges } from './change'
 import { pauseColumns } from './clock'
 import { serving } from './lines'
 import { handCard, ordersWhere, running } from './read'
-import { checkRule, ruleColumns, timing } from './rules'
-import { hand_card, price_config, room_order } from './schema'
+import { checkRule, timing } from './rules'
+import { hand_card, price_config, room_order, ruleColumns } from './schema'
 
 const selectHandCards = ({ tx }: Shop) =>
   tx.select({ card: hand_card, rule: ruleColumns }).from(hand_card).leftJoin(price_config, eq(price_config.id, hand_card.price_config_id))
@@ -111,6 +111,8 @@ async function saveCard(shop: Shop, { id, ...fields }: z.output<typeof form>) {
   const [sameNumber] = fields.number ? await cardsWhere(shop, eq(hand_card.number, fields.number)) : []
   if (sameNumber && sameNumber.id !== id) refuse('该手牌号已存在')
   await checkRule(shop, fields.price_config_id, 1)
+  if (id && fields.price_config_id !== undefined && fields.price_config_id !== (await cardInfo(shop, id)).price_config_id)
+    await keepCharges(shop, eq(room_order.hand_card_id, id))
   await saveRow(shop, hand_card, id, fields)
   return null
 }

@@ -170,7 +170,12 @@ async function moveOrder(shop: Shop, { new_room_id, ...shown }: ShownRoom & { ne
   if (place.status !== 1) refuse(`${place.name}已停用`)
   if (place.room_consume) refuse('该房台处于已开台的状态，请转至空闲房台')
   const now = shop.now()
-  await updateOrder(shop, order.row, { room_id: new_room_id, charged: chargeOf(order, now), charged_seconds: secondsUsed(order.row, now) })
+  // Where both charge alike the unit that has begun goes on: else it would be paid twice.
+  const spent = place.price_config_id !== order.place.price_config_id && {
+    charged: chargeOf(order, now),
+    charged_seconds: secondsUsed(order.row, now),
+  }
+  await updateOrder(shop, order.row, { room_id: new_room_id, ...spent })
   return null
 }
 

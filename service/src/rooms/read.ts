@@ -12,8 +12,7 @@ import type { Shop } from '../platform/shop'
 import { timeCharge } from '../sales/price/time-charge'
 import { clockOf, minutesOf, secondsUsed } from './clock'
 import { namesFor, shownLine, shownStaff, timeLineOf, unpaidTotal, type Names } from './lines'
-import { ruleColumns } from './rules'
-import { hand_card, price_config, room, room_bill, room_order, type StoredLine } from './schema'
+import { hand_card, price_config, room, room_bill, room_order, ruleColumns, type StoredLine } from './schema'
 
 type Row = typeof room_order.$inferSelect
 export type Place = Pick<

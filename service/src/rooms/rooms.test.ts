@@ -142,6 +142,29 @@ test('each room charges the time that was spent in it', async () => {
   shop.setTime(start)
 })
 
+test('who changes rooms within a unit pays it once where both charge alike', async () => {
+  shop.setTime(start)
+  await shop.call('/room/priceConfig/form', { name: '每半小时', minutes: 30, price: '60.00', unit_minute: 0, add_minutes: 10 })
+  const price_config_id = (await shop.call('/room/priceConfig/list')).list.at(-1)!.id
+  const [from, to] = [await openRoom({}, {}, { price_config_id }), await newRoom({ price_config_id })]
+  shop.setTime('2027-01-31T09:15:00+08:00')
+  await shop.call('/room/consume/turntable', { room_id: from, new_room_id: to })
+  shop.setTime('2027-01-31T09:29:00+08:00')
+  expect((await info(to)).room_consume.total).toBe('60.00')
+
+  // A new price, or another rule, counts from the unit that runs.
+  const dearer = { id: price_config_id, name: '每半小时', minutes: 30, price: '80.00', unit_minute: 0, add_minutes: 10 }
+  shop.setTime('2027-01-31T10:05:00+08:00')
+  await shop.call('/room/priceConfig/form', dearer)
+  expect((await info(to)).room_consume.total).toBe('120.00')
+  shop.setTime('2027-01-31T10:30:00+08:00')
+  expect((await info(to)).room_consume.total).toBe('200.00')
+  await shop.call('/room/platform/post', { id: to, price_config_id: '' as never })
+  expect((await info(to)).room_consume.total).toBe('200.00')
+  await shop.call('/room/consume/shutdown', { room_id: to })
+  shop.setTime(start)
+})
+
 test('the turn goes round; who was asked for keeps his place, and who is kept for a line is free again by himself', async () => {
   // People of one job take turns.
   const jobs = await db.select({ id: staff.id, job_id: staff.job_id }).from(staff)

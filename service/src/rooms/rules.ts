@@ -1,19 +1,15 @@
 // What time costs: the rules of rooms, and those of hand cards.
 import type { BillingRule, RuleCalls } from '@velmora/contract/rooms/rules'
-import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, asc, eq, getTableColumns, isNull } from 'drizzle-orm'
+import type { Flag, Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
+import { and, asc, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { count, days, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { hand_card, price_config, room } from './schema'
-
-const { store_id: _, hand: __, created_at: ___, deleted_at: ____, ...rule } = getTableColumns(price_config)
-
-/** One of these rules, to be joined to what names it. */
-export const ruleColumns = rule
+import { keepCharges } from './change'
+import { hand_card, price_config, room, ruleColumns } from './schema'
 
 /** How the clock of a room or a hand card runs, as it is sent. */
 export const timing = {
@@ -36,13 +32,23 @@ export async function checkRule(shop: Shop, id: Id | null | undefined, hand: 0 |
 }
 
 async function rulesOf(shop: Shop, hand: Flag, sent: PageQuery): Promise<PagedList<BillingRule>> {
-  const rows = shop.tx.select(rule).from(price_config)
+  const rows = shop.tx.select(ruleColumns).from(price_config)
   const condition = and(ownRows(shop, price_config), eq(price_config.hand, hand))
   return (await pageOf(shop, price_config, condition, sent, { order: [asc(price_config.id)], rows })) as PagedList<BillingRule>
 }
 
+const priceOf = ({
+  minutes,
+  price,
+  unit_minute,
+  add_minutes,
+}: Record<'minutes' | 'unit_minute' | 'add_minutes', number> & { price: Money }) =>
+  [minutes, Number(price), unit_minute, add_minutes].join()
+
 async function saveRule(shop: Shop, hand: Flag, { id, ...fields }: z.output<typeof form>) {
   if (!fields.minutes) refuse('请填写时间')
+  const [before] = id ? await shop.tx.select(ruleColumns).from(price_config).where(eq(price_config.id, id)) : []
+  if (before && priceOf(before) !== priceOf(fields)) await keepCharges(shop, eq(price_config.id, before.id))
   await saveRow(shop, price_config, id, id ? fields : { ...fields, hand })
   return null
 }

@@ -1,6 +1,6 @@
 import type { Serving } from '@velmora/contract/rooms/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { sql } from 'drizzle-orm'
+import { getTableColumns, sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
 import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, secret, storeId, time } from '../platform/database/columns'
@@ -24,6 +24,11 @@ export const price_config = pgTable(
   },
   t => [index().on(t.store_id), neverNegative(t.price, t.add_minutes), check('price_config_unit', sql`${t.minutes} > 0`)],
 )
+
+const { store_id: _, hand: __, created_at: ___, deleted_at: ____, ...rule } = getTableColumns(price_config)
+
+/** One of these rules, to be joined to what names it. */
+export const ruleColumns = rule
 
 const timing = () => ({
   duration: flag(),

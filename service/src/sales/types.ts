@@ -23,6 +23,8 @@ export interface Line {
   typed?: boolean
   /** The list price of the time charge, which no catalogue knows. */
   charge?: Money
+  /** How long that was: it stands beside the name, on the receipt, too. */
+  spent?: string
   /** Paid before: shown, but neither charged nor booked again. */
   paid?: boolean
   /** The box set that was chosen to pay it, and whether that is used up by now. */
