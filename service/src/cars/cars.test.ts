@@ -121,6 +121,7 @@ test('what is charged is the stored order, with what was changed at the till; a 
 
   await shop.call('/log/refund', { id: bill.id })
   expect(await details(id)).toMatchObject({ status: 1, products: [{ pay_price: '100.00' }, {}] })
+  expect((await shop.call('/car/commission', { id })).real_collect).toBe('330.00')
   await shop.call('/car/create', { id, custom: jsonText([{ name: '补漆', price: '100' }]) })
   await shop.call('/car/payment', pay)
   // Each bill still knows what it was for.

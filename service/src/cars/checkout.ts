@@ -49,7 +49,7 @@ const staffOf = (people: Mechanic[]): Staff[] => people.map(({ staff_id, is_zd }
 /** Each unit is a line, as it was changed on the phone; the last one is what was written by hand. */
 function orderLines(order: Order, sentUnits: SentUnit[], byHand?: QuotedStaff[]): Line[] {
   const { units, staffs } = order
-  const lines = units.map(({ product_id, staffs }, place): Line => {
+  const lines = units.map(({ product_id, staffs, price }, place): Line => {
     // Another item may have taken its place since then.
     const sentUnit = sentUnits.find(unit => unit.id === place + 1 && unit.product_id === product_id)
     const orderStaff = staffOf(staffs)
@@ -57,8 +57,8 @@ function orderLines(order: Order, sentUnits: SentUnit[], byHand?: QuotedStaff[])
       product_id,
       number: '1',
       addons: [],
-      price: sentUnit?.price,
-      typed: sentUnit?.typed === 1,
+      price: sentUnit ? sentUnit.price : price,
+      typed: sentUnit ? sentUnit.typed === 1 : price !== undefined,
       staffs: sentUnit?.staffs ? withAskedFor(sentUnit.staffs, orderStaff) : orderStaff,
     }
   })
@@ -133,6 +133,7 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
       units: order.units.map(({ product_id }, place) => ({
         product_id,
         staffs: settled.earned[place]!.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
+        ...(lines[place]!.typed && { price: lines[place]!.price }),
       })),
       paid: howPaid(settled, await unitsOf(shop, settled.quoted, settled.earned), items, pay.pay),
     })

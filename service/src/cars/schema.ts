@@ -16,6 +16,8 @@ export interface Mechanic {
 export interface CarUnit {
   product_id: Id
   staffs: Mechanic[]
+  /** What was agreed on instead of the catalogue's price, once it has been paid: a refund does not undo that. */
+  price?: Money
 }
 
 /** How an order was paid, and each of its units. */

@@ -38,3 +38,36 @@ test.each([
   })
   expect(asked).toHaveBeenCalledTimes(answer === undefined ? 0 : 1)
 })
+
+test.each([
+  // the amount that stood there, what the rules gave for it before, what stays once the item costs nothing
+  ['12.00', '12.00', '0.00'],
+  ['20.00', '0.00', '20.00'],
+])('of a free item, %s by a rule of %s leaves %s', async (money, byRules, stays) => {
+  const earns = (money: string) => ({
+    staff_id: 1,
+    id: 1,
+    name: '王',
+    is_zd: 0,
+    self: 0,
+    money,
+    commission: { name: '王', money, achievement: '0.00' },
+  })
+  vi.mocked(ApiCatalogue.staff).mockResolvedValue({ data: { code: 0, msg: '', data: { all: [{ id: 1, name: '王' }] } } } as never)
+  const done = vi.fn()
+  const unit = { price: '120.00', typed: 0, staffs: [earns(money)] }
+  const preview = vi.fn(async ({ price }) => [earns(Number(price) ? byRules : '0.00')])
+  const { element, tap } = show(UnitStaffEditor, { item: { name: '刹车片更换' }, unit, anyPrice: true, preview, onDone: done })
+  const field = element.querySelector('input')!
+  field.value = '0'
+  field.dispatchEvent(new Event('input'))
+  await nextTick()
+  tap('确定')
+  await nextTick()
+  await vi.waitFor(() => {
+    if (!done.mock.calls.length) element.querySelector<HTMLElement>('.foot button')!.click()
+    expect(done).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({ price: '0.00', staffs: [expect.objectContaining({ money: stays })] }),
+    )
+  })
+})
