@@ -156,6 +156,7 @@ test('a chain shares its catalogue, each store with its own stock; other shops s
   const uuid = await add({ name: '面膜', stock: 3 })
   const branch = await shop.branch()
   expect((await branch.call('/product/info', { uuid }))[0]!.stock).toBe(0)
+  await expect(branch.call('/product/del', { uuid })).rejects.toThrow('还有3件库存')
   const stranger = await shop.stranger()
   await expect(stranger.call('/product/post', { uuid, name: '偷' })).rejects.toThrow('已删除')
   expect((await stranger.call('/product')).total).toBe(0)

@@ -4,12 +4,14 @@ import { CountLimit, ProductKind } from '@velmora/contract/codes'
 import type { ProductCalls, ProductForm, SpecForm } from '@velmora/contract/items/products'
 import type { Right } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
-import { and, asc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, gt, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { mall_freight } from '../mall/schema'
 import { checkRow } from '../platform/database/rows'
 import { searchPieces } from '../platform/database/search'
+import { visible } from '../platform/database/visible'
 import type { Read } from '../platform/http/calls'
 import { Decimal } from '../platform/money'
+import { store } from '../platform/schema'
 import { needRight, refuse, type Shop } from '../platform/shop'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
@@ -180,16 +182,24 @@ async function bookStock(shop: Shop, specs: (SpecForm & { id: Id })[], type_name
 }
 
 export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Promise<null> {
-  const rows = await lockItem(shop, uuid, undefined)
-  await shop.tx
-    .update(product)
-    .set({ deleted_at: shop.now() })
+  const ids = (await lockItem(shop, uuid, undefined)).map(row => row.id)
+  // Stores that share their catalogue share what is deleted, too: what stands on another one's shelves would be gone from its books.
+  const [elsewhere] = await shop.tx
+    .select({ name: store.nickname, left: stock.stock })
+    .from(stock)
+    .innerJoin(store, eq(store.id, stock.store_id))
     .where(
-      inArray(
-        product.id,
-        rows.map(row => row.id),
+      and(
+        inArray(stock.product_id, ids),
+        ne(stock.store_id, shop.store),
+        inArray(stock.store_id, await visible(shop, 'product')),
+        isNull(store.deleted_at),
+        gt(stock.stock, '0'),
       ),
     )
+    .limit(1)
+  if (elsewhere) refuse(`${elsewhere.name}还有${Number(elsewhere.left)}件库存，不能删除`)
+  await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, ids))
   return null
 }
 

@@ -22,7 +22,7 @@ test.each([
     await nextTick()
   }
   input.dispatchEvent(Object.assign(new KeyboardEvent('keypress', { key: 'Enter', bubbles: true }), { keyCode: 13 }))
-  expect([onSearch.mock.lastCall, document.activeElement === input]).toEqual([['6970', false], scanned])
+  expect([onSearch.mock.lastCall, document.activeElement === input]).toEqual([['6970', scanned], scanned])
 })
 
 test('what is only typed is not searched yet; the emptied field shows everything again', async () => {
@@ -37,7 +37,7 @@ test('what is only typed is not searched yet; the emptied field shows everything
   expect([onUpdate.mock.calls, onSearch.mock.calls]).toEqual([[['']], [['', false]]])
 })
 
-test('a screen frees the field for the next text; who leaves it empty then sees everything again', async () => {
+test('a screen frees the field for the next text; what was found stays until the field is tapped', async () => {
   const [sought, text] = [ref(''), ref('')]
   const onSearch = vi.fn(() => (text.value = ''))
   const { element } = show(() =>
@@ -57,5 +57,7 @@ test('a screen frees the field for the next text; who leaves it empty then sees 
   await nextTick()
   expect([sought.value, input.value, onSearch.mock.calls]).toEqual(['香皂', '', [['香皂', false]]])
   input.dispatchEvent(new Event('blur'))
+  expect([sought.value, onSearch.mock.calls.length]).toEqual(['香皂', 1])
+  input.click()
   expect([sought.value, onSearch.mock.lastCall]).toEqual(['', ['', false]])
 })

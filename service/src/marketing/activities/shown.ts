@@ -1,4 +1,5 @@
 // What the lists of goods and of customers show alike.
+import { sql } from 'drizzle-orm'
 import { firstImage, product } from '../../items/schema'
 import { shownMobile } from '../../members/profile/record'
 import { users } from '../../members/schema'
@@ -8,7 +9,8 @@ import type { Shop } from '../../platform/shop'
 export const itemColumns = {
   name: product.name,
   image: firstImage(),
-  specs: product.specs,
+  /** Which of its specifications, or what it is without others. */
+  specs: sql<string>`coalesce(nullif(${product.attr_name}, ''), ${product.specs})`,
   price: product.price,
   type: product.type,
 }

@@ -136,6 +136,9 @@ test('members draw as often as the rules say, however fast they tap', async () =
   shop.setTime(new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1).toISOString())
   expect(await atOnce(free)).toBe(1)
   await expect(drawn(Y)).rejects.toThrow('抽奖次数已用完')
+  // A limit that was left empty is none.
+  await allow({ member_switch: 1, member_frequency: 2 })
+  expect(await atOnce(free)).toBe(1)
 
   await allow({ integral_switch: 1, integral_frequency: 9 })
   expect(await atOnce(points)).toBe(0)
@@ -143,7 +146,9 @@ test('members draw as often as the rules say, however fast they tap', async () =
   await shop.inside(shop => moveMember(shop, { users_id: Y, field: 'integral', value: 70, type_name: '测试' }))
   expect(await atOnce(points)).toBe(3)
   await expect(drawn(Y, points)).rejects.toThrow('积分不足')
-  expect((await shop.call('/luckdraw/join', { users_id: Y })).list.map(({ pay_integral }) => pay_integral)).toEqual([20, 20, 20, 0, 0, 0])
+  expect((await shop.call('/luckdraw/join', { users_id: Y })).list.map(({ pay_integral }) => pay_integral)).toEqual([
+    20, 20, 20, 0, 0, 0, 0,
+  ])
 })
 
 test('a draw that is paid for takes place once, and its refund takes back what was won', async () => {

@@ -58,7 +58,12 @@ export async function openFor(shop: Shop, users_id: Id, type: LuckyDrawType) {
   const rules = await readSetting(shop, key, none)
   const { integral, pay } = rules
   const { on, daily, all } = {
-    [LuckyDrawType.free]: { on: rules.member_switch, daily: rules.member_frequency, all: rules.member_frequency_all },
+    // A limit that is left empty is none; without any the draw is off.
+    [LuckyDrawType.free]: {
+      on: rules.member_switch && (rules.member_frequency || rules.member_frequency_all),
+      daily: rules.member_frequency || Infinity,
+      all: rules.member_frequency_all || Infinity,
+    },
     [LuckyDrawType.points]: { on: rules.integral_switch && integral, daily: rules.integral_frequency, all: Infinity },
     [LuckyDrawType.money]: { on: rules.pay_switch && Number(pay), daily: rules.pay_frequency, all: Infinity },
   }[type]
