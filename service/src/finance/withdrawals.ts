@@ -20,6 +20,7 @@ import { withdrawal } from './schema'
 /** What WeChat pays out at a time, and in a day. */
 const mostAtOnce = 100
 const mostOfDay = 200
+const mostOpen = 10
 
 const reviewPayout = decidedOutside('提现', async ({ tx, now }, id, { status, reason }) => {
   if (status !== 'approved' && status !== 'refused') return
@@ -36,6 +37,9 @@ const withdraw =
     if (!(Number(money) > 0)) refuse('请输入提现金额')
     // One at a time, or two phones would take the same money.
     await lockStore(tx, shop.store)
+    // Each is decided by hand.
+    if ((await tx.$count(withdrawal, and(eq(withdrawal.store_id, shop.store), eq(withdrawal.status, 0)))) >= mostOpen)
+      refuse(`已有${mostOpen}笔提现待审核，请稍后再试`)
 
     const { wx_avatar, wx_nickname, wx_openid, ...card } = await payoutAccount(shop)
     const toBank = type === WithdrawalType.bank

@@ -100,11 +100,13 @@ export async function storeRows(shop: Shop, stores: Id[]) {
   return { links, hasColumn, storeCondition, keptTables, memberOwned }
 }
 
+/** Every bill begins with its member, so this lock keeps all bills waiting before they have written anything: and others who empty stores. */
+export const holdBills = (tx: Tx) => tx.execute(sql`lock table ${users} in exclusive mode`)
+
+/** Call `holdBills` first. */
 export async function clearStores(shop: Shop, stores: Id[]) {
   const { tx } = shop
   const now = shop.now()
-  // Every bill changes its member, so this lock keeps all bills waiting.
-  await tx.execute(sql`lock table ${users} in share row exclusive mode`)
   const { links, hasColumn, storeCondition, memberOwned } = await storeRows(shop, stores)
   const tables = inOrder((await tableNames(tx)).filter(storeCondition), links)
   // Nobody writes meanwhile, so the database need not look for references row by row.

@@ -9,15 +9,20 @@ import { returnOrders } from '../mall/refunds'
 import { recountMembers } from '../members/profile/list'
 import { idsOf } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
+import { limit } from '../platform/http/limits'
 import { endSessions } from '../platform/http/session'
 import { password } from '../platform/input'
 import { admin, store } from '../platform/schema'
 import type { Steps } from '../platform/shop'
-import { clearStores } from './clear'
+import { clearStores, holdBills } from './clear'
 
 async function emptyStore(steps: Steps, sent: { password: string }): Promise<null> {
   await confirmPassword(steps, sent)
+  const store = await steps.transact(async ({ store }) => store)
+  // Meanwhile the bills of all stores wait.
+  await limit(steps, `emptying ${store}`, 3, 10)
   return steps.transact(async shop => {
+    await holdBills(shop.tx)
     await returnDeposits(shop, [shop.store])
     await returnOrders(shop, [shop.store])
     await clearStores(shop, [shop.store])
@@ -36,6 +41,7 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
       now,
     } = shop
     const deleted_at = now()
+    await holdBills(tx)
     const closed = await tx
       .update(store)
       .set({ deleted_at })

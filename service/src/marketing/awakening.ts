@@ -13,7 +13,7 @@ import { seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { chosenIds, code, id, json, lines, page } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { issue } from './grants'
+import { issue, mostKinds } from './grants'
 import { awakening, coupon, coupon_grant } from './schema'
 
 type Sent = AwakeningCalls['/awaken/post']['sent']
@@ -79,7 +79,10 @@ export default calls<AwakeningCalls>({
     writes: true,
     right,
     done: announced('赠送成功'),
-    input: z.object({ users_ids: json(chosenIds, []), coupon_ids: json(lines(z.object({ type: code(CouponType), coupon_id: id })), []) }),
+    input: z.object({
+      users_ids: json(chosenIds, []),
+      coupon_ids: json(lines(z.object({ type: code(CouponType), coupon_id: id }), mostKinds), []),
+    }),
     run: wake,
   },
   '/awaken/user': { right, input: z.object(page), run: listWoken },

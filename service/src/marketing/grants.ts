@@ -275,8 +275,11 @@ async function withdraw(shop: Shop, { id }: { id: Id }): Promise<null> {
   return null
 }
 
+/** Each is kept with all who are to get it. */
+export const mostKinds = 20
+
 const form = z.object({
-  coupon: json(lines(z.object({ id, num: units.pipe(z.number().min(1, '请输入张数').max(99, '每人最多99张')) })), []),
+  coupon: json(lines(z.object({ id, num: units.pipe(z.number().min(1, '请输入张数').max(99, '每人最多99张')) }), mostKinds), []),
   receive_type: code(ReceiveType),
   receive_range: code(ReceiveRange),
   users: z.string().default(''),

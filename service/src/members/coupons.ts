@@ -33,6 +33,9 @@ export async function giveCoupons(
   return handOut(shop, [users_id], found, { source, source_id, start_time })
 }
 
+/** Each is a row. */
+const mostAtOnce = 1000
+
 /** Gives each of these members so many of each coupon, whether or not the store still has it. */
 export async function handOut(
   { tx, store }: Shop,
@@ -40,6 +43,7 @@ export async function handOut(
   coupons: { id: Id; validity: number; number: number }[],
   from: { source: string; source_id: Id; start_time: Date },
 ): Promise<Id[]> {
+  if (coupons.reduce((sum, { number }) => sum + number, 0) > mostAtOnce) refuse(`一次最多赠送${mostAtOnce}张优惠券`)
   const rows = members.flatMap(users_id =>
     coupons.flatMap(({ id: coupon_id, validity, number }) => {
       const expire_time = new Date(from.start_time.getTime() + validity * day)

@@ -13,6 +13,7 @@ import { z } from 'zod'
 import { lockStore } from '../platform/chain'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
+import { limit } from '../platform/http/limits'
 import { id, maybe, text } from '../platform/input'
 import type { Verdict } from '../platform/outside'
 import { escapeHtml } from '../platform/outside/page'
@@ -126,10 +127,12 @@ const letter = (name: string, agent: string) => `<!doctype html>
 `
 
 async function mailLetter(steps: Steps, { email }: { email: string }): Promise<null> {
-  const name = await steps.transact(async ({ tx, store: storeId }) => {
-    const [found] = await tx.select({ nickname: store.nickname }).from(store).where(eq(store.id, storeId))
-    return found!.nickname
+  const { id, name } = await steps.transact(async ({ tx, store: storeId }) => {
+    const [found] = await tx.select({ id: store.id, name: store.nickname }).from(store).where(eq(store.id, storeId))
+    return found!
   })
+  // It goes out in our name, to whomever they say.
+  await limit(steps, `letters of ${id}`, 5, 60)
   await steps.outside.send({
     kind: 'mail',
     to: email,

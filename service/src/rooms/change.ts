@@ -67,9 +67,8 @@ interface Changes {
 /** Puts these lines and technicians in the place of those that an order has. */
 export async function changeLines(shop: Shop, row: Row, sent: Changes) {
   if (sent.revision && sent.revision !== row.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
-  const split = (lines: StoredLine[]) => (sent.byUnit ? unitByUnit(lines) : lines)
   const changed = {
-    lines: sent.lines ? split(replaceLines(row.lines, sent.lines)) : row.lines,
+    lines: sent.lines ? replaceLines(row.lines, sent.lines) : row.lines,
     technicians: sent.technicians
       ? sent.technicians.map(({ staff_id, is_zd, products }): Technician => {
           const before = row.technicians.find(one => one.staff_id === staff_id)
@@ -78,6 +77,7 @@ export async function changeLines(shop: Shop, row: Row, sent: Changes) {
       : row.technicians,
   }
   await checkLines(shop, servedLines(changed))
+  if (sent.byUnit && sent.lines) changed.lines = unitByUnit(changed.lines)
   await serve(shop, row, changed)
   await updateOrder(shop, row, { ...changed, revision: row.revision + 1 })
 }

@@ -4,6 +4,7 @@ import type { FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
 import { databaseCode, read, singleRead, transact, transactThen, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
+import { turns } from '../database/turns'
 import { openShop } from '../open-shop'
 import { noRight, Refusal, refuse, type Desk, type SignedIn, type Steps } from '../shop'
 import type { AnyHandler } from './calls'
@@ -91,6 +92,9 @@ export async function answer(
   return reply
 }
 
+/** Fewer than there are connections, which sign-ins, locks and the clock need, too. */
+const [writing, reading] = [turns(4, 2), turns(5, 3)]
+
 /** One transaction of a call. */
 async function inTransaction<T>(
   service: Service,
@@ -99,7 +103,9 @@ async function inTransaction<T>(
   run: (shop: Desk) => Promise<T>,
 ): Promise<T> {
   const work = (tx: Tx, after: Desk['after']) => run(shopOf(service, request, tx, after))
-  return transactThen(service.db, pathOf(request), work, handler.writes ? transact : read).catch(async error => {
+  const [inTurn, open] = handler.writes ? [writing, transact] : [reading, read]
+  const who = request.signIn?.store ?? lineOf(request.ip)
+  return inTurn(who, () => transactThen(service.db, pathOf(request), work, open)).catch(async error => {
     if (error instanceof Refusal && error.keep) await transact(service.db, error.keep)
     throw error
   })

@@ -236,6 +236,12 @@ test('what no column could hold is refused or put right, and stays out of the lo
   expect(log).not.toHaveBeenCalled()
 })
 
+test('a path of thousands of blanks keeps nobody waiting', async () => {
+  const start = performance.now()
+  expect((await probe.inject({ url: `/${'%20'.repeat(50_000)}x` })).statusCode).toBe(404)
+  expect(performance.now() - start).toBeLessThan(1000)
+})
+
 test('a sign-in ends after 30 days', async () => {
   const clerk = await shop.operator()
   shop.setTime(new Date(Date.now() + 31 * day).toISOString())

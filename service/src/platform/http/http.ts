@@ -1,11 +1,12 @@
 import cors from '@fastify/cors'
 import multipart from '@fastify/multipart'
 import files from '@fastify/static'
-import { day, second } from '@velmora/contract/time'
+import { day, minute, second } from '@velmora/contract/time'
 import { ApiResultCode } from '@velmora/contract/wire'
 import Fastify, { type FastifyInstance } from 'fastify'
 import type { Database } from '../database/database'
 import { openLocks } from '../database/locks'
+import { turns } from '../database/turns'
 import { cleanJson } from '../input'
 import { logError } from '../log'
 import type { Outside } from '../outside'
@@ -37,9 +38,9 @@ export interface Service {
   hooks: AreaHooks
 }
 
-/** The largest bodies: a signature beside a long list. Before sign-in there is nothing long to say. */
+/** The largest bodies: a signature beside a long list. Before sign-in there is nothing long to say, but for an announcement. */
 const bodyLimit = 2 * 2 ** 20
-const openBodyLimit = 20_000
+const openBodyLimit = 50_000
 
 export function openHttp(
   service: Service,
@@ -48,12 +49,14 @@ export function openHttp(
   routes: ((http: FastifyInstance, service: Service) => void)[] = [],
 ): FastifyInstance {
   const http = Fastify({
-    bodyLimit,
+    bodyLimit: openBodyLimit,
     forceCloseConnections: true,
+    // Half-sent bodies take memory; a large picture may come by a slow line.
+    requestTimeout: 3 * minute,
     // Limits count by address, and a proxy hands on whose it is.
     trustProxy: service.proxies ?? 'loopback',
-    // A path may arrive with a blank at its end.
-    rewriteUrl: request => (request.url ?? '/').replace(/(%20)+(?=\?|$)/, ''),
+    // A path may arrive with blanks at its end. Each run of them is looked at once: thousands would keep everybody waiting.
+    rewriteUrl: request => (request.url ?? '/').replace(/(?<!%20)(%20)+(?=\?|$)/, ''),
   })
   http.register(cors, {
     origin: phoneOrigins,
@@ -103,9 +106,12 @@ export function openHttp(
   }
   healthRoute(http, service)
   const signedIn = { onRequest: (request: Parameters<typeof admit>[1]) => admit(service, request, {}) }
-  http.post('/api/upload', signedIn, async request =>
-    success({ src: await saveUpload(service, request.signIn!, await request.file()) }, ''),
-  )
+  // Each is held in memory until it has arrived.
+  const receiving = turns(50, 4)
+  http.post('/api/upload', signedIn, async request => {
+    const signIn = request.signIn!
+    return success({ src: await receiving(signIn.store, async () => saveUpload(service, signIn, await request.file())) }, '')
+  })
   for (const add of routes) add(http, service)
   service.outside.routes?.(http, service)
   const streams = eventStreams(service.db)

@@ -6,23 +6,27 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, isNull, ne, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
 import { placeholder, prepared } from '../database/prepared'
+import { turns } from '../database/turns'
 import { admin, session, store } from '../schema'
 import type { Admin } from '../shop'
 
 /** A sign-in ends after this time without use. */
 const lifetime = 30 * day
 
-const derive = promisify(scrypt) as (password: string, salt: Buffer, length: number, options: object) => Promise<Buffer>
+const digestSlowly = promisify(scrypt) as (password: string, salt: Buffer, length: number, options: object) => Promise<Buffer>
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 2 ** 20 }
+/** There are four threads, by which long replies are compressed, too. */
+const hashing = turns(2, 1)
+const derive = (password: string, salt: Buffer) => hashing(salt.toString('hex'), () => digestSlowly(password, salt, 32, cost))
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
-  return `${salt.toString('base64')}:${(await derive(password, salt, 32, cost)).toString('base64')}`
+  return `${salt.toString('base64')}:${(await derive(password, salt)).toString('base64')}`
 }
 
 export async function samePassword(password: string, hash: string): Promise<boolean> {
   const [salt, key] = hash.split(':').map(part => Buffer.from(part, 'base64'))
-  return !!salt && !!key && timingSafeEqual(await derive(password, salt, 32, cost), key)
+  return !!salt && !!key && timingSafeEqual(await derive(password, salt), key)
 }
 
 export function digest(text: string): string {

@@ -14,7 +14,7 @@ import { pagePolicy } from '../http/page-policy'
 import { inStore } from '../open-shop'
 import { store } from '../schema'
 import type { Act } from './acts'
-import { judge, undecided } from './desk'
+import { judge, ours } from './desk'
 import { deskPage, keyPage } from './page'
 import { followReviews, hasPapers, papersOf } from './reviews'
 import { sandboxDesk, sandboxRoutes } from './sandbox-routes'
@@ -83,8 +83,9 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
         .from(sandbox_review)
         .leftJoin(review, eq(sandbox_review.id, sql`'review-' || ${review.id}`))
         .leftJoin(store, eq(store.id, review.store_id))
-        .orderBy(desc(undecided), desc(sandbox_review.created_at))
-        .limit(100)
+        .orderBy(desc(ours), desc(sandbox_review.created_at))
+        // Nobody who asks for much pushes others off the page.
+        .limit(1000)
       // The SMS provider has not let us hand them in: a key may lack a right.
       const notTaken = await db
         .select({ id: review.id, kind: review.kind, text: review.text, store: store.nickname })

@@ -1,5 +1,5 @@
 // What whoever runs the service decides, on its own page: what stores ask for, and where they open an account of their own.
-import { and, eq, inArray, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import type { Database } from '../database/database'
 import type { Service } from '../http/http'
 import type { Outside } from './index'
@@ -24,12 +24,11 @@ export const desk = (db: Database): Pick<Outside, 'review' | 'merchants'> => ({
   merchants,
 })
 
-export const undecided = inArray(sandbox_review.status, ['waiting', 'unsigned'])
+/** What waits for us. Where the number of a provider stands beside it, it is for him to say. */
+export const ours = sql`(${inArray(sandbox_review.status, ['waiting', 'unsigned'])} and ${sandbox_review.granted} = '')`
 
-/** Decides on something, unless the number of a provider stands beside it: then it is for him to say. */
 export async function judge(service: Service, condition: SQL, verdict: Partial<typeof sandbox_review.$inferInsert>) {
-  const decidable = and(condition, undecided, eq(sandbox_review.granted, ''))
-  const [changed] = await service.db.update(sandbox_review).set(verdict).where(decidable).returning()
+  const [changed] = await service.db.update(sandbox_review).set(verdict).where(and(condition, ours)).returning()
   if (changed) await noticeReview(service, changed.id)
   return changed
 }

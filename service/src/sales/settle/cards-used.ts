@@ -5,7 +5,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { card_types } from '../../cards/schema'
 import { users_card, users_card_product } from '../../members/schema'
 import { idsOf } from '../../platform/database/rows'
-import type { Shop } from '../../platform/shop'
+import { refuse, type Shop } from '../../platform/shop'
 import type { Quote, QuoteLine } from '../types'
 
 export interface CardsUsed {
@@ -23,10 +23,14 @@ interface Taken {
 export const paidByCounts = ({ use_card }: QuoteLine) =>
   use_card !== undefined && use_card.card_type !== CardKind.value && use_card.card_type !== CardKind.discount
 
+/** Each is a line of the receipt. */
+const mostUnits = 10_000
+
 export async function cardsUsed({ tx }: Shop, lines: QuoteLine[], { stored }: Quote): Promise<CardsUsed> {
   const paid = lines.flatMap(({ use_card, item, number }) =>
     use_card ? { ...use_card, product_id: item?.id ?? use_card.item ?? 0, number: Number(number) } : [],
   )
+  if (paid.reduce((sum, { number }) => sum + number, 0) > mostUnits) refuse(`一单最多用卡支付${mostUnits}件，请分开结账`)
   const rows = paid.length
     ? await tx
         .select({ card: users_card, name: card_types.name, item: users_card_product })

@@ -47,6 +47,13 @@ test.each([
   await refused(() => shop.reply(walkIn, { products: aT, ...sent }), msg)
 })
 
+test('more coupons than anybody means are refused before they are counted out', async () => {
+  const { id } = await shop.call('/coupon/post', { type: 1, full: '100', reduce: '1', validity: 30 } as never)
+  const topUp = { type: 3, users_id: A, money: '1', send_money: '0', real_collect: '1', payment_method: pays([4, 1]) }
+  const asked = () => shop.reply('/users/card/post1', { ...topUp, coupons: list({ id, number: 99_999 }) } as never)
+  await refused(asked, '一次最多赠送1000张优惠券')
+})
+
 test('a method and staff are asked for where the store wants them', async () => {
   await shop.inside(async shop => {
     await saveSetting(shop, 'payment_commission', { payment_method_open: 1 })
