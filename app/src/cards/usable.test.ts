@@ -1,6 +1,6 @@
 import type { MemberCard } from '@velmora/contract/members/cards'
 import { expect, test } from 'vitest'
-import { cardSummary } from '@/members/cards/summary'
+import { cardContents, cardSummary } from '@/members/cards/summary'
 import { lastingCards, nextStep, refusalOf, usableCards, type CardsReply } from './usable'
 
 const card = (card_type: number, overrides: Partial<MemberCard> = {}) =>
@@ -43,6 +43,12 @@ test.each<[string, MemberCard[], object, string, string]>([
   const step = nextStep(usableCards(reply(list, user)), 7, '浙A12345')
   expect(cardSummary(reply(list, user))).toBe(summary)
   expect(step.refusal ?? ('path' in step && step.path.match(/(Stored|two|Selcet)$/)?.[0])).toBe(way)
+})
+
+test('several cards are counted, and what can be used on them is named', () => {
+  const counts = card(1, { card_id: 1, products: [item('理发', 2)] })
+  expect(cardContents(reply([card(2), counts, card(4), card(7, { surplus_number: 0 })], rich))).toBe('余额120.00，理发2次，折扣卡80.00')
+  expect(cardContents(reply([counts], poor))).toBe('')
 })
 
 test.each<[string, MemberCard[], object, string]>([

@@ -30,7 +30,9 @@ export function toast(message: string, ms?: number) {
   lastMessage = message
   const foot = Math.min(Math.max(0, ...feet().map(bar => bar.offsetHeight)), innerHeight * 0.7)
   document.documentElement.style.setProperty('--foot', `${foot}px`)
-  showToast({ message, duration: 0, wordBreak: 'break-word', position: 'bottom' })
+  // What has been done is seen without being read.
+  const done = /成功[!！]?$/.test(message) ? { icon: 'success', className: 'done' } : {}
+  showToast({ message, duration: 0, wordBreak: 'break-word', position: 'bottom', ...done })
   clearTimeout(closing)
   closing = setTimeout(closeToast, ms ?? Math.max(2000, message.length * 150))
   markField(message)

@@ -3,7 +3,7 @@ import { CardKind, GradeTerm } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { day, second } from '@velmora/contract/time'
 import type { Money } from '@velmora/contract/wire'
-import { isEndless, kindName } from '@/cards/contents'
+import { isEndless } from '@/cards/contents'
 import { now } from '@/platform/time'
 
 /** A limited item follows the one before it with a plus sign. */
@@ -63,14 +63,14 @@ export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time'
 }
 
 /** What `HeldCard` says of a balance. */
-export const balanceFace = (money: Money) => ({ kind: '储值卡', name: '储值卡', label: '余额', left: money })
+export const balanceFace = (money: Money) => ({ kind: CardKind.value, name: '储值卡', label: '余额', left: money })
 
 /** What it says of a card. */
 export function cardFace(card: MemberCard) {
   const [label, left] = leftOn(card)
   const time = validity(card)
   return {
-    kind: kindName(card.card_type),
+    kind: card.card_type,
     name: card.card.name,
     price: card.card_type === CardKind.count ? undefined : card.price,
     label,

@@ -3,6 +3,7 @@ import { CardKind } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { isEndless } from '@/cards/contents'
 import type { CardsReply } from '@/cards/usable'
+import { isShown, leftOn, stateOf } from './cardLines'
 
 const counts = (items: MemberCardItem[], endless: boolean) =>
   items.map(item => `${item.product.name}${endless && isEndless(item) ? '无限次数' : item.number ? `${item.number}次` : ''}`).join('、')
@@ -24,4 +25,17 @@ export function cardSummary({ list, user }: CardsReply): string {
   const balance = Number(user.total) > 0
   const held = balance ? cards.filter(({ card_type }) => card_type !== CardKind.value).length + 1 : cards.length
   return held === 0 ? '未办卡' : held === 1 ? user.money : `${held}张`
+}
+
+const named: CardKind[] = [CardKind.discount, CardKind.boxSet, CardKind.choice]
+
+/** Where that is only how many there are: what can still be used on them, the money first. */
+export function cardContents(reply: CardsReply): string {
+  if (!/^\d+张$/.test(cardSummary(reply))) return ''
+  const { list, user } = reply
+  const cards = list.filter(card => isShown(card) && card.card_type !== CardKind.equity && !stateOf(card))
+  return [
+    ...(Number(user.money) > 0 && user.is_expire !== 1 ? [`余额${user.money}`] : []),
+    ...cards.map(card => `${named.includes(card.card_type) ? card.card.name : ''}${leftOn(card)[1]}`),
+  ].join('，')
 }
