@@ -16,6 +16,8 @@ export const kindOf = ({ type, order }: Row): string => (type === 1 ? '预约定
 
 /** What keeps money from its customer, and who can do something about it. */
 export const waitingText = ({ own, reason }: WaitingReturn): string =>
-  reason === 'short'
-    ? `${own ? '您的商户账户余额不足，请在微信支付或支付宝充值' : '平台商户账户余额不足，请联系客服充值'}，充值后自动退回`
-    : `顾客的账户无法收款，${own ? '请在微信支付商户平台处理' : '请联系客服处理'}`
+  ({
+    short: `${own ? '您的商户账户余额不足，请在微信支付或支付宝充值' : '平台商户账户余额不足，请联系客服充值'}，充值后自动退回`,
+    abnormal: `顾客的账户无法收款，${own ? '请在微信支付商户平台处理' : '请联系客服处理'}`,
+    refused: `支付平台拒绝退款，${own ? '请用其他方式退给顾客' : '请联系客服处理'}`,
+  })[reason]

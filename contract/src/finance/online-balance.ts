@@ -22,8 +22,8 @@ export interface WaitingReturn {
   money: Money
   /** They paid the store's own account, not that of the platform. */
   own: Flag
-  /** "short": that account has too little money. "abnormal": the customer's takes none any more. */
-  reason: 'short' | 'abnormal'
+  /** "short": that account has too little money. "abnormal": the customer's takes none any more. "refused": the provider pays nothing back. */
+  reason: 'short' | 'abnormal' | 'refused'
 }
 
 export interface MoneyLogRow {

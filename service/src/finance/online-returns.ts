@@ -13,14 +13,15 @@ type Account = Pick<Books, 'tx' | 'store'>
 
 /**
  * Takes what a customer paid out of the balance again. Where the store has withdrawn it meanwhile it stays there, and the answer says how much
- * the customer gets from the store itself.
+ * the customer gets from the store itself: also of what he paid before `since`.
  */
-export async function voidOnline({ tx, store }: Account, source: OnlineSource, source_id: Id): Promise<Money> {
+export async function voidOnline({ tx, store }: Account, source: OnlineSource, source_id: Id, since = new Date(0)): Promise<Money> {
   // As withdrawals do, or both would take the same money.
   await lockStore(tx, store)
   const payment = and(eq(online_ledger.source, source), eq(online_ledger.source_id, source_id))
   const [paid] = await tx.select().from(online_ledger).where(payment)
   if (!paid) return '0.00'
+  if (paid.created_at < since) return paid.value
   // The provider gives its fee back, too.
   const taken = new Decimal(paid.value).minus(paid.commission)
   if (paid.status === OnlineStatus.done && taken.gt((await onlineBalance({ tx, store })).money)) return paid.value

@@ -107,6 +107,19 @@ test('what the store has withdrawn it gives back in cash, and has it but once', 
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
+test('what no provider pays back after a year is given back in cash', async () => {
+  const bill = await collect('50.00')
+  await shop.inside(({ tx }) =>
+    tx
+      .update(online_ledger)
+      .set({ created_at: new Date('2026-01-10') })
+      .where(eq(online_ledger.value, '50.00')),
+  )
+  const { money } = await totals()
+  expect(await shop.call('/log/refund', bill)).toEqual({ cash_back: '50.00' })
+  expect((await totals()).money).toBe(money)
+})
+
 test('a refund and a withdrawal at the same moment take the same money but once', async () => {
   const { money: before } = await totals()
   const bill = await collect('300.00')

@@ -45,9 +45,12 @@ export const gapOfSms = 35
 export const shortened = (text: string, most: number) =>
   text.length > most ? `${text.slice(0, most - 1).replace(/[\ud800-\udbff]$/, '')}…` : text
 
+/** Without the signs that no SMS takes, such as those in names from WeChat. No gap may be empty. */
+const plain = (text: string) => text.replace(/[【】\u2500-\u27bf\p{Extended_Pictographic}]|\u200d|\ufe0f/gu, '').trim() || '朋友'
+
 /** One of our texts with its gaps filled, as a message takes it. */
 export function filledText<Name extends keyof Texts>(name: Name, given: Record<Gaps<Texts[Name]>, string>): FilledText {
   const values: Record<string, string> = { ...given }
-  if (name in smsTexts) for (const gap in values) values[gap] = shortened(values[gap]!, gapOfSms)
+  if (name in smsTexts) for (const gap in values) values[gap] = shortened(plain(values[gap]!), gapOfSms)
   return { text: texts[name].replace(/{(\w+)}/g, (_, gap: string) => values[gap]!), template: { name, values } }
 }

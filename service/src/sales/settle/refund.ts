@@ -2,6 +2,7 @@
 import { CardSaleKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Right } from '@velmora/contract/rights'
 import type { RefundCalls } from '@velmora/contract/sales/refund'
+import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
@@ -100,12 +101,15 @@ export async function undoBill(caller: Shop, id: Id): Promise<null> {
   return null
 }
 
+/** No provider pays back what is a year old. */
+const returnable = 364 * day
+
 /**
- * Gives back what the customer had paid online for a bill that is taken back. Once the store has withdrawn that money, it hands him the same
- * in cash, and the bill says so.
+ * Gives back what the customer had paid online for a bill that is taken back. Once the store has withdrawn that money, or the provider keeps it,
+ * it hands him the same in cash, and the bill says so.
  */
 export async function returnPaid(shop: Shop, record_id: Id, source: OnlineSource, source_id: Id) {
-  const cash_back = await voidOnline(shop, source, source_id)
+  const cash_back = await voidOnline(shop, source, source_id, new Date(shop.now().getTime() - returnable))
   if (Number(cash_back)) await shop.tx.update(records).set({ cash_back }).where(eq(records.id, record_id))
   else if (source === 'charge') await returnCharge(shop.tx, source_id)
   else await returnPayment(shop, source, source_id)

@@ -99,6 +99,7 @@ export function alipay(config: AccountConfig<'alipay'>, gateway = 'https://opena
       const refundNumbers = { out_trade_no: payment.number, out_request_no }
       const reply = await ask('refund', { ...refundNumbers, refund_amount: payment.money })
       if (reply.subCode === 'ACQ.SELLER_BALANCE_NOT_ENOUGH') return 'short'
+      if (reply.subCode) throw new Declined('Alipay', reply.subCode, '退款')
       const answer = checked(reply, payment)
       if (answer.fundChange === 'Y') return 'returned'
       // It moves no money the second time.

@@ -151,18 +151,34 @@ describe.each([
     expect([(await taken(waiting)).refunds.size, (await taken(late)).refunds.size]).toEqual([0, 1])
   })
 
-  test('a return that the provider refuses is tried again, and made once', async () => {
+  test.each([
+    ['poor', 'short'],
+    ['gone', 'refused'],
+  ] as const)('a return that the provider refuses (%s) is known, tried again, and made once', async (mood, reason) => {
     const id = await charge(1)
     const waiting = async () => [(await shop.call('/store/money/log/total')).returns, (await stuckReturns(db)).length]
     letPass(2 * day)
-    standIn.mood = 'poor'
+    standIn.mood = mood
     await returnCharges.run(shop.service)
     expect([await isOver(id), (await taken(id)).refunds.size]).toEqual([false, 0])
     const unpaid = (await waiting())[1] as number
-    expect(await waiting()).toEqual([[{ money: (unpaid * 12.3).toFixed(2), own: 0, reason: 'short' }], unpaid])
+    expect(await waiting()).toEqual([[{ money: (unpaid * 12.3).toFixed(2), own: 0, reason }], unpaid])
     standIn.mood = ''
     for (let minutes = 0; minutes < 3; minutes++) await returnCharges.run(shop.service)
     expect([await isOver(id), (await taken(id)).refunds.size, await waiting()]).toEqual([true, 1, [[], 0]])
+  })
+
+  test('what the merchant has given back by hand since waits no more', async () => {
+    const id = await charge(1)
+    letPass(2 * day)
+    standIn.mood = 'gone'
+    await returnCharges.run(shop.service)
+    const payment = await taken(id)
+    if (provider === 'alipay') payment.state = 'ended'
+    payment.refunds.add('by hand')
+    await returnCharges.run(shop.service)
+    standIn.mood = ''
+    expect([await isOver(id), payment.refunds.size, await stuckReturns(db)]).toEqual([true, 1, []])
   })
 
   test('what a store buys is delivered once, whatever notices come', async () => {

@@ -106,10 +106,21 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
     async giveBack(_, reference) {
       const found = await find(reference)
       if (!found) return 'refused'
-      const status = found.refunds ? 'paid' : await statusOf(found, true)
-      return status === 'paid' ? refund(found) : status
+      // What could not be paid back may have been, by hand: with the provider, or past him.
+      const begun = found.refunds && found.stuck !== 'short' && found.stuck !== 'refused'
+      const status = begun ? 'paid' : await statusOf(found, true)
+      if (status === 'paid') return refund(found)
+      await setStuck(found, null)
+      return status
     },
   }
+
+  async function setStuck({ reference, stuck: known }: Payment, stuck: Payment['stuck']) {
+    if (stuck !== known) await db.update(provider_payment).set({ stuck }).where(eq(provider_payment.reference, reference))
+  }
+
+  /** A busy provider says so, too. */
+  const passing = /SYSTEM|FREQUENCY|SIGN/
 
   /** The same number is paid back once, however often it is asked for. */
   async function refund(payment: Payment): Promise<ChargeStatus> {
@@ -119,10 +130,13 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
     if (!payment.refunds) await saveAttempt(attempt)
     // Older numbers hold the other sign. Another number would be another return.
     const separator = payment.number.includes('-') ? '-' : '_'
-    const answer = await (await accountOf(payment)).refund(payment, `${payment.number}${separator}${attempt}`)
+    const account = await accountOf(payment)
+    const answer = await account.refund(payment, `${payment.number}${separator}${attempt}`).catch(async error => {
+      if (error instanceof Declined && !passing.test(error.message)) await setStuck(payment, 'refused')
+      throw error
+    })
     if (answer === 'closed') await saveAttempt(attempt + 1)
-    const stuck = answer === 'short' || answer === 'abnormal' ? answer : null
-    if (stuck !== payment.stuck) await db.update(provider_payment).set({ stuck }).where(eq(provider_payment.reference, payment.reference))
+    await setStuck(payment, answer === 'short' || answer === 'abnormal' ? answer : null)
     return answer === 'returned' ? 'returned' : 'paid'
   }
 

@@ -94,6 +94,13 @@ test('the stand-in knows a signature as the provider does, by the example of its
   expect([known('YourAccessKeySecret'), known('another')]).toEqual([true, false])
 })
 
+test.each([
+  ['❤️小美👩‍👧【VIP】 1号', '小美VIP 1号'],
+  ['😀', '朋友'],
+])('%s reaches a member as an SMS can say it', (store, said) =>
+  expect(filledText('coupons', { store, coupons: '券' }).text).toBe(`${said}送您券，已放入您的账户，欢迎到店使用。拒收请回复R`),
+)
+
 test.each(Object.entries(smsTexts))('“%s” can be approved: each gap once, and words between two of them', (_, text) => {
   const [, ...between] = text.split(/{\w+}/).slice(0, -1)
   expect(between.filter(part => !/[\p{L}\d]/u.test(part))).toEqual([])
@@ -108,7 +115,7 @@ test('one of our texts goes out under the number of its template', async () => {
   await service.outside.send({ ...code, ...filledText('coupons', values) })
   expect(JSON.parse(sent[1]!.TemplateParam!)).toEqual(values)
   // A gap takes 35 characters.
-  const long = filledText('coupons', { store: '悦己', coupons: '券'.repeat(33) + '🎁🎁' })
+  const long = filledText('coupons', { store: '悦己', coupons: '券'.repeat(33) + '𠮷𠮷' })
   await service.outside.send({ ...code, ...long })
   expect(JSON.parse(sent[2]!.TemplateParam!)).toEqual({ store: '悦己', coupons: `${'券'.repeat(33)}…` })
   expect(long.text).toContain(`${'券'.repeat(33)}…，`)

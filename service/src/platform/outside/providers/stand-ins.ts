@@ -48,9 +48,9 @@ export interface StandIn {
   payments: Map<string, Taken>
   /**
    * "silent": money moves, but no answer comes. "forged": somebody else says that all is paid. "wrong": it answers about another amount.
-   * "poor": the merchant has nothing to pay back with. "certificate": WeChat Pay still signs with a certificate, not with its public key.
+   * "poor": the merchant has nothing to pay back with. "gone": nothing goes back to this customer any more. "certificate": WeChat Pay still signs with a certificate, not with its public key.
    */
-  mood: '' | 'silent' | 'forged' | 'wrong' | 'poor' | 'certificate'
+  mood: '' | 'silent' | 'forged' | 'wrong' | 'poor' | 'gone' | 'certificate'
   /** Why it refuses codes that end in 0. "NO_AUTH": whatever else is asked of it, too. */
   refusal: string
   /** What it posts to the service about a payment. */
@@ -144,6 +144,7 @@ export async function standInForWechat(): Promise<StandIn> {
         return url.pathname.endsWith('close') ? [204] : [200, { out_trade_no: number }]
       case '/v3/refund/domestic/refunds': {
         if (it.mood === 'poor') return [403, { code: 'NOT_ENOUGH' }]
+        if (it.mood === 'gone') return [403, { code: 'USER_ACCOUNT_ABNORMAL' }]
         // It takes a while.
         const status = taken!.refunds.has(sent.out_refund_no) ? 'SUCCESS' : 'PROCESSING'
         taken!.refunds.add(sent.out_refund_no)
@@ -230,6 +231,7 @@ export async function standInForAlipay(): Promise<StandIn> {
     const refund = sent.out_request_no!
     if (method === 'refund') {
       if (it.mood === 'poor') return failure('ACQ.SELLER_BALANCE_NOT_ENOUGH')
+      if (it.mood === 'gone') return failure('ACQ.TRADE_HAS_FINISHED')
       const fund_change = taken.refunds.has(refund) ? 'N' : 'Y'
       taken.refunds.add(refund)
       return { ...success, out_trade_no: number, fund_change }

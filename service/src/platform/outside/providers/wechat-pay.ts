@@ -143,7 +143,7 @@ export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api
         return ({ SUCCESS: 'returned', CLOSED: 'closed', ABNORMAL: 'abnormal' } as const)[answer.status] ?? 'open'
       } catch (error) {
         if (error instanceof Refused && /^NOT_?ENOUGH$/.test(error.reason)) return 'short'
-        throw error
+        return decline('退款')(error)
       }
     },
     noticed(headers, body) {
