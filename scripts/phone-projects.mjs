@@ -14,6 +14,11 @@ function run(tool, command, options) {
 
 const edit = (file, change) => writeFileSync(file, change(readFileSync(file, 'utf8')))
 
+/** What the app calls itself: a store takes nothing twice under one number. */
+const [, version, build] = readFileSync(new URL('../contract/src/edition.ts', import.meta.url), 'utf8').match(
+  /version: '(.*)', version_code: (\d+)/,
+)
+
 const icon = readFileSync(new URL('../app/public/static/logo/icon.svg', import.meta.url), 'utf8')
 const [ground] = icon.match(/#\w+/)
 /** Behind the splash, as behind the page that follows it. */
@@ -68,11 +73,17 @@ function finishAndroid(project, config) {
   // The scanner needs Android 8.
   edit(join(project, 'variables.gradle'), text => text.replace(/minSdkVersion = 2[0-5]\b/, 'minSdkVersion = 26'))
 
+  edit(join(project, 'app/build.gradle'), text =>
+    text.replace(/versionCode \d+/, `versionCode ${build}`).replace(/versionName ".*"/, `versionName "${version}"`),
+  )
+
   const main = join(project, 'app/src/main')
   hearWechat(main, config)
   const lines = Object.entries(rights).map(([name, terms]) => `    <uses-permission android:name="${name}" ${terms}/>\n`)
   edit(join(main, 'AndroidManifest.xml'), text =>
     text
+      // Else a till's sign-in goes into the clerk's own cloud, and on to his next phone.
+      .replace('android:allowBackup="true"', 'android:allowBackup="false"')
       .replace(/<manifest(?![^>]*xmlns:tools)/, '$& xmlns:tools="http://schemas.android.com/tools"')
       .replace(/ *<uses-permission\s[^>]*android:name="(.*?)"[^>]*>\n/g, (line, name) => (name in rights ? '' : line))
       .replace('</manifest>', `${lines.join('')}$&`),
@@ -109,6 +120,41 @@ const noRights = `<?xml version="1.0" encoding="UTF-8"?>
 </dict>
 </plist>
 `
+
+/** Apple refuses an app that does not say why it asks for these: the plug-ins for files and for WeChat do, and bring no manifest of their own. */
+const privacy = `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+	<key>NSPrivacyTracking</key>
+	<false/>
+	<key>NSPrivacyAccessedAPITypes</key>
+	<array>${Object.entries({ FileTimestamp: 'C617.1', UserDefaults: 'CA92.1' })
+    .map(
+      ([what, reason]) => `
+		<dict>
+			<key>NSPrivacyAccessedAPIType</key>
+			<string>NSPrivacyAccessedAPICategory${what}</string>
+			<key>NSPrivacyAccessedAPITypeReasons</key>
+			<array>
+				<string>${reason}</string>
+			</array>
+		</dict>`,
+    )
+    .join('')}
+	</array>
+</dict>
+</plist>
+`
+
+/** Xcode packs a file once four lines name it: those of `config.xml`, with ids of their own. */
+const withPrivacy = text =>
+  text.includes('PrivacyInfo')
+    ? text
+    : text.replace(
+        /^.*config\.xml.*\n/gm,
+        line => line + line.replaceAll('config.xml', 'PrivacyInfo.xcprivacy').replace(/\b2FAD(?=976[23])/g, 'AFAD'),
+      )
 
 /** By these the push plug-in hears what Apple's push service calls this phone. */
 const registered = `
@@ -150,11 +196,16 @@ function finishIos(project, config) {
   // Xcode makes it "production" in what it sends to the App Store.
   addTo(entitlements, { 'aps-environment': '<string>development</string>' })
   if (universalLink) addTo(entitlements, { 'com.apple.developer.associated-domains': list(`applinks:${new URL(universalLink).host}`) })
+  writeFileSync(join(main, 'PrivacyInfo.xcprivacy'), privacy)
   edit(join(project, 'App.xcodeproj/project.pbxproj'), text =>
-    (text.includes('CODE_SIGN_ENTITLEMENTS')
-      ? text
-      : text.replace(/^(\t+)CODE_SIGN_STYLE = /gm, '$1CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n$&')
-    ).replaceAll('IPHONEOS_DEPLOYMENT_TARGET = 15.0;', 'IPHONEOS_DEPLOYMENT_TARGET = 15.4;'),
+    withPrivacy(
+      text.includes('CODE_SIGN_ENTITLEMENTS')
+        ? text
+        : text.replace(/^(\t+)CODE_SIGN_STYLE = /gm, '$1CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n$&'),
+    )
+      .replaceAll('IPHONEOS_DEPLOYMENT_TARGET = 15.0;', 'IPHONEOS_DEPLOYMENT_TARGET = 15.4;')
+      .replace(/MARKETING_VERSION = .*;/g, `MARKETING_VERSION = ${version};`)
+      .replace(/CURRENT_PROJECT_VERSION = .*;/g, `CURRENT_PROJECT_VERSION = ${build};`),
   )
   edit(join(main, 'AppDelegate.swift'), text =>
     text.includes('didRegisterForRemoteNotificationsWithDeviceToken') ? text : text.replace(/}\s*$/, `${registered}}\n`),

@@ -92,6 +92,10 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
     'com.apple.developer.associated-domains': 'applinks:shop.example',
   })
   const project = readFileSync(join(ios, 'App.xcodeproj/project.pbxproj'), 'utf8')
+  expect(project).toContain('/* PrivacyInfo.xcprivacy in Resources */,')
+  expect(valuesOf(join(ios, 'App/PrivacyInfo.xcprivacy')).NSPrivacyAccessedAPITypes).toMatch(
+    /CategoryFileTimestamp[^]*CategoryUserDefaults/,
+  )
   const settings = project.match(/buildSettings = {[^}]*PRODUCT_BUNDLE_IDENTIFIER[^}]*}/g)
   expect(settings).toHaveLength(2)
   for (const target of settings) expect(target).toContain('\tCODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n')
