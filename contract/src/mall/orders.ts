@@ -124,5 +124,6 @@ export interface MallOrderCalls {
     staff_arr: JsonText<MallStaffRow[]>
   }>
   '/users/order/receiving': Call<{ id: Id }>
-  '/users/order/refund': Call<{ id: Id; refund: 2 | 3 }>
+  /** `cash_back`: what the customer gets from the store itself. */
+  '/users/order/refund': Call<{ id: Id; refund: 2 | 3 }, { cash_back: Money }>
 }

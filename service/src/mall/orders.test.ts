@@ -1,9 +1,10 @@
+import type { MerchantApplicationForm } from '@velmora/contract/finance/merchant-account'
 import { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { eq, inArray } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { online_ledger, withdrawal } from '../finance/schema'
+import { merchant_account, online_ledger, withdrawal } from '../finance/schema'
 import { product } from '../items/schema'
 import { full_minus } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
@@ -355,6 +356,16 @@ test('whatever was bought can be asked back, and what the store has withdrawn it
   await db.delete(withdrawal)
   await shop.call('/users/order/refund', { id: bought.id, refund: 2 })
   expect(await has()).toEqual(['0.00', 30])
+
+  // Once the store has an account of its own, nothing comes into its balance any more.
+  const late = await asCustomer(shop => placeCardOrder(shop, { users_id, card_id: card!.id }))
+  await shop.payLastOrder()
+  await db.insert(withdrawal).values({ ...paidOut, money: (await shop.call('/store/money/log/total')).money })
+  const opened = { pre_content: {} as MerchantApplicationForm, audit_status: '0' as const, submitted_at: new Date() }
+  await db.insert(merchant_account).values({ store_id: shop.store, ...opened })
+  await asCustomer(async shop => askRefund(shop, (await info(late.id)).order_no))
+  expect(await shop.call('/users/order/refund', { id: late.id, refund: 2 })).toEqual({ cash_back: '500.00' })
+  await db.delete(merchant_account)
   expect(await books()).toEqual([])
 })
 

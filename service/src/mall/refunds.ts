@@ -1,9 +1,9 @@
 // Orders that customers want to give back, and those that nobody has fetched or paid for.
 import { MallOrderStatus, MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
 import { day, minute } from '@velmora/contract/time'
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, lt, lte, ne, notExists, or, sql } from 'drizzle-orm'
-import { followOnline } from '../finance/online-ledger'
+import { followOnline, payeeOf } from '../finance/online-ledger'
 import { returnOnline } from '../finance/online-returns'
 import { logError } from '../platform/log'
 import { inStore } from '../platform/open-shop'
@@ -11,7 +11,7 @@ import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
-import { isWhole, undoBill } from '../sales/settle/refund'
+import { isWhole, returnPaid, undoBill } from '../sales/settle/refund'
 import { lockOrder } from './hand-over'
 import { mall_hand_over, mall_order, unpaid } from './schema'
 import { keptSince, tradeSettings } from './settings'
@@ -39,16 +39,25 @@ export async function askRefund(shop: Shop, order_no: string): Promise<null> {
   return null
 }
 
-export async function answerRefund(shop: Shop, sent: { id: Id; refund: typeof agreed | typeof refused }): Promise<null> {
+export async function answerRefund(shop: Shop, sent: { id: Id; refund: typeof agreed | typeof refused }): Promise<{ cash_back: Money }> {
   const { id, former_status } = await lockOrder(shop, sent.id, [afterSale], '该订单没有待处理的退款申请')
-  if (sent.refund === agreed) return returnOrder(shop, id)
+  if (sent.refund === agreed) {
+    // Payments go past the balance of a store with an account of its own: it would wait for them in vain, and pays the customer itself.
+    await returnOrder(shop, id, !!(await payeeOf(shop)))
+    const [bill] = await shop.tx
+      .select({ cash_back: records.cash_back })
+      .from(records)
+      .innerJoin(mall_order, eq(mall_order.record_id, records.id))
+      .where(eq(mall_order.id, id))
+    return { cash_back: bill?.cash_back ?? '0.00' }
+  }
   await shop.tx.update(mall_order).set({ refund: refused, order_status: former_status }).where(eq(mall_order.id, id))
   await followOnline(shop, id, former_status, false)
-  return null
+  return { cash_back: '0.00' }
 }
 
-/** Everything goes back the way it came: goods, coupons and points, and the money to the customer. */
-export async function returnOrder(shop: Shop, id: Id): Promise<null> {
+/** Everything goes back the way it came: goods, coupons and points, and the money to the customer; with `byHand` from the store, if need be. */
+export async function returnOrder(shop: Shop, id: Id, byHand = false): Promise<null> {
   const [order] = await shop.tx
     .update(mall_order)
     .set({ refund: agreed, order_status: done, forming: 0 })
@@ -56,7 +65,8 @@ export async function returnOrder(shop: Shop, id: Id): Promise<null> {
     .returning()
   await followOnline(shop, id, done, false)
   if (order!.record_id) await undoBill(shop, order!.record_id)
-  await returnOnline(shop, 'order', id)
+  if (byHand && order!.record_id) await returnPaid(shop, order!.record_id, 'order', id)
+  else await returnOnline(shop, 'order', id)
   return null
 }
 

@@ -10,6 +10,7 @@ import { product } from '../../items/schema'
 import { cardFor } from '../../members/cards/new-card'
 import { giveCoupons } from '../../members/coupons'
 import { checkBalance, checkConsent, giftEntry, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
+import { recountMembers } from '../../members/profile/list'
 import { noteAtCounter } from '../../members/profile/save'
 import { levels, unlimited } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, type BalanceEnd } from '../../members/standing'
@@ -130,6 +131,7 @@ async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
   )
     await giveGrade(shop, users_id, { level_id, until: null, record: record.id })
   await countCardSale(shop.tx, users_id, 1)
+  recountMembers(shop)
   if (valid_date) await setBalanceEnd(shop.tx, users_id, endOf(valid_date))
   return record
 }

@@ -12,6 +12,7 @@ import { takeBackCard } from '../../members/cards/new-card'
 import { returnCoupons } from '../../members/coupons'
 import { lockMember, undoMovement } from '../../members/ledger'
 import { isUsed } from '../../members/lots'
+import { recountMembers } from '../../members/profile/list'
 import { member_log, users } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
 import { lockStore } from '../../platform/chain'
@@ -134,6 +135,7 @@ async function restoreMember(shop: Shop, record: RecordRow) {
   if (type === ConsumptionRecordType.cardSale) {
     await takeBackCard(shop, users_card_id!)
     await countCardSale(tx, users_id!, -1)
+    recountMembers(shop)
   } else {
     const last = tx
       .select({ at: sql`max(${records.created_at})` })
