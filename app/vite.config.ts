@@ -111,6 +111,8 @@ export default defineConfig({
   // Discovering it later would reload the page at the first start.
   optimizeDeps: { exclude: ['vant', 'onnxruntime-web'] },
   build: {
+    // Whoever hands the app on hands on the terms of what is in it.
+    license: { fileName: 'licenses.md' },
     target: 'es2020',
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {

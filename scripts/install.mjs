@@ -6,6 +6,13 @@ import { fileURLToPath } from 'node:url'
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
+// On an older one npm leaves out packages without a word, and what lacks them says something else.
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (major < 20 || major === 21 || minor < { 20: 19, 22: 12 }[major]) {
+  console.error(`Node.js ${process.versions.node} is too old: use 20.19, 22.12 or newer.`)
+  process.exit(1)
+}
+
 const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
 const mark = 'node_modules/.installed'
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { acts, handlers, hooks, jobs, routes } from './areas'
-import { fillDemo } from './demo'
+import { closeDemo, fillDemo } from './demo'
 import type { Config } from './platform/config'
 import { connect } from './platform/database/database'
 import { migrateDatabase } from './platform/database/migrations'
@@ -83,6 +83,7 @@ async function openShop(config: Config, url: string, databaseDir?: string) {
     await db.close()
   }
   try {
+    if (!outside.played) await closeDemo(service)
     return { service, http, close, demo: config.demo ? await fillDemo(http, service, config.demoPassword) : undefined }
   } catch (error) {
     await close()
@@ -97,8 +98,9 @@ async function ownDatabase(config: Config, lost: (error: unknown) => void) {
     await makeDatabase(server, async url => (await openShop(config, url)).close())
     return { ...server, url: server.url(database) }
   } catch (error) {
+    const fault = await diskFault(server.dir)
     await server.stop()
-    throw error
+    throw fault ? new Error(fault) : error
   }
 }
 

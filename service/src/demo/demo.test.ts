@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os'
 import { lt, max, min, ne, sql } from 'drizzle-orm'
 import { afterAll, expect, test } from 'vitest'
-import { fillDemo, inside } from '.'
+import { closeDemo, fillDemo, inside } from '.'
 import { handlers, hooks } from '../areas'
 import { online_ledger } from '../finance/schema'
 import { users } from '../members/schema'
@@ -69,4 +69,17 @@ test('whoever looks later on the same day finds the same bills, and those since'
   expect(noon.at(-1)).not.toEqual([])
   expect(evening.at(-1)).toEqual(expect.arrayContaining(noon.at(-1)!))
   expect([noon.slice(0, -1), evening.slice(0, -1)]).toEqual([early.slice(0, -1), early.slice(0, -1)])
+})
+
+test('nobody signs in to it where people deal with real money', async () => {
+  const signIn = async (password: string) =>
+    (await http.inject({ method: 'POST', url: '/api/login/password', payload: { account: 'demo', password } })).json()
+  const { data } = await signIn('secret')
+  await closeDemo(service)
+  expect((await http.inject({ method: 'POST', url: '/api/store/info', payload: {}, headers: { apitoken: data.token } })).json().code).toBe(
+    -999,
+  )
+  expect((await signIn('secret')).code).toBe(-1)
+  await fillDemo(http, service, 'secret')
+  expect((await signIn('secret')).code).toBe(0)
 })

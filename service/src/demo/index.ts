@@ -6,7 +6,7 @@ import type { FastifyInstance } from 'fastify'
 import { transact } from '../platform/database/database'
 import { openLocks } from '../platform/database/locks'
 import type { Service } from '../platform/http/http'
-import { hashPassword, samePassword } from '../platform/http/session'
+import { endSessions, hashPassword, samePassword } from '../platform/http/session'
 import { openShop } from '../platform/open-shop'
 import { admin, store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
@@ -148,6 +148,9 @@ async function open({ db, now }: Service) {
   })
 }
 
+/** Its customers and its money are made up: where real people are paid, nobody signs in to it unless he has set a password of his own. */
+export const closeDemo = (service: Service) => renewPassword(service, '')
+
 /** A new password at each start, unless somebody has set his own: it is printed and never kept in the clear. */
 async function renewPassword({ db }: Service, password: string): Promise<string> {
   return transact(db, async tx => {
@@ -159,7 +162,9 @@ async function renewPassword({ db }: Service, password: string): Promise<string>
     const shop = { tx, store: who.store_id }
     const { password_hash } = await readSetting(shop, 'demo', { password_hash: '' })
     if (who.password_hash !== password_hash) return ''
-    const hash = (await samePassword(password, who.password_hash)) ? who.password_hash : await hashPassword(password)
+    const same = await samePassword(password, who.password_hash)
+    const hash = same ? who.password_hash : password && (await hashPassword(password))
+    if (!hash) await endSessions(tx, who.id)
     await tx.update(admin).set({ password_hash: hash }).where(eq(admin.id, who.id))
     await saveSetting(shop, 'demo', { password_hash: hash })
     return password
