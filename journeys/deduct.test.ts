@@ -65,7 +65,7 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   await button('确认').tap()
   // She signs at the second time of asking.
   const pad = screen.locator('canvas')
-  await button('取消').tap()
+  await pad.locator('..').getByRole('button', { name: '取消' }).tap()
   await pad.waitFor({ state: 'hidden' })
   await tap(button('确定'), pad)
   await pad.click()

@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { ApiCatalogue, LaundryApi } from '@/api/catalogue'
+import { show } from '@/platform/testing'
 import { addonChoices, newGarments, type IntakeLine } from './garments'
+import { useLaundryBill } from './useLaundryBill'
 
 const line = (product_id: number, number: number, labels?: number[]) =>
   ({ product_id, number, labels, price: `${product_id}0.00` }) as unknown as IntakeLine
@@ -24,4 +27,22 @@ test('what was agreed on top of the washing can be kept at its price, though it 
     { id: 3, name: '去毛球', price: '8.00' },
   ]
   expect(addonChoices(offered, agreed).map(({ name, price }) => name + price)).toEqual(['加急15.00', '熨烫10.00', '去毛球8.00'])
+})
+
+test('whoever taps before the price has come reads it before he pays', async () => {
+  const reply = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
+  for (const list of ['paramList', 'standAddonList'] as const) vi.spyOn(LaundryApi, list).mockReturnValue(reply([]))
+  vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
+  const product = { price: '9.00', old_price: '10.00', addons: [] }
+  vi.spyOn(LaundryApi, 'preview').mockReturnValue(
+    reply({ real_collect: '9.00', used_balance: '0.00', full_minus: [], products: [product] }),
+  )
+  const booked = vi.spyOn(LaundryApi, 'postOrder').mockReturnValue(reply({ taken: [] }))
+  let bill!: ReturnType<typeof useLaundryBill>
+  show({ setup: () => ((bill = useLaundryBill({ lines: [line(1, 1)] })), () => null) })
+  bill.collect.save()
+  await vi.waitFor(() => expect([bill.collect.busy, bill.due]).toEqual([false, '9.00']))
+  expect(booked).not.toHaveBeenCalled()
+  bill.collect.save()
+  await vi.waitFor(() => expect(booked).toHaveBeenCalledTimes(1))
 })

@@ -70,7 +70,7 @@ test('what was typed in the settings comes back as it was, and what cannot be is
 })
 
 test('of two who want the last free slot, one gets it', async () => {
-  expect((await Promise.all([book('9:00'), book('9:00')])).toSorted()).toEqual(['', '该时间段已约满'])
+  expect((await shop.atOnceIn(bookings, ...[1, 2].map(() => () => book('9:00')))).toSorted()).toEqual(['', '该时间段已约满'])
   expect(await freeSlots()).toEqual(['9:30', '10:00', '10:30', '11:00', '11:30'])
   await saveSettings({ max_num: '2' })
   expect([await book('9:00'), await book('9:00')]).toEqual(['', '该时间段已约满'])
@@ -308,6 +308,9 @@ test('a deposit is income from the day on which the customer came, or did not, u
   expect(await deposits()).toEqual(['0.00', '0.00', '99.65'])
 
   shop.setTime('2027-01-03T09:40:00')
+  // He is late, and still waited for.
+  await watchBookings.run(shop.service)
+  expect(await deposits()).toEqual(['0.00', '0.00', '99.65'])
   expect(await status(early, 2)).toBe('已确认到店，顾客已付定金20.00元，结账时请扣除')
   expect(await deposits()).toEqual(['20.00', '19.93', '79.72'])
 

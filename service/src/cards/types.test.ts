@@ -69,7 +69,10 @@ test('a deleted type is sold no more, while the cards that were sold live on; wh
   const { id } = await post({ type: 1, product: rows({ product_id: S, number: 3 }) })
   const sale = { users_id, card_id: id, real_collect: 100 }
   await shop.call('/users/card/post', sale)
-  expect((await (await shop.stranger()).reply('/card/del', { id })).msg).toBe('该卡项已删除')
+  const stranger = await shop.stranger()
+  const theirs = await stranger.call('/users/post', { name: 'Y' })
+  for (const path of ['/card/del', '/users/card/post'] as const)
+    expect((await stranger.reply(path, { ...sale, ...theirs, id })).msg).toBe('该卡项已删除')
   await shop.call('/card/del', { id })
   expect(await shop.reply('/card/info', { id })).toMatchObject({ msg: '该卡项已删除' })
   expect(await shop.reply('/users/card/post', sale)).toMatchObject({ code: -1 })

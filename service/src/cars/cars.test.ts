@@ -274,4 +274,5 @@ test('the customer reads in his WeChat what was found on his car', async () => {
   const { list } = await shop.sandbox<{ list: { kind: string; to: string; text: string }[] }>('messages')
   expect(list).toMatchObject([{ kind: 'wechat', to: 'wx1', text: expect.stringContaining('检修浙A12345时发现刹车片过薄') }])
   expect((await shop.call('/car/issue/index', { order_id: id })).list).toHaveLength(2)
+  expect((await (await shop.stranger()).reply('/car/issue/index', { order_id: id })).msg).toBe('该订单已删除')
 })

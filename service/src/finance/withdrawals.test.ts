@@ -120,12 +120,19 @@ test('what no provider pays back after a year is given back in cash', async () =
   expect((await totals()).money).toBe(money)
 })
 
-test('a refund and a withdrawal at the same moment take the same money but once', async () => {
+test.each([
+  ['a refund', () => collect('300.00'), async (bill: { id: number }) => (await shop.call('/log/refund', bill)).cash_back],
+  [
+    'a deposit that goes back',
+    async () => ({ id: await paid('300.00') }),
+    ({ id }) => shop.inside(shop => voidOnline(shop, 'booking', id)),
+  ],
+])('%s and a withdrawal at the same moment take the same money but once', async (_, pay, giveBack) => {
   const { money: before } = await totals()
-  const bill = await collect('300.00')
+  const payment = await pay()
   const { money } = await totals()
   const [cash_back, refused] = await shop.atOnce(
-    async () => (await shop.call('/log/refund', bill)).cash_back,
+    () => giveBack(payment),
     () => draw(bank, money),
   )
   expect([`${cash_back} ${refused}`, (await totals()).money]).toBeOneOf([

@@ -114,11 +114,12 @@ test("a member's feedback is settled with a remark, by his store alone", async (
 
 test('members are mailed each night, once; a list that cannot be delivered is marked', async () => {
   await shop.call('/users/post', { name: '=1+1', mobile: '13900000000' })
+  await (await shop.stranger()).call('/users/post', { name: '别家的' })
   const send = vi.spyOn(shop.service.outside, 'send')
   await mailMembers.run(shop.service)
   const [mail] = send.mock.calls[0]!
   expect(mail).toMatchObject({ kind: 'mail', to: 'boss@example.com' })
-  expect(mail.attachment!.content.toString()).toMatch(/李娜","13812345678".*\r\n"'=1\+1","13900000000"/)
+  expect(mail.attachment!.content.toString()).toMatch(/李娜","13812345678".*\r\n"'=1\+1","13900000000".*\r\n$/)
   expect((await shop.call('/store/reward_count')).export_task).toBe(0)
   await mailMembers.run(shop.service)
   expect(send).toHaveBeenCalledTimes(1)

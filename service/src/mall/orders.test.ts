@@ -71,7 +71,7 @@ const books = () => db.transaction(audit)
 const letDaysPass = (days: number) => shop.setTime(new Date(Date.now() + days * 86_400_000).toISOString())
 
 test('an order is a bill once it is paid, and its goods leave the shop when they are sent', async () => {
-  await shop.call('/shop/freight/post', { name: '水果', first_piece: 1, first_money: '8', add_money: '2', free_num: 5 })
+  await shop.call('/shop/freight/post', { name: '水果', first_piece: 1, first_money: '8', add_piece: 2, add_money: '2', free_num: 5 })
   const [template] = (await shop.call('/shop/freight')).list.data.slice(-1)
   await shop.call('/product/post', { id: G, freight_id: template!.id })
   // The chain's other stores sell it, too.
@@ -81,7 +81,7 @@ test('an order is a bill once it is paid, and its goods leave the shop when they
     expect((await stranger.reply(path, { id: template!.id })).msg).toBe('数据不存在')
 
   const freight = (number: number) => shop.inside(shop => freightOf(shop, [{ freight_id: template!.id, number }]))
-  expect([await freight(4), await freight(5)]).toEqual(['14.00', '0.00'])
+  expect([await freight(4), await freight(5)]).toEqual(['12.00', '0.00'])
 
   const { id, due } = await place({ users_id: Y, consignee })
   // 90 % of 150.00 for his grade, twice, and the freight of two pieces, which no grade lowers.
@@ -138,6 +138,8 @@ test('what a customer fetches is handed out against his code, piece by piece, an
     checked_num: 2,
     order_log: [{ number: 2, product: { name: 'H', price: '25.00' }, staff: [{ name: 'A', commission_money: '5.00' }] }],
   })
+  // All but the last one of them can be ordered.
+  await place({ lines: [{ product_id: H, number: 7 }] })
   await check(id, H, 1)
   await db.update(product).set({ price: '25.00' }).where(eq(product.id, H))
   expect([(await info(id)).order_status, await left(H), await ledger(id)]).toEqual([done, '7.00', ['75.00', 1, done]])

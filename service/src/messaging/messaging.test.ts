@@ -10,7 +10,7 @@ import { testShop } from '../platform/testing'
 import { greetBirthdays, visitAgain } from './care'
 import { addCredit } from './credit'
 import { sendMessages, writeTo } from './outgoing'
-import { sms_credit } from './schema'
+import { outgoing, sms_credit } from './schema'
 
 const shop = await testShop()
 const { db } = shop.service
@@ -92,7 +92,10 @@ test('a batch reaches each number once, is paid at once, and goes out once', asy
   await deliver()
   expect(await sent()).toEqual([])
   await decide('短信群发', 'approved')
-  await Promise.all([deliver(), deliver()])
+  const send = vi.spyOn(shop.service.outside, 'send')
+  await shop.atOnceIn(outgoing, deliver, deliver)
+  expect(send).toHaveBeenCalledTimes(3)
+  send.mockRestore()
   await deliver()
   expect(await sent()).toEqual(['13900000001', '13900000002', '13900000009'].map(to => `${to} 【测试店】${content}拒收请回复R`))
   const { list } = await shop.call('/sms/batch/history')

@@ -7,11 +7,12 @@ import type { Calls, Data, Sent } from '@velmora/contract'
 import { menuTree, type Right } from '@velmora/contract/rights'
 import type { ApiResponse, Id } from '@velmora/contract/wire'
 import { desc, eq, sql } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
 import { afterAll, expect, inject, vi } from 'vitest'
 import { acts, handlers, hooks, routes } from '../areas'
 import { forgetCounts } from '../members/profile/list'
 import { lockStore } from './chain'
-import { connect, transact, type Database } from './database/database'
+import { connect, transact, type Database, type Tx } from './database/database'
 import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
 import { openShop } from './open-shop'
@@ -61,6 +62,8 @@ export interface TestShop extends TestUser {
   inside<T>(run: (shop: SignedIn) => Promise<T>): Promise<T>
   /** Begins these calls while the store is locked: all of them wait before the first goes on. */
   atOnce<T>(...calls: (() => Promise<T>)[]): Promise<T[]>
+  /** The same while nobody can write to this table, though all can read it. */
+  atOnceIn<T>(table: PgTable, ...calls: (() => Promise<T>)[]): Promise<T[]>
   /** Until so many calls wait for what another one has locked. */
   waiting(calls: number): Promise<void>
   /** Asks the sandbox, or plays somebody outside, as testers do on its page. */
@@ -137,6 +140,16 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
     await expect.poll(count, { message: 'calls that wait for a lock' }).toBe(calls)
   }
 
+  const whileLocked = async <T>(lock: (tx: Tx) => Promise<unknown>, calls: (() => Promise<T>)[]) => {
+    const replies = await transact(db, async tx => {
+      await lock(tx)
+      const begun = calls.map(call => call())
+      await waiting(calls.length)
+      return begun
+    })
+    return Promise.all(replies)
+  }
+
   const sandbox: TestShop['sandbox'] = async (path, sent) => {
     const headers = { 'sandbox-key': service.deskKey }
     return (await http.inject({ method: sent ? 'POST' : 'GET', url: `/sandbox/${path}`, payload: sent, headers })).json()
@@ -163,15 +176,8 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
       await Promise.all(after.map(then => then(db)))
       return result
     },
-    async atOnce(...calls) {
-      const replies = await transact(db, async tx => {
-        await lockStore(tx, home.store)
-        const begun = calls.map(call => call())
-        await waiting(calls.length)
-        return begun
-      })
-      return Promise.all(replies)
-    },
+    atOnce: (...calls) => whileLocked(tx => lockStore(tx, home.store), calls),
+    atOnceIn: (table, ...calls) => whileLocked(tx => tx.execute(sql`lock table ${table} in exclusive mode`), calls),
     waiting,
     sandbox,
     async payLastOrder() {

@@ -162,6 +162,8 @@ test('items sold, and the bills that sold them', async () => {
 })
 
 test('what members still hold', async () => {
+  const stranger = await shop.stranger()
+  await stranger.call('/users/adjust', { ...(await stranger.call('/users/post', { name: '别家的' })), field: 'money', add: '70' })
   await db.insert(card_types).values({ store_id: shop.store, type: 4, name: '养发卡', price: '200', usable: '300', discount: 80 })
   const [type] = await db.select().from(card_types).where(eq(card_types.name, '养发卡'))
   await shop.call('/users/card/post', { users_id: Y, card_id: type!.id, real_collect: '200', payment_method: cash(200) })

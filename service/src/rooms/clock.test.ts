@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clockOf, minutesOf, secondsUsed } from './clock'
+import { clockOf, minutesOf, pauseColumns, secondsUsed } from './clock'
 import type { StoredLine } from './schema'
 
 const timeAt = (time: string) => new Date(`2027-01-31T${time}+08:00`)
@@ -24,6 +24,7 @@ test('a pause neither shortens a countdown nor costs anything', () => {
   const again = { ...clock, suspended: 30 * 60 }
   expect(left(clockOf(again, countsDown, 60, timeAt('10:00:00')), timeAt('10:00:00'))).toBe(30)
   expect(secondsUsed(again, timeAt('10:00:00'))).toBe(30 * 60)
+  expect(pauseColumns({ ...stopped, suspended: 60 }, false, timeAt('09:50:00')).suspended).toBe(31 * 60)
 })
 
 test('the reminder comes before the end of a countdown, or after so long', () => {

@@ -76,12 +76,12 @@ test('a new store adds its first room to the group without an area; what is in u
 
 test('two phones open a room at once, or want one technician for two: one of them gets it', async () => {
   const room_id = await newRoom()
-  const replies = await Promise.all([post({ room_id }), post({ room_id })])
+  const replies = await shop.atOnce(...[1, 2].map(() => () => post({ room_id })))
   expect(replies.map(({ code }) => code).sort()).toEqual([-1, 0])
 
   const rooms = [await newRoom(), await newRoom()]
   const artificers = [{ staff_id: A, is_zd: 1 as const, products: [] }]
-  const both = await Promise.all(rooms.map(room_id => post({ room_id, artificers })))
+  const both = await shop.atOnce(...rooms.map(room_id => () => post({ room_id, artificers })))
   expect(both.map(({ code }) => code).sort()).toEqual([-1, 0])
   // The room that was refused is free.
   const refused = rooms[both.findIndex(({ code }) => code === -1)]!

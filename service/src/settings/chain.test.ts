@@ -145,6 +145,7 @@ test('the administrator cannot lock himself out, and nobody else manages account
   expect((await shop.reply('/store/admin/del', { id: shop.id })).msg).toBe('管理员账号不能删除')
   const clerk = await shop.operator()
   const stranger = await shop.stranger()
+  expect((await stranger.call('/store/admin')).total).toBe(1)
   for (const path of ['/store/basicInfo', '/store/del', '/store/admin/info', '/store/admin/del'] as const) {
     const id = path.includes('admin') ? clerk.id : await idOf('滨江店')
     expect((await clerk.reply(path, { id })).msg).toBe('您无此权限')
@@ -189,6 +190,7 @@ test('a branch is deleted by whoever has just proved his password; its people ar
 
   expect([await phone(), await works(username, 'secret2')]).toEqual([-999, '该账号所属的店铺已删除，请联系管理员'])
   expect(await stores()).toEqual(['测试店'])
+  expect((await shop.reply('/store/info', {}, { storeid: String(id) })).code).toBe(-3)
   expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['李娜', '王芳'])
   expect((await shop.call('/store/admin', { limit: 999 })).list.find(row => row.username === username)!.store).toBeNull()
   // Proved once, for one branch.

@@ -137,6 +137,8 @@ test('what is no amount, adds up to less than nothing or belongs to others is re
   for (const path of ['/purchase/info', '/purchase/tovoid', '/purchase/del'] as const)
     expect(await stranger.reply(path, { id: row!.id }), path).toMatchObject({ code: -1, msg: '数据不存在' })
   expect([await soap.left(), (await documents()).total, await owed(id)]).toEqual([left, before, '0.00'])
+  await shop.call('/purchase/post', bill(id, { type: 2, current_arrears: '8', ...products({ product_id: soap.id, number: 1, cost: 8 }) }))
+  expect(await owed(id)).toBe('-8.00')
   await shop.call('/purchase/tovoid', { id: row!.id })
 })
 

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { RoomReportApi } from '@/api/catalogue'
+import { ApiCatalogue, RoomReportApi } from '@/api/catalogue'
 import fullReducedStores from '@/pages/tabbar/home/Roomandtableconsumption/fullReducedStores.vue'
 import selectBox from '@/pages/tabbar/home/Roomandtableconsumption/selectBox.vue'
 import selectCoupon from '@/pages/tabbar/home/Roomandtableconsumption/selectCoupon.vue'
 import { show } from '@/platform/testing'
+import { useRoomCheckout } from './useRoomCheckout'
 
 const product = { product: { name: '' } }
 const coupons = [
@@ -30,8 +31,9 @@ test.each([
   expect(bill.getInfo).toHaveBeenCalledExactlyOnceWith(1)
 })
 
+const reply = (code: number, data: unknown) => Promise.resolve({ data: { code, msg: '', data } }) as never
+
 test('one box set pays a service; one that cannot is refused while another can be taken', async () => {
-  const reply = (code: number, data: unknown) => Promise.resolve({ data: { code, msg: '', data } }) as never
   const card = (id: number) => ({
     id,
     card_id: id,
@@ -63,4 +65,20 @@ test('one box set pays a service; one that cannot is refused while another can b
   })
   expect(JSON.parse(priced.mock.calls[1]![0].taohe!)).toEqual([{ card_id: 2, is_used: 1, staffs: [{ staff_id: 5, is_zd: 1 }] }])
   expect(bill.taohe).toMatchObject([{ card_id: 2, product: { id: 2, isActive: true } }])
+})
+
+test('whoever served an item does not earn by another that has taken its place', async () => {
+  const unit = (product_id: number, staff_id: number) => ({ product_id, staffs: [{ staff_id }] })
+  const quote = (...products: object[]) =>
+    reply(0, { products, taohe: [], hand_card: [], coupon_discount_canuse: [], coupon_full_minus_canuse: [] })
+  vi.spyOn(RoomReportApi, 'consumeDealOrder')
+    .mockReset()
+    .mockReturnValueOnce(quote(unit(1, 5)))
+    .mockReturnValue(quote(unit(2, 6)))
+  vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply(0, { payment: [] }))
+  let checkout!: ReturnType<typeof useRoomCheckout>
+  show({ setup: () => ((checkout = useRoomCheckout({ consume_id: 3, users_id: '' })), () => null) })
+  await vi.waitFor(() => expect(checkout.page.list).toHaveLength(1))
+  checkout.choose({ sel_money_reward: false })
+  await vi.waitFor(() => expect(checkout.page.list).toMatchObject([unit(2, 6)]))
 })

@@ -77,3 +77,11 @@ test('an end that was chosen for stored value does not end what another card bri
   await nextTick()
   expect(info.valid_date).toBe('')
 })
+
+test('a debt that was typed for a top-up is none for the next card', async () => {
+  const { sale } = open()
+  sale.collect.arrears = true
+  sale.optIndex = 1
+  await nextTick()
+  expect(sale.collect.arrears).toBe(false)
+})

@@ -70,7 +70,10 @@ test('eight prizes share all draws, whoever adds them at once', async () => {
   await post(1000, { type: service, product_id: S })
   await post(1000, { type: coupon, coupon_id })
   for (let more = 0; more < 4; more++) await post('500', { type: nothing })
-  expect((await Promise.all([post(2000), post(2000)])).map(({ msg }) => msg).sort()).toEqual(['', '最后一个奖品的概率须为万分之4000'])
+  expect((await shop.atOnce(...[1, 2].map(() => () => post(2000)))).map(({ msg }) => msg).sort()).toEqual([
+    '',
+    '最后一个奖品的概率须为万分之4000',
+  ])
   expect(await shop.call('/luckdraw/prize/getProbability')).toEqual({ probability_max: 4000 })
   await post(4000)
   expect(await post(1)).toMatchObject({ msg: '奖品数量不能超过8个' })

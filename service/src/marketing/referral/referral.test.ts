@@ -177,7 +177,10 @@ test('what a member spends is rewarded on two levels by what came in, and taken 
   const cat = await join(ben)
   await save(share)
   const buy = (sent: object) => shop.call('/users/record/consume/all', { users_id: cat, ...sent })
-  const first = await buy({ products: list({ id: S, number: 1 }), payment_method: cash(100) })
+  const one = { products: list({ id: S, number: 1 }), payment_method: cash(100) }
+  // What he has given back was no purchase.
+  await shop.call('/log/refund', await buy(one))
+  const first = await buy(one)
   expect(await rewards(ben, ann)).toEqual(['10.00', '4.00'])
   // The buyer's record says nothing of it.
   expect(await shop.call('/log/infoPc', { id: first.id })).toMatchObject({ send_money_reward: null })

@@ -3,6 +3,7 @@ import { product } from '../../items/schema'
 import { hashPassword } from '../../platform/http/session'
 import { admin } from '../../platform/schema'
 import { testShop } from '../../platform/testing'
+import { deposit } from '../schema'
 
 const shop = await testShop()
 const stranger = await shop.stranger()
@@ -47,7 +48,8 @@ test('notes hold a text, pictures or both', async () => {
   const { id } = all[1]!
   await shop.call('/users/track/post', { users_id, id, content: '照片已发', images: '' })
   expect(await shop.call('/users/track/info', { id })).toMatchObject({ content: '照片已发', images_arr: [] })
-  expect((await stranger.reply('/users/track/del', { id })).msg).toBe('数据不存在')
+  for (const path of ['/users/track/all', '/users/track/info', '/users/track/del'] as const)
+    expect((await stranger.reply(path, { id, users_id })).msg).toBe('数据不存在')
   await shop.call('/users/track/del', { id })
   expect((await shop.call('/users/track/all', { users_id })).all).toHaveLength(1)
 })
@@ -102,7 +104,8 @@ test('goods are left and taken out in parts, never more than there are', async (
   expect((await stranger.reply('/stash/form', taken)).msg).toBe('数据不存在')
   expect(await left()).toEqual(['洗发水 1.5', '精油 1'])
 
-  await Promise.all([book(2, [{ id: oil, number: 1 }]), book(2, [{ id: oil, number: 1 }])])
+  const fetched = await shop.atOnceIn(deposit, ...[1, 2].map(() => () => book(2, [{ id: oil, number: 1 }])))
+  expect(fetched.map(({ msg }) => msg).toSorted()).toEqual(['', '剩余数量不足'])
   expect(await left()).toEqual(['洗发水 1.5'])
   const { list, total } = await shop.call('/stash/history', { user_id: users_id, limit: 2 })
   expect([total, list.map(({ type, product, number }) => [type, product.name, number])]).toEqual([

@@ -40,6 +40,7 @@ test('dates are reminded of in time, once, and anew when they change', async () 
     [8, { license: '浙A12345', end: '2026-06-09' }],
     [9, { license: '浙A12345', end: '2026-06-10' }],
   ])
+  expect((await (await shop.stranger()).reply('/users/warning/clear', { id: inspection!.id })).code).toBe(-1)
   expect((await shop.reply('/users/warning/clear', { id: inspection!.id, remark: '已预约' })).msg).toBe('处理成功')
   await nextDay('2026-05-13')
   expect(await shop.call('/users/warning/count')).toEqual({ count: 3 })
