@@ -17,6 +17,7 @@ import type { AnyHandler, Area } from './platform/http/calls'
 import { removeUploads } from './platform/http/uploads'
 import type { Act } from './platform/outside/acts'
 import { followPayments } from './platform/outside/in-app'
+import { returnPayments } from './platform/outside/payments'
 import { followReviews } from './platform/outside/reviews'
 import type { Job } from './platform/schedule'
 import type { AreaHooks } from './platform/shop'
@@ -56,7 +57,15 @@ const all: Area<unknown>[] = Object.values(areas)
 export const handlers: Record<string, AnyHandler> = Object.assign({}, ...all.map(({ calls }) => calls))
 
 /** Whatever areas do by the clock. */
-export const jobs: Job[] = [tidy, backUp, removeUploads, followPayments, followReviews, ...all.flatMap(({ jobs = [] }) => jobs)]
+export const jobs: Job[] = [
+  tidy,
+  backUp,
+  removeUploads,
+  followPayments,
+  returnPayments,
+  followReviews,
+  ...all.flatMap(({ jobs = [] }) => jobs),
+]
 
 /** Routes beside the calls: files that come and go. */
 export const routes = all.flatMap(({ routes = [] }) => routes)

@@ -3,8 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { bookOnline, OnlineStatus } from '../finance/online-ledger'
 import { online_ledger } from '../finance/schema'
 import { outsiders } from '../finance/testing'
-import { followPayments } from '../platform/outside/in-app'
-import { in_app_payment, provider_payment, sandbox_charge, sandbox_message } from '../platform/outside/schema'
+import { payment, sandbox_charge, sandbox_message } from '../platform/outside/schema'
 import { testShop } from '../platform/testing'
 import { audit } from '../sales/settle/audit'
 import { watchBookings } from './bookings'
@@ -265,7 +264,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '20.00' }])
   expect((await shop.reply('/subscribe/status', { id, status: 2 })).msg).toBe('还没到预约的日期，不能确认到店')
   expect((await shop.reply('/subscribe/status', { id, status: 3 })).msg).toBe('预约已取消，定金20.00元将退回顾客')
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   expect(await charges()).toMatchObject([{ status: 'returned' }])
   expect(await balance()).toEqual([[1, 2, '20.00']])
   expect(await self('9:30')).toBe('')
@@ -276,7 +275,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   expect(await freeSlots({ date: '2027-01-03' })).toContain('9:30')
   const late = (await charges()).find(({ status }) => status === 'waiting')!
   await shop.sandbox(`charge/${late.id}`, { status: 'paid' })
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   expect(await db.select({ status: sandbox_charge.status }).from(sandbox_charge).where(eq(sandbox_charge.id, late.id))).toEqual([
     { status: 'returned' },
   ])
@@ -294,7 +293,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
     const open = async () => (await charges()).find(({ status }) => status === 'waiting')?.id
     await expect.poll(open).toBeTruthy()
     await shop.sandbox(`charge/${await open()}`, { status: 'paid' })
-    await followPayments.run(shop.service)
+    await shop.followPayments()
     return (await last()).id
   }
   const status = async (id: number, status: 2 | 3) => (await shop.reply('/subscribe/status', { id, status })).msg
@@ -344,14 +343,12 @@ test('a deposit is income from the day on which the customer came, or did not, u
     expect(await status(id, then)).toBe(msg)
   }
   expect(await deposits()).toEqual(['40.00', '39.86', '0.00'])
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   expect((await charges()).filter(({ status }) => status === 'returned')).toHaveLength(5)
 
   // A merchant's account without money keeps him waiting: his bill says so.
   const [{ bill }] = (await db.select({ bill: bookings.record_id }).from(bookings).where(eq(bookings.id, never))) as [{ bill: number }]
-  const [payment] = await db.select().from(in_app_payment).where(eq(in_app_payment.source_id, never))
-  const known = { reference: `in-app-${payment!.id}`, number: '1', provider: 'wechat', payee: 0, money: '20', by_code: false } as const
-  await db.insert(provider_payment).values({ ...known, store_id: shop.store, expires_at: new Date(), stuck: 'short' })
+  await db.update(payment).set({ stuck: 'short' }).where(eq(payment.source_id, never))
   expect(await shop.call('/log/infoPc', { id: bill })).toMatchObject({ refund: 1, unreturned: '20.00' })
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })

@@ -10,7 +10,6 @@ import { moveMember, sharedCard } from '../members/ledger'
 import { users } from '../members/schema'
 import { sendMessages } from '../messaging/outgoing'
 import { audit } from '../sales/settle/audit'
-import { returnCharges } from '../sales/settle/charge'
 import { exampleShop } from '../sales/testing'
 import { saveCommissionSettings } from '../staff/settings'
 
@@ -113,8 +112,8 @@ test('what is charged is the stored order, with what was changed at the till; a 
   await shop.call('/payment/status', { id: charge_id })
   const twice = jsonText([{ id: 10 as const, money: '350.00', charge_id }])
   expect((await shop.reply('/car/payment', { ...pay, payment_method: twice })).msg).toBe('该订单已结账')
-  await returnCharges.run(shop.service)
-  expect(await shop.service.outside.payment.status(0, String(charge_id))).toBe('returned')
+  await shop.followPayments()
+  expect(await shop.service.outside.payment.status(charge_id)).toBe('returned')
   expect((await shop.reply('/car/create', { id, remark: 'x' })).msg).toBe('该订单已结账')
   const record = () => shop.call('/log/infoPc', { id: bill.id })
   expect(await record()).toMatchObject({ car_order_id: id, car_number: '浙A12345', car_order: { mileage: '8000' } })

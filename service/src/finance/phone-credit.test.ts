@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { followPayments } from '../platform/outside/in-app'
 import { sandbox_charge } from '../platform/outside/schema'
 import { testShop } from '../platform/testing'
 import { outsiders } from './testing'
@@ -43,7 +42,7 @@ test('an order counts once it has been paid, and what does not arrive is paid ba
     ['success', 0],
   ])
   expect(await shop.call('/charge/history')).toEqual([{ mobile: '13800000000' }, { mobile: '13912345678' }])
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   const charges = (await shop.service.db.select().from(sandbox_charge)).map(({ status }) => status)
   expect(charges.toSorted()).toEqual(['paid', 'refused', 'returned', 'waiting'])
 })

@@ -6,13 +6,13 @@ import { inChain } from '../platform/chain'
 import type { Tx } from '../platform/database/database'
 import { idsOf } from '../platform/database/rows'
 import { giveUpUploads } from '../platform/http/uploads'
-import { in_app_payment, provider_payment, review } from '../platform/outside/schema'
+import { payment, review } from '../platform/outside/schema'
 import { admin, request_keys, settings, store, upload } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 
 /** Kept always, beside what areas keep: accounts, settings, and money that others still have to settle. */
-const always = [admin, settings, request_keys, upload, in_app_payment, provider_payment, review]
+const always = [admin, settings, request_keys, upload, payment, review]
 
 /** A column that names rows of another table. */
 interface Link {

@@ -11,7 +11,6 @@ import { supply_order } from '../mall/schema'
 import { moveMember } from '../members/ledger'
 import { levels, member_log, users } from '../members/schema'
 import { hashPassword } from '../platform/http/session'
-import { followPayments } from '../platform/outside/in-app'
 import { sandbox_charge } from '../platform/outside/schema'
 import { admin, store } from '../platform/schema'
 import { refuse } from '../platform/shop'
@@ -201,6 +200,6 @@ test('a closed account takes its stores, its people and their sign-ins along', a
 
   // What is paid too late would be nobody's.
   await shop.http.inject({ method: 'POST', url: sandbox, payload: { status: 'paid' } })
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   expect(await db.select({ status: sandbox_charge.status }).from(sandbox_charge)).toEqual([{ status: 'returned' }])
 })

@@ -11,7 +11,6 @@ import { giveCoupons } from '../members/coupons'
 import { moveMember } from '../members/ledger'
 import { users } from '../members/schema'
 import { inStore } from '../platform/open-shop'
-import { followPayments } from '../platform/outside/in-app'
 import type { Shop } from '../platform/shop'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
@@ -165,7 +164,7 @@ test('a refund is asked for by the customer, answered by the shop, and undoes al
   await shop.call('/users/order/refund', { id, refund: 2 })
   expect(await info(id)).toMatchObject({ order_status: done, refund: 2 })
   expect([await left(H), await ledger(id)]).toEqual([before, ['25.00', 2, done]])
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   expect((await charges())[0]!.status).toBe('returned')
   expect(await books()).toEqual([])
 })
@@ -295,7 +294,7 @@ test('the mall sells nothing twice, and whoever pays too late has his money back
   )
   await expect(second).rejects.toThrow('库存不足')
   await shop.payLastOrder()
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   expect((await charges())[0]!.status).toBe('returned')
 
   await expect(place(order(2))).rejects.toThrow('库存不足')

@@ -1,7 +1,6 @@
 import { jsonText } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { followPayments } from '../platform/outside/in-app'
 import { sandbox_charge } from '../platform/outside/schema'
 import { testShop } from '../platform/testing'
 import { supply_category, supply_goods, supply_sku } from './schema'
@@ -133,7 +132,7 @@ test('an order is paid once, sent, received and put away', async () => {
   expect(first.amount).toBe('45.50')
   await cashier(first.sandbox)
   await cashier(second.sandbox)
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   expect((await db.select().from(sandbox_charge)).map(({ status }) => status).toSorted()).toEqual(['paid', 'returned'])
   expect(await info(id)).toMatchObject({ status: 1, pay_price: '45.50', name: '周敏', goods: [{ goods_name: '毛巾', number: 3 }] })
   expect((await shop.reply('/supplierOrder/payment', { id, pay_type: 'alipay' })).msg).toBe('该订单已支付')

@@ -17,7 +17,9 @@ import { openHttp, type Service } from './http/http'
 import { startSession } from './http/session'
 import { openShop } from './open-shop'
 import { connectOutside } from './outside/connect'
-import { in_app_payment, sandbox_charge } from './outside/schema'
+import { followPayments } from './outside/in-app'
+import { returnPayments } from './outside/payments'
+import { payment, sandbox_charge } from './outside/schema'
 import { admin, store } from './schema'
 import type { Shop, SignedIn } from './shop'
 
@@ -70,6 +72,8 @@ export interface TestShop extends TestUser {
   sandbox<T>(path: string, sent?: object): Promise<T>
   /** A customer pays what he has ordered last. */
   payLastOrder(): Promise<void>
+  /** Another minute has passed: what no notice told is asked for, and money goes back. */
+  followPayments(): Promise<void>
   setTime(time: string): void
 }
 
@@ -181,11 +185,14 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
     waiting,
     sandbox,
     async payLastOrder() {
-      const [last] = await db.select({ id: in_app_payment.id }).from(in_app_payment).orderBy(desc(in_app_payment.id)).limit(1)
-      const charge = `in-app-${last!.id}`
+      const [last] = await db.select({ id: payment.id }).from(payment).orderBy(desc(payment.id)).limit(1)
       // The provider hears of an order once that is written.
-      await vi.waitFor(async () => expect(await db.$count(sandbox_charge, eq(sandbox_charge.id, charge))).toBe(1), 10_000)
-      await sandbox(`charge/${charge}`, { status: 'paid' })
+      await vi.waitFor(async () => expect(await db.$count(sandbox_charge, eq(sandbox_charge.id, last!.id))).toBe(1), 10_000)
+      await sandbox(`charge/${last!.id}`, { status: 'paid' })
+    },
+    async followPayments() {
+      await followPayments.run(service)
+      await returnPayments.run(service)
     },
     setTime: text => void (time = new Date(text)),
   }

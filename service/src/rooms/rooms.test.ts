@@ -1,14 +1,13 @@
 import { boxSetLine, timeLine, type RoomOrderRoom } from '@velmora/contract/rooms/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
-import { eq, like } from 'drizzle-orm'
+import { eq, isNotNull } from 'drizzle-orm'
 import { afterEach, expect, test } from 'vitest'
 import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { moveMember } from '../members/ledger'
 import { users, users_card } from '../members/schema'
-import { followPayments } from '../platform/outside/in-app'
-import { sandbox_charge } from '../platform/outside/schema'
-import { records, scan_payments } from '../sales/schema'
+import { payment, sandbox_charge } from '../platform/outside/schema'
+import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { refund } from '../sales/settle/refund'
 import { exampleShop } from '../sales/testing'
@@ -356,7 +355,7 @@ test('a phone that still shows the guest before does nothing to the next', async
   const { id: charge_id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: '25.00' })
   await shop.sandbox(`charge/${charge_id}`, { status: 'paid' })
   await shop.call('/payment/status', { id: charge_id })
-  const returned = async () => (await db.select().from(scan_payments).where(eq(scan_payments.id, charge_id)))[0]!.payment_status === 3
+  const returned = async () => (await db.select().from(payment).where(eq(payment.id, charge_id)))[0]!.state === 'returning'
   const pay = (extra = {}) =>
     shop.reply('/room/consume/order', {
       consume_id: room_id,
@@ -486,7 +485,7 @@ test('guests order by the code of their room; what they pay at once stays paid, 
   expect((await shop.call('/store/info')).info.qrcode_order_pay).toBe(1)
   expect(await order('T')).toBe('')
   expect((await info(room_id)).room_consume.products).toHaveLength(1)
-  const charges = () => db.select().from(sandbox_charge).where(like(sandbox_charge.id, 'in-app%')).orderBy(sandbox_charge.created_at)
+  const charges = () => db.select().from(sandbox_charge).where(isNotNull(sandbox_charge.token)).orderBy(sandbox_charge.created_at)
   await expect.poll(charges).toMatchObject([{ amount: '80.00', status: 'waiting' }])
   // Its price is changed while he pays.
   await db.update(product).set({ price: '90.00' }).where(eq(product.id, T))
@@ -521,7 +520,7 @@ test('guests order by the code of their room; what they pay at once stays paid, 
   await shop.inside(shop => refund(shop, sale!.id))
   await shop.inside(shop => refund(shop, settled.id))
   expect((await info(room_id)).room_consume).toMatchObject({ total: '105.00', products: [{ paid: 0 }, { paid: 0 }] })
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   expect(await charges()).toMatchObject([{ status: 'returned' }])
 
   // Whoever pays once the store has been emptied has his money back at once.
@@ -529,6 +528,6 @@ test('guests order by the code of their room; what they pay at once stays paid, 
   await expect.poll(charges).toHaveLength(2)
   await db.delete(guest_order).where(eq(guest_order.order_id, (await info(room_id)).room_consume.id))
   await shop.sandbox(`charge/${(await charges())[1]!.id}`, { status: 'paid' })
-  await expect.poll(async () => (await followPayments.run(shop.service), await charges())).toMatchObject([{}, { status: 'returned' }])
+  await expect.poll(async () => (await shop.followPayments(), await charges())).toMatchObject([{}, { status: 'returned' }])
   await shop.call('/room/consume/shutdown', { room_id })
 })

@@ -10,8 +10,6 @@ import repayment from './checkouts/repayment'
 import storedValue from './checkouts/stored-value'
 import walkIn from './checkouts/walk-in'
 import records from './records/records'
-import { scan_payments } from './schema'
-import { returnCharges } from './settle/charge'
 import giveBack from './settle/give-back'
 import payment from './settle/payment'
 import refund from './settle/refund'
@@ -34,6 +32,4 @@ export default {
     ...voidCard,
     ...walkIn,
   },
-  jobs: [returnCharges],
-  keptOnClearing: [scan_payments],
 } satisfies Area<SalesCalls>

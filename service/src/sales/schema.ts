@@ -8,7 +8,7 @@ import { product } from '../items/schema'
 import { users, users_card, users_coupon } from '../members/schema'
 import type { BalanceEnd } from '../members/standing'
 import { count, createdAt, flag, id, money, neverNegative, quantity, ref, storeId, time } from '../platform/database/columns'
-import type { Payee } from '../platform/outside'
+import { payment } from '../platform/outside/schema'
 import { admin } from '../platform/schema'
 
 /** One row for each settled bill. */
@@ -137,10 +137,10 @@ export const record_pay = pgTable(
     record_id: record_id(),
     payment_id: integer().$type<PaymentMethodId>().notNull(),
     money: money(),
-    /** The charge that it spends. */
-    scan_payments_id: ref()
+    /** The payment by the customer's code that it uses. */
+    charge_id: ref()
       .unique()
-      .references(() => scan_payments.id),
+      .references(() => payment.id),
     created_at: createdAt(),
   },
   t => [
@@ -160,39 +160,6 @@ export const record_source = pgTable(
     uniqueIndex()
       .on(t.source, t.source_id)
       .where(sql`refund = 0`),
-  ],
-)
-
-/** Money collected from the code on a customer's phone. */
-export const scan_payments = pgTable(
-  'scan_payments',
-  {
-    id: id(),
-    store_id: storeId(),
-    admin_id: ref()
-      .notNull()
-      .references(() => admin.id),
-    tradeAmt: money(),
-    /** Who gets it: the store, or whoever runs the service. */
-    payee: ref().$type<Payee>().notNull().default(0),
-    /** Of the post that began it, so that one whose reply was lost charges nobody twice. */
-    key: text(),
-    /** 0 waiting, 1 paid, 2 failed, 3 returned. */
-    payment_status: integer().notNull().default(0),
-    /** When the phone last asked. */
-    polled_at: time().notNull(),
-    /** When the provider said that it was paid after all. */
-    reopened_at: time(),
-    /** Since when nothing more is to be done with it: it was spent, refused, or the customer has his money back. */
-    done_at: time(),
-    created_at: createdAt(),
-  },
-  t => [
-    index()
-      .on(t.store_id, t.admin_id)
-      .where(sql`done_at is null`),
-    uniqueIndex().on(t.admin_id, t.key),
-    check('scan_payments_money', sql`${t.tradeAmt} > 0`),
   ],
 )
 

@@ -9,12 +9,11 @@ import { buyInSeckill } from '../../marketing/activities/seckill'
 import { activity_order } from '../../marketing/schema'
 import { users } from '../../members/schema'
 import { timeText } from '../../platform/dates'
-import { in_app_payment } from '../../platform/outside/schema'
 import type { SignedIn } from '../../platform/shop'
 import { atTime, daysAgo } from '../calendar'
 import type { DemoCall, DemoInside } from '../calls'
 import { dice } from '../dice'
-import { goOn, type End } from './mall'
+import { allPaid, goOn, type End } from './mall'
 
 /** Where it is, what, from how many days ago until when, and its terms. */
 type Offer = [path: 'seckill' | 'collage' | 'bargain', name: string, from: number, to: number, terms: object]
@@ -114,7 +113,6 @@ export async function fillActivities(call: DemoCall, inside: DemoInside) {
     await bargain('烟酰胺精华液', 2, 690, 4)
     await bargain('舒敏修护护理', 1, 840, 2)
     await bargain('舒敏修护护理', 1, 1020, 5)
-    // The provider has told all that it knows.
-    await shop.tx.update(in_app_payment).set({ status: 'paid', done_at: now }).where(eq(in_app_payment.status, 'waiting'))
+    await allPaid(shop)
   })
 }

@@ -3,13 +3,14 @@ import { CardKind } from '@velmora/contract/codes'
 import { MallBannerType } from '@velmora/contract/mall/banners'
 import { MallOrderType } from '@velmora/contract/mall/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
-import { asc, eq, isNotNull } from 'drizzle-orm'
+import { asc, eq, isNotNull, ne } from 'drizzle-orm'
 import { checkOrder, receiveOrder, shipOrder } from '../../mall/hand-over'
 import { bookOrder, placeCardOrder, placeOrder } from '../../mall/place'
 import { answerRefund, askRefund } from '../../mall/refunds'
 import { mall_order, mall_order_product } from '../../mall/schema'
 import { users } from '../../members/schema'
-import { in_app_payment } from '../../platform/outside/schema'
+import { advance } from '../../platform/outside/payments'
+import { payment } from '../../platform/outside/schema'
 import type { SignedIn } from '../../platform/shop'
 import { atTime, daysAgo } from '../calendar'
 import type { DemoCall, DemoInside } from '../calls'
@@ -91,12 +92,17 @@ export async function fillMall(call: DemoCall, inside: DemoInside) {
     await bookOrder(cards!, card.id)
     const rich = customers.reduce((most, one) => (one.integral > most.integral ? one : most))
     await placeOrder(points!, { users_id: rich.id, type: MallOrderType.points, lines: [{ product_id: named('护手霜').id, number: 1 }] })
-    // The provider has told all that it knows.
-    await shop.tx.update(in_app_payment).set({ status: 'paid', done_at: shop.now() }).where(eq(in_app_payment.status, 'waiting'))
+    await allPaid(shop)
   })
 }
 
+/** The provider has told all that it knows. */
+export async function allPaid(shop: SignedIn) {
+  for (const event of ['paid', 'use'] as const) await advance(shop, event, ne(payment.kind, 'charge'))
+}
+
 export async function goOn(shop: SignedIn, id: Id, end: End, staff_id: Id) {
+  await allPaid(shop)
   const [order] = await shop.tx.select().from(mall_order).where(eq(mall_order.id, id))
   const { order_no, code } = order!
   const fetch = async (number: number) => {

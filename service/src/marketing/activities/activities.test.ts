@@ -8,7 +8,6 @@ import { users } from '../../members/schema'
 import { addCredit } from '../../messaging/credit'
 import { sendMessages } from '../../messaging/outgoing'
 import { inStore } from '../../platform/open-shop'
-import { followPayments } from '../../platform/outside/in-app'
 import type { Shop } from '../../platform/shop'
 import { audit } from '../../sales/settle/audit'
 import { exampleShop } from '../../sales/testing'
@@ -26,7 +25,7 @@ const outside = <Result>(run: (shop: Shop) => Promise<Result>) => inStore(shop.s
 const charges = async () => (await shop.sandbox<{ list: { id: string; amount: string; status: string }[] }>('charges')).list
 /** How the last payment ended. */
 async function paidBack() {
-  await followPayments.run(shop.service)
+  await shop.followPayments()
   return (await charges())[0]!.status === 'returned'
 }
 const order = (id: Id) => shop.reply('/users/order/info', { id })

@@ -8,7 +8,6 @@ import { moveMember } from '../../members/ledger'
 import { indexForSearch } from '../../members/profile/list'
 import { users, users_coupon } from '../../members/schema'
 import { inStore } from '../../platform/open-shop'
-import { followPayments } from '../../platform/outside/in-app'
 import { store } from '../../platform/schema'
 import { audit } from '../../sales/settle/audit'
 import { exampleShop } from '../../sales/testing'
@@ -156,7 +155,7 @@ test('members draw as often as the rules say, however fast they tap', async () =
 
 test('a draw that is paid for takes place once, and its refund takes back what was won', async () => {
   const charges = async () => (await shop.sandbox<{ list: { id: string; status: string }[] }>('charges')).list
-  const state = async () => (await followPayments.run(shop.service), (await charges()).map(({ status }) => status))
+  const state = async () => (await shop.followPayments(), (await charges()).map(({ status }) => status))
   await wheel({ type: goods, name: 'H', product_id: H })
   await allow({ pay_switch: 1, pay_frequency: 1 })
   await expect(drawn(Y, money)).rejects.toThrow('该抽奖活动未开启')

@@ -39,14 +39,12 @@ test('the steps lead to the tables that the schemas describe', async () => {
 test('a step that a merge has brought runs, whatever ran after it; one that was changed is refused', async () => {
   const url = await copyDatabase()
   const db = connect(url, 1)
-  await db.execute(`delete from migration where name like '0001%'`)
-  await db.execute(
-    'drop table in_app_payment; alter table schedule drop retry_at; alter table sandbox_charge drop token; alter table sandbox_message drop attachment',
-  )
+  await db.execute(`delete from migration where name like '0030%'`)
+  await db.execute('alter table outgoing drop approved')
   await migrateDatabase(url)
-  expect((await db.execute('select * from in_app_payment')).rowCount).toBe(0)
+  expect((await db.execute('select approved from outgoing')).rowCount).toBe(0)
 
-  await db.execute(`update migration set digest = 'another' where name like '0001%'`)
+  await db.execute(`update migration set digest = 'another' where name like '0030%'`)
   await expect(migrateDatabase(url)).rejects.toThrow('start with an empty one')
   await db.execute(`insert into migration values ('9999_later.sql', '')`)
   await expect(migrateDatabase(url)).rejects.toThrow('does not know its step 9999_later.sql')

@@ -1,14 +1,14 @@
+import { minute } from '@velmora/contract/time'
 import { eq } from 'drizzle-orm'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { calls } from '../http/calls'
 import { openHttp } from '../http/http'
 import { id } from '../input'
-import { runJobs } from '../schedule'
 import { refuse } from '../shop'
 import { testShop } from '../testing'
-import { followPayments, inAppPayment, noticePayment } from './in-app'
-import { in_app_payment, sandbox_charge } from './schema'
+import { inAppPayment, noticePayment } from './in-app'
+import { payment, sandbox_charge } from './schema'
 
 const shop = await testShop()
 const { service } = shop
@@ -41,7 +41,7 @@ const order = async (source: number, key = String(Math.random())) =>
     })
   ).json()
 const cashier = (address: string, status: string) => http.inject({ method: 'POST', url: address, payload: { status } })
-const statuses = async () => (await service.db.select().from(in_app_payment).orderBy(in_app_payment.id)).map(({ status }) => status)
+const states = async () => (await service.db.select().from(payment).orderBy(payment.id)).map(({ state }) => state)
 
 test('what is paid in an app is delivered once, however often and late the provider says so', async () => {
   const first = await order(1, 'a')
@@ -52,14 +52,26 @@ test('what is paid in an app is delivered once, however often and late the provi
   // Given up on the phone, and paid from another one; then the first payment comes after all.
   const second = await order(1)
   await cashier(second.data.sandbox, 'paid')
-  await noticePayment(service, 'in-app-1002')
+  await noticePayment(service, eq(payment.id, 1002))
   expect(delivered).toEqual([1])
   expect((await order(1)).msg).toBe('该订单已支付')
   await cashier(first.data.sandbox, 'paid')
   expect(delivered).toEqual([1])
-  await runJobs(service, [followPayments])
-  expect(await statuses()).toEqual(['returned', 'paid'])
+  await shop.followPayments()
+  expect(await states()).toEqual(['returned', 'used'])
   expect((await service.db.select().from(sandbox_charge)).map(({ status }) => status).sort()).toEqual(['paid', 'returned'])
+})
+
+test('an order that was cut off before its provider heard of it can still be paid', async () => {
+  const began = Date.now()
+  vi.spyOn(service.outside.payment, 'order').mockRejectedValueOnce(new Error('cut off'))
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  await order(3, 'b')
+  log.mockRestore()
+  shop.setTime(new Date(began + minute).toISOString())
+  await shop.followPayments()
+  await cashier((await order(3, 'b')).data.sandbox, 'paid')
+  expect(delivered).toEqual([1, 3])
 })
 
 test('a notice that never came is asked for, and what cannot be delivered is paid back', async () => {
@@ -67,12 +79,12 @@ test('a notice that never came is asked for, and what cannot be delivered is pai
   await order(13)
   await service.db.update(sandbox_charge).set({ status: 'paid' }).where(eq(sandbox_charge.status, 'waiting'))
   shop.setTime('2100-01-01T00:02:00Z')
-  await runJobs(service, [followPayments])
+  await shop.followPayments()
   shop.setTime('2100-01-01T00:04:00Z')
-  await runJobs(service, [followPayments])
-  expect(delivered).toEqual([1, 2])
-  expect(await statuses()).toEqual(['returned', 'paid', 'paid', 'returned'])
+  await shop.followPayments()
+  expect(delivered).toEqual([1, 3, 2])
+  expect(await states()).toEqual(['returned', 'used', 'used', 'used', 'returned'])
   // However late it was asked for, what was delivered stays paid.
   const charges = await service.db.select().from(sandbox_charge).orderBy(sandbox_charge.id)
-  expect(charges.map(({ status }) => status)).toEqual(['returned', 'paid', 'paid', 'returned'])
+  expect(charges.map(({ status }) => status)).toEqual(['returned', 'paid', 'paid', 'paid', 'returned'])
 })

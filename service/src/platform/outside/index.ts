@@ -4,6 +4,7 @@ import type { Bank } from '@velmora/contract/finance/payout-account'
 import type { Id } from '@velmora/contract/wire'
 import type { FastifyInstance } from 'fastify'
 import type { Service } from '../http/http'
+import type { payment } from './schema'
 import type { Template } from './texts'
 
 export interface Message {
@@ -54,11 +55,7 @@ export interface Phone {
   app: boolean
 }
 
-/** The store that somebody pays, and whose account takes the money. */
-export interface Receiver {
-  store_id: Id
-  payee: Payee
-}
+export type Payment = typeof payment.$inferSelect
 
 /** `advice`: what helps after a refusal, for whoever stands at the counter. */
 export interface Charged {
@@ -74,7 +71,6 @@ export interface SmsTerms {
   remark: string
 }
 
-/** Every `reference` is ours: the same one never charges twice. */
 export interface Outside {
   /** Nobody real is there: a tester plays them all. */
   played: boolean
@@ -82,21 +78,15 @@ export interface Outside {
   signature: string
   /** Refuses as "undeliverable" what is not worth another try. */
   send(message: Message): Promise<void>
+  /** The same payment never charges twice. */
   payment: {
     /** Collects from the code on a customer's phone, which shows him the title beside the amount. */
-    charge(to: Receiver, reference: string, authCode: string, amount: string, title: string): Promise<Charged>
+    charge(payment: Payment, authCode: string, title: string): Promise<Charged>
     /** Prepares a payment in the provider's app; the phone hands the answer over unread. */
-    order(
-      to: Receiver,
-      reference: string,
-      provider: Provider,
-      amount: string,
-      title: string,
-      phone?: Phone,
-    ): Promise<Record<string, unknown>>
-    status(payee: Payee, reference: string): Promise<ChargeStatus>
+    order(payment: Payment, title: string, phone?: Phone): Promise<Record<string, unknown>>
+    status(payment: Id): Promise<ChargeStatus>
     /** Gives everything back, or ends a charge that waits. */
-    giveBack(payee: Payee, reference: string): Promise<ChargeStatus>
+    giveBack(payment: Id): Promise<ChargeStatus>
   }
   /** Where providers tell of their own accord what has happened. */
   routes?(http: FastifyInstance, service: Service): void

@@ -7,7 +7,7 @@ import { judge } from './desk'
 import { noticePayment } from './in-app'
 import { contractPage } from './page'
 import { printerDesk, printerRoutes } from './printer'
-import { sandbox_charge, sandbox_message, sandbox_review } from './schema'
+import { payment, sandbox_charge, sandbox_message, sandbox_review } from './schema'
 
 interface Decision {
   Params: { id: string }
@@ -18,7 +18,7 @@ async function decide(service: Service, where: ReturnType<typeof eq>, status: st
   if (status !== 'paid' && status !== 'refused') return
   const [changed] = await service.db.update(sandbox_charge).set({ status }).where(where).returning()
   // As a provider would: the shop's own payments hear of it at once.
-  if (changed) await noticePayment(service, changed.id)
+  if (changed) await noticePayment(service, eq(payment.id, changed.id))
   return changed
 }
 
@@ -61,7 +61,8 @@ export function sandboxDesk(routes: FastifyInstance, service: Service) {
   routes.post<Decision>(
     '/sandbox/charge/:id',
     async ({ params, body }, reply) =>
-      (await decide(service, eq(sandbox_charge.id, params.id), body?.status)) ?? reply.code(400).send({ status: 'paid or refused' }),
+      (await decide(service, eq(sandbox_charge.id, Number(params.id)), body?.status)) ??
+      reply.code(400).send({ status: 'paid or refused' }),
   )
   printerDesk(routes, service)
 }

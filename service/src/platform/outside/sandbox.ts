@@ -1,5 +1,6 @@
 // Stands in for the outside world: nothing leaves the machine, and a tester plays the other side at /sandbox.
 import { createHash, randomBytes } from 'node:crypto'
+import type { Id } from '@velmora/contract/wire'
 import { and, eq, ne } from 'drizzle-orm'
 import type { Database } from '../database/database'
 import { desk } from './desk'
@@ -7,7 +8,7 @@ import type { Outside } from './index'
 import { sandbox_charge, sandbox_message, sandbox_printer } from './schema'
 
 export function sandbox(db: Database): Outside {
-  const statusOf = async (id: string) => {
+  const statusOf = async (id: Id) => {
     const [found] = await db.select().from(sandbox_charge).where(eq(sandbox_charge.id, id))
     return found?.status ?? 'refused'
   }
@@ -21,19 +22,19 @@ export function sandbox(db: Database): Outside {
       await db.insert(sandbox_message).values({ kind, to, reference, text: shown, code, extras, attachment: file }).onConflictDoNothing()
     },
     payment: {
-      async charge(_, id, authCode, amount) {
+      async charge({ id, money: amount }, authCode) {
         const status = authCode.endsWith('0') ? 'refused' : authCode.endsWith('9') ? 'waiting' : 'paid'
         await db.insert(sandbox_charge).values({ id, amount, status }).onConflictDoNothing()
         return { status: await statusOf(id) }
       },
-      async order(_, id, provider, amount, title) {
+      async order({ id, provider, money: amount }, title) {
         const token = randomBytes(16).toString('hex')
         await db.insert(sandbox_charge).values({ id, amount, status: 'waiting', token }).onConflictDoNothing()
         const [order] = await db.select().from(sandbox_charge).where(eq(sandbox_charge.id, id))
         return { sandbox: `/sandbox/cashier/${order!.token}`, provider, amount, title }
       },
-      status: (_, id) => statusOf(id),
-      async giveBack(_, id) {
+      status: statusOf,
+      async giveBack(id) {
         await db
           .update(sandbox_charge)
           .set({ status: 'returned' })

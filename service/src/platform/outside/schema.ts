@@ -1,65 +1,51 @@
 import type { WaitingReturn } from '@velmora/contract/finance/online-balance'
 import { sql } from 'drizzle-orm'
-import { boolean, index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
+import { check, index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { count, createdAt, id, money, ref, storeId, time } from '../database/columns'
 import type { ChargeStatus, Payee, Provider, SmsTerms, Verdict } from './index'
+import type { PaymentState } from './payments'
 import type { PrinterState } from './printer'
 
-/** What a store pays for in a provider's app. */
-export const in_app_payment = pgTable(
-  'in_app_payment',
+/** Money from outside. What becomes of it stands in `payments.ts`. */
+export const payment = pgTable(
+  'payment',
   {
     id: id(),
+    /** Whose goods are paid for, whoever gets the money. */
     store_id: storeId(),
+    /** Who asked for it; 0: a customer by himself. */
     admin_id: ref().notNull(),
     payee: ref().$type<Payee>().notNull().default(0),
-    /** Of the post that asked for it. */
-    key: text().unique(),
-    /** What is paid for: the area knows it by this kind and id. */
+    /** Of the post that asked for it, so that one whose reply was lost charges nobody twice. */
+    key: text(),
+    /** What is paid for: the area knows it by this kind and id. A charge has none: the bill that uses it names it. */
     kind: text().notNull(),
-    source_id: ref().notNull(),
-    provider: text().$type<Provider>().notNull(),
+    source_id: ref(),
     money: money(),
-    status: text().$type<ChargeStatus>().notNull().default('waiting'),
+    state: text().$type<PaymentState>().notNull().default('waiting'),
+    /** Until when it may stay as it is: then the money goes back. */
+    until: time(),
     created_at: createdAt(),
-    /** Since when nothing more is to be done with it. */
-    done_at: time(),
-  },
-  t => [
-    index().on(t.kind, t.source_id),
-    index()
-      .on(t.created_at)
-      .where(sql`done_at is null`),
-  ],
-)
-
-/** What has been asked of payment providers: after a crash, too, it is known whom to ask about it. */
-export const provider_payment = pgTable(
-  'provider_payment',
-  {
-    /** Ours. */
-    reference: text().primaryKey(),
-    /** By which the provider knows it. An older database that was put back may give our own once more. */
-    number: text().notNull().unique(),
-    /** Whose customer paid, whoever gets it. */
-    store_id: ref().notNull().default(0),
-    payee: ref().$type<Payee>().notNull(),
-    provider: text().$type<Provider>().notNull(),
-    money: money(),
-    /** Collected from the customer's code; else he pays in the provider's app. */
-    by_code: boolean().notNull(),
-    /** Until then it may still reach the provider, who does not know it yet. */
-    expires_at: time().notNull(),
+    provider: text().$type<Provider>(),
+    /** By which the provider knows it; none until he hears of it. An older database that was put back may give our id once more. */
+    number: text().unique(),
+    /** Until then it may still reach him. */
+    expires_at: time(),
     /** How often its return has been begun: what the provider has closed takes a new number. */
     refunds: count(),
     /** Why its return does not get through. */
     stuck: text().$type<WaitingReturn['reason']>(),
-    created_at: createdAt(),
   },
   t => [
+    index().on(t.kind, t.source_id),
+    uniqueIndex().on(t.admin_id, t.kind, t.key),
+    index('open_payments')
+      .on(t.state)
+      .where(sql`state not in ('used', 'returned')`),
     index('stuck_returns')
       .on(t.store_id)
       .where(sql`stuck is not null`),
+    check('payment_money', sql`${t.money} > 0 or ${t.kind} <> 'charge'`),
   ],
 )
 
@@ -101,7 +87,8 @@ export const sandbox_message = pgTable('sandbox_message', {
 })
 
 export const sandbox_charge = pgTable('sandbox_charge', {
-  id: text().primaryKey(),
+  /** Of our payment. */
+  id: ref().primaryKey(),
   amount: money(),
   status: text().$type<ChargeStatus>().notNull(),
   /** Opens its cashier, where it is paid in an app. */

@@ -6,11 +6,11 @@ import type { Database } from '../database/database'
 import { sumOf } from '../database/sums'
 import { store } from '../schema'
 import type { Shop } from '../shop'
-import { provider_payment } from './schema'
+import { payment } from './schema'
 
 type Asking = Pick<Shop, 'tx' | 'store'>
 
-const { reference, number, store_id, payee, provider, money, stuck, created_at } = provider_payment
+const { id, number, store_id, payee, provider, money, stuck, created_at } = payment
 /** Whether the store's own account was paid, not that of whoever runs the service. */
 const own = sql<0 | 1>`case when ${payee} > 0 then 1 else 0 end`
 
@@ -18,7 +18,7 @@ const own = sql<0 | 1>`case when ${payee} > 0 then 1 else 0 end`
 export const stuckReturns = (db: Pick<Database, 'select'>) =>
   db
     .select({ number, provider, money, stuck, created_at, own, store: store.nickname })
-    .from(provider_payment)
+    .from(payment)
     .leftJoin(store, eq(store.id, store_id))
     .where(isNotNull(stuck))
     .orderBy(desc(created_at))
@@ -28,15 +28,15 @@ export const stuckReturns = (db: Pick<Database, 'select'>) =>
 export const waitingReturns = ({ tx, store }: Asking): Promise<WaitingReturn[]> =>
   tx
     .select({ money: sumOf(money), own, reason: sql<WaitingReturn['reason']>`${stuck}` })
-    .from(provider_payment)
+    .from(payment)
     .where(and(eq(store_id, store), isNotNull(stuck)))
     .groupBy(own, stuck)
 
-/** How much has not come back of payments with these references. */
+/** How much has not come back of these payments. */
 export async function stuckOf({ tx }: Pick<Shop, 'tx'>, payments: SQLWrapper): Promise<Money> {
   const [row] = await tx
     .select({ money: sumOf(money) })
-    .from(provider_payment)
-    .where(and(inArray(reference, payments), isNotNull(stuck)))
+    .from(payment)
+    .where(and(inArray(id, payments), isNotNull(stuck)))
   return row!.money
 }

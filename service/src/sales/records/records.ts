@@ -9,8 +9,7 @@ import { product } from '../../items/schema'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
-import { inAppReference } from '../../platform/outside/in-app'
-import { in_app_payment } from '../../platform/outside/schema'
+import { payment } from '../../platform/outside/schema'
 import { stuckOf } from '../../platform/outside/stuck-returns'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { room_order } from '../../rooms/schema'
@@ -110,17 +109,14 @@ async function prepaid({ tx }: Shop, id: Id): Promise<ConsumptionRecord['prepaid
 
 /** What he paid by scan, or in his own app for an order that the bill names. */
 function unreturned(shop: Shop, id: Id): Promise<Money> {
-  const scanned = shop.tx
-    .select({ id: sql<string>`${record_pay.scan_payments_id}::text` })
-    .from(record_pay)
-    .where(eq(record_pay.record_id, id))
+  const scanned = shop.tx.select({ id: record_pay.charge_id }).from(record_pay).where(eq(record_pay.record_id, id))
   const { source, source_id, record_id } = record_source
   // Bills call two kinds of orders otherwise than their payments do.
   const kind = sql`case ${source} when 'guest_order' then 'room' when 'mall' then 'order' else ${source} end`
   const ordered = shop.tx
-    .select({ id: inAppReference })
-    .from(in_app_payment)
-    .innerJoin(record_source, and(eq(in_app_payment.kind, kind), eq(in_app_payment.source_id, source_id)))
+    .select({ id: payment.id })
+    .from(payment)
+    .innerJoin(record_source, and(eq(payment.kind, kind), eq(payment.source_id, source_id)))
     .where(eq(record_id, id))
   return stuckOf(shop, unionAll(scanned, ordered))
 }

@@ -80,11 +80,17 @@ const checks: Record<string, SQL> = {
     select users_coupon.id from users_coupon join records on records.id = record_id where refund = 1`,
   'the online balance knows a payment by code otherwise than its bill': sql`
     select charge.id, online.value, online.status
-    from scan_payments charge
-    join record_pay on scan_payments_id = charge.id
+    from payment charge
+    join record_pay on charge_id = charge.id
     join records on records.id = record_id
     left join online_ledger online on source = 'charge' and online.source_id = charge.id
-    where online.value is distinct from charge."tradeAmt" or (online.status = 2) <> (refund = 1 and cash_back = 0)`,
+    where online.value is distinct from charge.money or (online.status = 2) <> (refund = 1 and cash_back = 0)`,
+  'the online balance holds what a customer has back, or lacks what he paid': sql`
+    select online.id, online.status
+    from online_ledger online
+    join payment on kind = source and coalesce(payment.source_id, payment.id) = online.source_id
+    group by online.id
+    having bool_or(state = 'used') <> (online.status <> 2)`,
   'the online balance knows a deposit otherwise than its booking': sql`
     select bookings.id, online.value, online.status
     from bookings

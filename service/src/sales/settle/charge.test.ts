@@ -4,7 +4,7 @@ import { expirePoints } from '../../members/cards/expiry'
 import { moveMember } from '../../members/ledger'
 import { member_log, users } from '../../members/schema'
 import { testShop } from '../../platform/testing'
-import { findCharge, returnCharges, spendCharge } from './charge'
+import { findCharge, spendCharge } from './charge'
 
 const shop = await testShop()
 const start = Date.now()
@@ -12,7 +12,7 @@ const hours = (count: number) => new Date(start + count * 3_600_000)
 const wait = (count: number) => shop.setTime(hours(count).toISOString())
 wait(0)
 
-const providerSays = (id: number) => shop.service.outside.payment.status(0, String(id))
+const providerSays = (id: number) => shop.service.outside.payment.status(id)
 const customer = (id: number, status: string) => shop.sandbox(`charge/${id}`, { status })
 const spend = (money: string, charge_id?: number) =>
   shop.inside(async shop => {
@@ -34,7 +34,7 @@ test('a charge is polled until the customer has paid, and pays for one bill of i
   expect(await spend('170.00')).toBe(id)
   await expect(spend('170.00')).rejects.toThrow('支付失败')
   wait(48)
-  await returnCharges.run(shop.service)
+  await shop.followPayments()
   expect(await providerSays(id)).toBe('paid')
 })
 
@@ -55,9 +55,12 @@ test('a charge whose reply was lost is not made twice', async () => {
   expect((await scan('b')).id).not.toBe(id)
 })
 
-test('a refused charge, and one of nothing, is said at once', async () => {
+test('a refused charge, one of nothing, and one that the provider has returned are said at once', async () => {
   expect((await shop.reply('/payment/scanPay', { authCode: '1230', tradeAmt: '5.00' })).msg).toBe('支付失败，请重新尝试')
   expect((await shop.reply('/payment/scanPay', { authCode: '1231', tradeAmt: 0 })).msg).toBe('请输入正确的数值')
+  const { id } = await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '5.00' })
+  await shop.service.outside.payment.giveBack(id)
+  expect((await shop.reply('/payment/status', { id })).msg).toBe('支付失败，请重新尝试')
 })
 
 test('what no phone waits for is ended, what no bill used is returned after a day', async () => {
@@ -66,13 +69,13 @@ test('what no phone waits for is ended, what no bill used is returned after a da
   const { id: unspent } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: '3.00' })
   wait(48.01)
   await shop.call('/payment/status', { id: polled })
-  await returnCharges.run(shop.service)
+  await shop.followPayments()
   expect(await Promise.all([left, polled, unspent].map(providerSays))).toEqual(['returned', 'waiting', 'paid'])
   // Too late: the phone hears that it failed.
   expect((await shop.reply('/payment/status', { id: left })).code).toBe(-1)
 
   wait(72.01)
-  await returnCharges.run(shop.service)
+  await shop.followPayments()
   expect(await providerSays(unspent)).toBe('returned')
   await expect(spend('3.00')).rejects.toThrow('支付失败')
 })
@@ -84,13 +87,13 @@ test('who pays after his charge was given up gets his money back, though the pro
     wait(73)
     vi.spyOn(payment, 'giveBack').mockRejectedValueOnce(new Error('no answer'))
     vi.spyOn(console, 'error').mockReturnValueOnce()
-    await returnCharges.run(shop.service)
+    await shop.followPayments()
     return payment.charge(...sent)
   })
   expect((await shop.reply('/payment/scanPay', { authCode: '1', tradeAmt: '5.00' })).msg).toBe('支付失败，请重新尝试')
-  const late = Number(provider.mock.calls[0]![1])
+  const late = provider.mock.calls[0]![0].id
   expect(await providerSays(late)).toBe('paid')
-  await returnCharges.run(shop.service)
+  await shop.followPayments()
   expect([await providerSays(other), await providerSays(late)]).toEqual(['returned', 'returned'])
 })
 
@@ -99,7 +102,7 @@ test('a payment that comes after its refusal is booked if the phone asks again, 
   /** The phone asks while the provider, slow today, has not heard of the charge. */
   const slowly = async (tradeAmt: number) => {
     const provider = vi.spyOn(payment, 'charge').mockImplementationOnce(async (...sent) => {
-      expect((await shop.reply('/payment/status', { id: Number(sent[1]) })).code).toBe(-1)
+      expect((await shop.reply('/payment/status', { id: sent[0].id })).code).toBe(-1)
       return payment.charge(...sent)
     })
     const { id } = await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })
@@ -115,9 +118,13 @@ test('a payment that comes after its refusal is booked if the phone asks again, 
   await customer(late, 'paid')
   expect(await shop.call('/payment/status', { id: late })).toEqual({ payment_status: 1 })
   const left = await slowly(72)
+  const { id: unheard } = await shop.call('/payment/scanPay', { authCode: '1239', tradeAmt: 74 })
+  await customer(unheard, 'refused')
+  expect((await shop.reply('/payment/status', { id: unheard })).code).toBe(-1)
+  await customer(unheard, 'paid')
   wait(73.1)
-  await returnCharges.run(shop.service)
-  expect([await providerSays(booked), await providerSays(left)]).toEqual(['paid', 'returned'])
+  await shop.followPayments()
+  expect(await Promise.all([booked, left, unheard].map(providerSays))).toEqual(['paid', 'returned', 'returned'])
 })
 
 test('points go when their time is over', async () => {

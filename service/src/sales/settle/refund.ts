@@ -22,13 +22,12 @@ import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { Decimal } from '../../platform/money'
-import { returnPayment } from '../../platform/outside/in-app'
+import { returnPayment } from '../../platform/outside/payments'
 import { needRight, notFound, refuse, type Shop, type SignedIn } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
 import { takeBackGrade } from './benefits'
-import { returnCharge } from './charge'
 import type { RecordRow } from './write-record'
 
 const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
@@ -91,9 +90,9 @@ export async function undoBill(caller: Shop, id: Id): Promise<null> {
   await tx.update(record_source).set({ refund: 1 }).where(eq(record_source.record_id, id))
   await returnCoupons(shop, id)
   const charges = await tx
-    .select({ id: record_pay.scan_payments_id })
+    .select({ id: record_pay.charge_id })
     .from(record_pay)
-    .where(and(eq(record_pay.record_id, id), isNotNull(record_pay.scan_payments_id)))
+    .where(and(eq(record_pay.record_id, id), isNotNull(record_pay.charge_id)))
   for (const charge of charges) await returnPaid(shop, id, 'charge', charge.id!)
 
   if (users_id) await restoreMember(shop, record)
@@ -112,7 +111,6 @@ const returnable = 364 * day
 export async function returnPaid(shop: Shop, record_id: Id, source: OnlineSource, source_id: Id) {
   const cash_back = await voidOnline(shop, source, source_id, new Date(shop.now().getTime() - returnable))
   if (Number(cash_back)) await shop.tx.update(records).set({ cash_back }).where(eq(records.id, record_id))
-  else if (source === 'charge') await returnCharge(shop.tx, source_id)
   else await returnPayment(shop, source, source_id)
 }
 

@@ -9,7 +9,6 @@ import { sandbox_message } from '../../platform/outside/schema'
 import { saveSetting } from '../../platform/settings'
 import { record_pay, records } from '../schema'
 import { exampleShop } from '../testing'
-import { returnCharges } from './charge'
 
 const { shop, db, T, G, A, member } = await exampleShop()
 const list = (...rows: object[]) => JSON.stringify(rows)
@@ -215,8 +214,8 @@ test.each([
 
 const scan = async (tradeAmt: number) => (await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })).id
 const provider = async (id: Id) => {
-  await returnCharges.run(shop.service)
-  return shop.service.outside.payment.status(0, String(id))
+  await shop.followPayments()
+  return shop.service.outside.payment.status(id)
 }
 
 test('a lost reply is answered again; what was collected for another try goes back at once', async () => {
@@ -261,7 +260,7 @@ test('who has paid by phone for an amount that changed gets his money back; a re
   await shop.call('/setJPushId', { jpush_id: 'office' })
   const charge = await scan(80)
   const { id } = await shop.call(walkIn, { products: aT, payment_method: pays([10, 80]), due: '80.00' })
-  expect(await db.select().from(record_pay).where(eq(record_pay.record_id, id))).toMatchObject([{ scan_payments_id: charge }])
+  expect(await db.select().from(record_pay).where(eq(record_pay.record_id, id))).toMatchObject([{ charge_id: charge }])
   expect(await provider(charge)).toBe('paid')
   const message = { event: 'scanPay', data: { id, record_type: 5, type: 'amount', amount: '80.00' } }
   await expect.poll(() => db.select().from(sandbox_message)).toMatchObject([{ to: 'office', text: '收款到账 80.00 元', extras: message }])

@@ -13,7 +13,7 @@ const { arrears, scanned } = PaymentMethodId
 const wrongAmount = '当前支付金额错误请重新核对'
 
 export interface Payment {
-  lines: { payment_id: PaymentMethodId; money: Money; scan_payments_id?: Id }[]
+  lines: { payment_id: PaymentMethodId; money: Money; charge_id?: Id }[]
   /** What stays owed. */
   arrears: Decimal
 }
@@ -53,6 +53,6 @@ export async function takePayment(
   const paid = lines.map(line => (line === last ? { ...line, money: asMoney(rest.plus(line.money)) } : line))
   return {
     arrears: owed(paid),
-    lines: paid.map(({ id, money }) => ({ payment_id: id, money, scan_payments_id: id === scanned ? charged : undefined })),
+    lines: paid.map(({ id, money }) => ({ payment_id: id, money, charge_id: id === scanned ? charged : undefined })),
   }
 }

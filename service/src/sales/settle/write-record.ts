@@ -82,7 +82,7 @@ export async function writeRecord(
     record_source,
     sources.map(({ source, id }) => ({ record_id, source, source_id: id, created_at })),
   )
-  const scanned = lines.find(line => line.scan_payments_id)
+  const scanned = lines.find(line => line.charge_id)
   if (scanned) {
     const { money: amount } = scanned
     await push(

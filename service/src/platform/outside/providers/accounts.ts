@@ -5,11 +5,11 @@ import type { MerchantNumbers } from '@velmora/contract/finance/merchant-account
 import type { WaitingReturn } from '@velmora/contract/finance/online-balance'
 import { hour } from '@velmora/contract/time'
 import { refuse } from '../../shop'
-import type { ChargeStatus, Payee, Phone, Provider } from '../index'
-import type { provider_payment } from '../schema'
+import type { ChargeStatus, Payee, Payment, Phone, Provider } from '../index'
 import { provider, type Settings } from './provider'
 
-export type Payment = typeof provider_payment.$inferSelect
+/** One of which its provider has heard. */
+export type KnownPayment = Payment & { provider: Provider; number: string; expires_at: Date }
 
 /** With this key the provider's answers cannot be read: whoever pays would never have paid here. */
 export class WrongKey extends Error {}
@@ -39,14 +39,14 @@ export interface Account {
   numbers: MerchantNumbers
   /** Asks about an order that nobody has. Throws `WrongKey` if the answer is signed with another key than the one that we know. */
   tryKey(): Promise<unknown>
-  charge(payment: Payment, authCode: string, title: string): Promise<ChargeStatus>
-  order(payment: Payment, title: string, phone: Phone): Promise<Record<string, unknown>>
+  charge(payment: KnownPayment, authCode: string, title: string): Promise<ChargeStatus>
+  order(payment: KnownPayment, title: string, phone: Phone): Promise<Record<string, unknown>>
   /** Nothing where the provider knows no such payment. */
-  status(payment: Payment): Promise<ChargeStatus | undefined>
+  status(payment: KnownPayment): Promise<ChargeStatus | undefined>
   /** Ends what has not been paid; what has been after all goes back. */
-  end(payment: Payment): Promise<unknown>
+  end(payment: KnownPayment): Promise<unknown>
   /** "closed": another attempt needs another number. */
-  refund(payment: Payment, number: string): Promise<'returned' | 'open' | 'closed' | WaitingReturn['reason']>
+  refund(payment: KnownPayment, number: string): Promise<'returned' | 'open' | 'closed' | WaitingReturn['reason']>
   /** The number of the payment that a notice is about, if the provider has signed it. */
   noticed(headers: Record<string, unknown>, body: string): string | undefined
 }

@@ -1,7 +1,7 @@
 // Alipay, for one merchant.
 import { AlipaySdk } from 'alipay-sdk'
 import type { ChargeStatus } from '../index'
-import { chinaTime, Declined, WrongKey, type Account, type AccountConfig, type Payment } from './accounts'
+import { chinaTime, Declined, WrongKey, type Account, type AccountConfig, type KnownPayment } from './accounts'
 
 interface Answer {
   code: string
@@ -51,7 +51,7 @@ export function alipay(config: AccountConfig<'alipay'>, gateway = 'https://opena
     return answer as unknown as Answer
   }
 
-  const orderFields = ({ number, money }: Payment, subject: string) => ({
+  const orderFields = ({ number, money }: KnownPayment, subject: string) => ({
     out_trade_no: number,
     total_amount: money,
     // It takes none of these signs.
@@ -59,13 +59,13 @@ export function alipay(config: AccountConfig<'alipay'>, gateway = 'https://opena
   })
 
   /** The answer, if Alipay has agreed and means this payment. */
-  function checked(answer: Answer, { number }: Payment): Answer {
+  function checked(answer: Answer, { number }: KnownPayment): Answer {
     if (answer.code !== succeeded) throw new Error(`Alipay: ${answer.subCode ?? answer.code}`)
     if (answer.outTradeNo !== number) throw new Error('Alipay answers about another payment')
     return answer
   }
 
-  function paid(answer: Answer, payment: Payment): ChargeStatus {
+  function paid(answer: Answer, payment: KnownPayment): ChargeStatus {
     if (Number(checked(answer, payment).totalAmount) !== Number(payment.money)) throw new Error('Alipay answers about another amount')
     return 'paid'
   }
@@ -93,7 +93,7 @@ export function alipay(config: AccountConfig<'alipay'>, gateway = 'https://opena
       return status === 'paid' ? paid(answer, payment) : status
     },
     async end(payment) {
-      checked(await ask(payment.by_code ? 'cancel' : 'close', { out_trade_no: payment.number }), payment)
+      checked(await ask(payment.kind === 'charge' ? 'cancel' : 'close', { out_trade_no: payment.number }), payment)
     },
     async refund(payment, out_request_no) {
       const refundNumbers = { out_trade_no: payment.number, out_request_no }

@@ -2,14 +2,11 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { eq } from 'drizzle-orm'
+import { and, eq, isNotNull } from 'drizzle-orm'
 import { afterAll, describe, expect, test, vi } from 'vitest'
 import { merchant_account } from '../../../finance/schema'
-import { scan_payments } from '../../../sales/schema'
-import { returnCharges } from '../../../sales/settle/charge'
 import { testShop } from '../../testing'
-import { followPayments } from '../in-app'
-import { provider_payment } from '../schema'
+import { payment as table } from '../schema'
 import { stuckReturns } from '../stuck-returns'
 import { providers } from './index'
 import { folder, isMerchants, merchantsPublicKeyFile, standInForAlipay, standInForWechat } from './stand-ins'
@@ -36,14 +33,12 @@ describe.each([
   const charge = async (end: number) => (await scan(end)).data.id
   const status = async (id: Id) => (await shop.call('/payment/status', { id })).payment_status
   /** What the provider knows of our payment. */
-  const taken = async (reference: Id | string) => {
-    const [row] = await db
-      .select()
-      .from(provider_payment)
-      .where(eq(provider_payment.reference, String(reference)))
-    return standIn.payments.get(row!.number)!
-  }
-  const isOver = async (id: Id) => (await db.select().from(scan_payments).where(eq(scan_payments.id, id)))[0]!.done_at !== null
+  const rowOf = async (id: Id) => (await db.select().from(table).where(eq(table.id, id)))[0]!
+  const taken = async (id: Id) => standIn.payments.get((await rowOf(id)).number!)!
+  const isOver = async (id: Id) => (await rowOf(id)).state === 'returned'
+  /** One that no provider has heard of. */
+  const written = async (kind = 'charge') =>
+    (await db.insert(table).values({ store_id: shop.store, admin_id: shop.id, kind, provider, money: '1.00' }).returning())[0]!
 
   test('a customer’s code pays at once, after his password, or not at all', async () => {
     expect(await status(await charge(1))).toBe(1)
@@ -87,9 +82,8 @@ describe.each([
     const before = standIn.payments.size
     standIn.mood = mood
     const { payment } = providers(db, { ...settings, ...wrong })
-    const to = { store_id: shop.store, payee: 0 }
-    await expect(payment.charge(to, `wrong-${Math.random()}`, `${code}1`, '1.00', '店')).rejects.toThrow('收款账户设置有误')
-    await expect(payment.order(to, `wrong-${Math.random()}`, provider, '1.00', '短信')).rejects.toThrow('收款账户设置有误')
+    await expect(payment.charge(await written(), `${code}1`, '店')).rejects.toThrow('收款账户设置有误')
+    await expect(payment.order(await written('sms'), '短信')).rejects.toThrow('收款账户设置有误')
     standIn.mood = ''
     expect(standIn.payments.size).toBe(before)
     expect(log.mock.calls.join('\n')).toContain(told)
@@ -97,21 +91,23 @@ describe.each([
 
   test('one customer pays in vain when the provider’s key changes, the next is refused', async () => {
     const { payment } = providers(db, settings)
-    const charge = (reference: string) => payment.charge({ store_id: shop.store, payee: 0 }, reference, `${code}1`, '1.00', '店')
-    await charge('before')
+    const charge = (asked: Awaited<ReturnType<typeof written>>) => payment.charge(asked, `${code}1`, '店')
+    await charge(await written())
     standIn.mood = 'forged'
-    expect((await charge('in-vain')).status).toBe('waiting')
-    await expect(charge('after')).rejects.toThrow('收款账户设置有误')
+    const inVain = await written()
+    expect((await charge(inVain)).status).toBe('waiting')
+    await expect(charge(await written())).rejects.toThrow('收款账户设置有误')
     standIn.mood = ''
-    expect([await payment.status(0, 'in-vain'), (await charge('mended')).status]).toEqual(['paid', 'paid'])
+    expect([await payment.status(inVain.id), (await charge(await written())).status]).toEqual(['paid', 'paid'])
   })
 
   test('an account that does not answer is no wrong one', async () => {
     const { payment } = providers(db, settings)
     standIn.mood = 'silent'
-    const answer = await payment.charge({ store_id: shop.store, payee: 0 }, 'unheard', `${code}1`, '1.00', '店')
+    const unheard = await written()
+    const answer = await payment.charge(unheard, `${code}1`, '店')
     standIn.mood = ''
-    expect([answer.status, await payment.status(0, 'unheard')]).toEqual(['waiting', 'paid'])
+    expect([answer.status, await payment.status(unheard.id)]).toEqual(['waiting', 'paid'])
   })
 
   test('an answer that is lost, forged or about another amount is none: it is asked for again', async () => {
@@ -142,11 +138,11 @@ describe.each([
     letPass(minute)
     standIn.mood = 'silent'
     ;(await taken(late)).state = 'paid'
-    await returnCharges.run(shop.service)
+    await shop.followPayments()
     expect([await isOver(waiting), await isOver(late)]).toEqual([false, false])
     standIn.mood = ''
-    await returnCharges.run(shop.service)
-    await returnCharges.run(shop.service)
+    await shop.followPayments()
+    await shop.followPayments()
     expect([await isOver(waiting), await isOver(late)]).toEqual([true, true])
     expect([(await taken(waiting)).refunds.size, (await taken(late)).refunds.size]).toEqual([0, 1])
   })
@@ -159,12 +155,12 @@ describe.each([
     const waiting = async () => [(await shop.call('/store/money/log/total')).returns, (await stuckReturns(db)).length]
     letPass(2 * day)
     standIn.mood = mood
-    await returnCharges.run(shop.service)
+    await shop.followPayments()
     expect([await isOver(id), (await taken(id)).refunds.size]).toEqual([false, 0])
     const unpaid = (await waiting())[1] as number
     expect(await waiting()).toEqual([[{ money: (unpaid * 12.3).toFixed(2), own: 0, reason }], unpaid])
     standIn.mood = ''
-    for (let minutes = 0; minutes < 3; minutes++) await returnCharges.run(shop.service)
+    for (let minutes = 0; minutes < 3; minutes++) await shop.followPayments()
     expect([await isOver(id), (await taken(id)).refunds.size, await waiting()]).toEqual([true, 1, [[], 0]])
   })
 
@@ -172,11 +168,11 @@ describe.each([
     const id = await charge(1)
     letPass(2 * day)
     standIn.mood = 'gone'
-    await returnCharges.run(shop.service)
+    await shop.followPayments()
     const payment = await taken(id)
     if (provider === 'alipay') payment.state = 'ended'
     payment.refunds.add('by hand')
-    await returnCharges.run(shop.service)
+    await shop.followPayments()
     standIn.mood = ''
     expect([await isOver(id), payment.refunds.size, await stuckReturns(db)]).toEqual([true, 1, []])
   })
@@ -189,15 +185,18 @@ describe.each([
     const order = await shop.call('/createSmsOrder', sent)
     expect(order).toMatchObject({ amount: total, title: name })
     if (provider === 'alipay') await fetch(order.link as string)
-    const [row] = await db.select().from(provider_payment).where(eq(provider_payment.by_code, false))
-    const payment = standIn.payments.get(row!.number)!
+    const [row] = await db
+      .select()
+      .from(table)
+      .where(and(eq(table.kind, 'sms'), isNotNull(table.number)))
+    const payment = standIn.payments.get(row!.number!)!
     expect(payment.money).toBe(total)
 
     const sendNotice = async (forged?: boolean, payee = 0) => {
       const { statusCode } = await shop.http.inject({
         method: 'POST',
         url: `/api/notices/${provider}/${payee}`,
-        ...standIn.notice(row!.number, forged),
+        ...standIn.notice(row!.number!, forged),
       })
       return [statusCode, await credit()]
     }
@@ -207,7 +206,7 @@ describe.each([
     expect(await sendNotice(false, 77)).toEqual([404, 0])
     expect(await sendNotice()).toEqual([200, number])
     expect(await sendNotice()).toEqual([200, number])
-    await followPayments.run(shop.service)
+    await shop.followPayments()
     expect(await credit()).toBe(number)
   })
 
@@ -229,11 +228,7 @@ describe.each([
     writeFileSync(join(storeAccounts, `${shop.store}.json`), JSON.stringify(account))
     expect((await shop.call('/mch/checkResult')).sysInfo).toContain(account.WECHAT_PAY_MERCHANT ?? account.ALIPAY_APP)
     const id = await charge(1)
-    const [row] = await db
-      .select()
-      .from(provider_payment)
-      .where(eq(provider_payment.reference, String(id)))
-    expect([row!.payee, await status(id)]).toEqual([shop.store, 1])
+    expect([(await rowOf(id)).payee, await status(id)]).toEqual([shop.store, 1])
   })
 
   test('no key and no customer stands in the log', () => {

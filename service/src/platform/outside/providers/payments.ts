@@ -3,16 +3,16 @@
 import { randomBytes } from 'node:crypto'
 import { hour, second } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../database/database'
 import type { Service } from '../../http/http'
 import { logError } from '../../log'
 import { Refusal, refuse } from '../../shop'
 import { noticePayment } from '../in-app'
-import type { Charged, ChargeStatus, Outside, Provider } from '../index'
-import { provider_payment } from '../schema'
-import { Declined, paymentAccounts, WrongKey, wrongAccount, type Account, type Payment } from './accounts'
+import type { Charged, ChargeStatus, Outside, Payment, Provider } from '../index'
+import { payment } from '../schema'
+import { Declined, paymentAccounts, WrongKey, wrongAccount, type Account, type KnownPayment } from './accounts'
 import type { Settings } from './provider'
 
 /** A customer's code says by its first figures whose it is. */
@@ -28,13 +28,13 @@ const unlessRefused = (error: unknown) => {
 
 export function payments(db: Database, settings: Settings): Pick<Outside, 'payment' | 'routes'> & Pick<Outside['merchants'], 'numbers'> {
   const accountsOf = paymentAccounts(settings)
-  const accountOf = async ({ payee, provider }: Pick<Payment, 'payee' | 'provider'>) => (await accountsOf(payee))[provider]()
+  const accountOf = async ({ payee, provider }: Pick<KnownPayment, 'payee' | 'provider'>) => (await accountsOf(payee))[provider]()
 
   /** Those whose answers we can read. */
   let readable = new WeakSet<Account>()
 
   /** The account that is to take money. Could nobody read its answers, customers would pay in vain. */
-  async function takingAccount(at: Pick<Payment, 'payee' | 'provider'>) {
+  async function takingAccount(at: Pick<KnownPayment, 'payee' | 'provider'>) {
     const account = await accountOf(at)
     if (readable.has(account)) return account
     try {
@@ -47,96 +47,100 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
     return account
   }
 
-  /** Nothing when it has begun before. */
-  async function begin(payment: Omit<typeof provider_payment.$inferInsert, 'number' | 'expires_at'>, lasts: number) {
+  /** Nothing when the provider has heard of it before. */
+  async function introduce({ id }: Payment, provider: Provider, lasts: number) {
     // Alipay takes letters, figures and this sign alone.
-    const number = `${payment.reference}_${randomBytes(6).toString('hex')}`.replaceAll('-', '_')
-    const row = { ...payment, number, expires_at: new Date(Date.now() + lasts) }
-    return (await db.insert(provider_payment).values(row).onConflictDoNothing().returning())[0]
+    const number = `${id}_${randomBytes(6).toString('hex')}`
+    const [known] = await db
+      .update(payment)
+      .set({ provider, number, expires_at: new Date(Date.now() + lasts) })
+      .where(and(eq(payment.id, id), isNull(payment.number)))
+      .returning()
+    return known as KnownPayment | undefined
   }
-  const find = async (reference: string) => (await db.select().from(provider_payment).where(eq(provider_payment.reference, reference)))[0]
+  async function find(id: Id) {
+    const told = and(eq(payment.id, id), isNotNull(payment.number))
+    return (await db.select().from(payment).where(told))[0] as KnownPayment | undefined
+  }
 
   /** With `giveUp` a payment that waits is ended first. */
-  async function statusOf(payment: Payment, giveUp = false): Promise<ChargeStatus> {
-    const account = await accountOf(payment)
-    const expired = payment.expires_at.getTime() + grace < Date.now()
-    let status = await account.status(payment)
-    if (status === 'waiting' && (giveUp || (expired && !payment.by_code))) {
-      await account.end(payment)
-      status = await account.status(payment)
+  async function statusOf(known: KnownPayment, giveUp = false): Promise<ChargeStatus> {
+    const account = await accountOf(known)
+    const expired = known.expires_at.getTime() + grace < Date.now()
+    let status = await account.status(known)
+    if (status === 'waiting' && (giveUp || (expired && known.kind !== 'charge'))) {
+      await account.end(known)
+      status = await account.status(known)
     }
     return status ?? (expired ? 'refused' : 'waiting')
   }
 
   /** Who gives no answer, or a doubtful one, may have taken the money all the same: he is asked again. */
-  const orWaiting = (payment: Payment, answer: Promise<ChargeStatus>): Promise<Charged> =>
+  const orWaiting = ({ number }: KnownPayment, answer: Promise<ChargeStatus>): Promise<Charged> =>
     answer.then(
       status => ({ status }),
       error => {
         const declined = error instanceof Declined
         // The provider signs with another one since then: nobody else pays before that has been looked at.
         if (error instanceof WrongKey) readable = new WeakSet()
-        logError(declined ? 'a charge' : `payment ${payment.number}`, error)
+        logError(declined ? 'a charge' : `payment ${number}`, error)
         return declined ? { status: 'refused', advice: error.advice } : { status: 'waiting' }
       },
     )
 
-  const payment: Outside['payment'] = {
-    async charge({ store_id, payee }, reference, authCode, money, title) {
+  const providers: Outside['payment'] = {
+    async charge(asked, authCode, title) {
       const provider = providerOf(authCode)
-      const account = await takingAccount({ payee, provider })
-      const made = await begin({ reference, store_id, payee, provider, money, by_code: true }, 0)
-      return made ? orWaiting(made, account.charge(made, authCode, title)) : { status: await payment.status(payee, reference) }
+      const account = await takingAccount({ payee: asked.payee, provider })
+      const known = await introduce(asked, provider, 0)
+      return known ? orWaiting(known, account.charge(known, authCode, title)) : { status: await providers.status(asked.id) }
     },
     // Customers' own pages will say where they are: until there are such pages, nobody opens what is prepared for them.
-    async order({ store_id, payee }, reference, provider, money, title, phone = { address: '127.0.0.1', app: false }) {
-      const account = await takingAccount({ payee, provider })
-      const made = await begin({ reference, store_id, payee, provider, money, by_code: false }, 2 * hour)
-      const order = await account.order(made ?? (await find(reference))!, title, phone).catch(error => {
+    async order(asked, title, phone = { address: '127.0.0.1', app: false }) {
+      const provider = asked.provider!
+      const account = await takingAccount({ payee: asked.payee, provider })
+      const known = (await introduce(asked, provider, 2 * hour)) ?? (await find(asked.id))!
+      const order = await account.order(known, title, phone).catch(error => {
         if (!(error instanceof Declined && error.advice)) throw error
         logError('an order', error)
         return refuse(error.advice)
       })
-      return { ...order, amount: money, title }
+      return { ...order, amount: known.money, title }
     },
-    async status(_, reference) {
-      const found = await find(reference)
-      return found ? (await orWaiting(found, statusOf(found))).status : 'refused'
+    async status(id) {
+      const known = await find(id)
+      return known ? (await orWaiting(known, statusOf(known))).status : 'refused'
     },
-    async giveBack(_, reference) {
-      const found = await find(reference)
-      if (!found) return 'refused'
+    async giveBack(id) {
+      const known = await find(id)
+      if (!known) return 'refused'
       // What could not be paid back may have been, by hand: with the provider, or past him.
-      const begun = found.refunds && found.stuck !== 'short' && found.stuck !== 'refused'
-      const status = begun ? 'paid' : await statusOf(found, true)
-      if (status === 'paid') return refund(found)
-      await setStuck(found, null)
+      const begun = known.refunds && known.stuck !== 'short' && known.stuck !== 'refused'
+      const status = begun ? 'paid' : await statusOf(known, true)
+      if (status === 'paid') return refund(known)
+      await note(known, { stuck: null })
       return status
     },
   }
 
-  async function setStuck({ reference, stuck: known }: Payment, stuck: Payment['stuck']) {
-    if (stuck !== known) await db.update(provider_payment).set({ stuck }).where(eq(provider_payment.reference, reference))
-  }
+  const note = ({ id }: KnownPayment, changes: Partial<KnownPayment>) => db.update(payment).set(changes).where(eq(payment.id, id))
 
   /** A busy provider says so, too. */
   const passing = /SYSTEM|FREQUENCY|SIGN/
 
   /** The same number is paid back once, however often it is asked for. */
-  async function refund(payment: Payment): Promise<ChargeStatus> {
-    const attempt = payment.refunds || 1
-    const saveAttempt = (refunds: number) =>
-      db.update(provider_payment).set({ refunds }).where(eq(provider_payment.reference, payment.reference))
-    if (!payment.refunds) await saveAttempt(attempt)
+  async function refund(known: KnownPayment): Promise<ChargeStatus> {
+    const attempt = known.refunds || 1
+    if (!known.refunds) await note(known, { refunds: attempt })
     // Older numbers hold the other sign. Another number would be another return.
-    const separator = payment.number.includes('-') ? '-' : '_'
-    const account = await accountOf(payment)
-    const answer = await account.refund(payment, `${payment.number}${separator}${attempt}`).catch(async error => {
-      if (error instanceof Declined && !passing.test(error.message)) await setStuck(payment, 'refused')
+    const separator = known.number.includes('-') ? '-' : '_'
+    const account = await accountOf(known)
+    const answer = await account.refund(known, `${known.number}${separator}${attempt}`).catch(async error => {
+      if (error instanceof Declined && !passing.test(error.message)) await note(known, { stuck: 'refused' })
       throw error
     })
-    if (answer === 'closed') await saveAttempt(attempt + 1)
-    await setStuck(payment, answer === 'short' || answer === 'abnormal' ? answer : null)
+    if (answer === 'closed') await note(known, { refunds: attempt + 1 })
+    await note(known, { stuck: answer === 'short' || answer === 'abnormal' ? answer : null })
     return answer === 'returned' ? 'returned' : 'paid'
   }
 
@@ -157,11 +161,7 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
           const payee = Number(params.payee)
           const number = (await accountOf({ provider, payee })).noticed(headers, body)
           if (!number) return reply.code(401).send('fail')
-          const [found] = await db
-            .select()
-            .from(provider_payment)
-            .where(and(eq(provider_payment.number, number), eq(provider_payment.payee, payee)))
-          if (found) await noticePayment(service, found.reference)
+          await noticePayment(service, and(eq(payment.number, number), eq(payment.payee, payee)))
           return 'success'
         })
       }
@@ -175,5 +175,5 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
     return { numbers: open.flatMap(account => account?.numbers ?? []), codes: [] }
   }
 
-  return { payment, routes, numbers }
+  return { payment: providers, routes, numbers }
 }

@@ -2,7 +2,7 @@
 import { Aes, Formatter, Rsa, Wechatpay } from 'wechatpay-axios-plugin'
 import { Decimal } from '../../money'
 import type { ChargeStatus } from '../index'
-import { chinaTime, Declined, WrongKey, type Account, type AccountConfig, type Payment } from './accounts'
+import { chinaTime, Declined, WrongKey, type Account, type AccountConfig, type KnownPayment } from './accounts'
 
 interface Transaction {
   out_trade_no: string
@@ -77,8 +77,8 @@ export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api
     throw error instanceof Refused ? new Declined('WeChat Pay', error.reason, product) : error
   }
 
-  const pathOf = ({ number }: Pick<Payment, 'number'>) => `pay/transactions/out-trade-no/${number}`
-  const orderFields = ({ money, number }: Payment, description: string) => ({
+  const pathOf = ({ number }: Pick<KnownPayment, 'number'>) => `pay/transactions/out-trade-no/${number}`
+  const orderFields = ({ money, number }: KnownPayment, description: string) => ({
     appid,
     mchid,
     description,
@@ -87,12 +87,12 @@ export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api
   })
 
   /** Of what nobody has paid it names no amount. */
-  function check(transaction: Pick<Transaction, 'out_trade_no' | 'amount'>, { number, money }: Payment, paid = true) {
+  function check(transaction: Pick<Transaction, 'out_trade_no' | 'amount'>, { number, money }: KnownPayment, paid = true) {
     const same = transaction.out_trade_no === number && (!paid || transaction.amount.total === cents(money))
     if (!same) throw new Error('WeChat Pay answers about another payment')
   }
 
-  function stateOf(transaction: Transaction, payment: Payment): ChargeStatus {
+  function stateOf(transaction: Transaction, payment: KnownPayment): ChargeStatus {
     const status = states[transaction.trade_state]
     if (!status) throw new Error(`WeChat Pay: ${transaction.trade_state}`)
     check(transaction, payment, status === 'paid')
@@ -133,7 +133,10 @@ export function wechatPay(config: AccountConfig<'wechat'>, server = 'https://api
         throw error
       }
     },
-    end: payment => ask(`${pathOf(payment)}/${payment.by_code ? 'reverse' : 'close'}`, payment.by_code ? { appid, mchid } : { mchid }),
+    async end(payment) {
+      const byCode = payment.kind === 'charge'
+      await ask(`${pathOf(payment)}/${byCode ? 'reverse' : 'close'}`, byCode ? { appid, mchid } : { mchid })
+    },
     async refund(payment, out_refund_no) {
       const total = cents(payment.money)
       const order = { out_trade_no: payment.number, out_refund_no, amount: { refund: total, total, currency: 'CNY' } }
