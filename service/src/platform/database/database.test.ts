@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { eventStreams } from '../http/events'
 import { copyDatabase } from '../testing'
 import { connect, read, transact, type Database } from './database'
@@ -80,16 +80,18 @@ test('a database that is killed while it starts is started again at once', async
   rmSync(dir, { recursive: true })
 })
 
-test('a database that is just being started again ends with its service', async () => {
-  const dir = mkdtempSync(join(tmpdir(), 'velmora-'))
+test('who ends the database and its service at once leaves neither running', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'velmora-ended-'))
   chmodSync(dir, 0o711)
-  const file = join(dir, 'database/postmaster.pid')
+  const log = vi.spyOn(console, 'error').mockReturnValue()
   const server = await ownServer(dir, 'test', () => {})
+  const file = join(dir, 'database/postmaster.pid')
   process.kill(parseInt(readFileSync(file, 'utf8')), 'SIGINT')
-  await expect.poll(() => existsSync(file), { interval: 5 }).toBe(false)
+  await expect.poll(() => String(log.mock.calls), { interval: 1 }).toContain('is started again')
   await server.stop()
-  // One that was started meanwhile would be there by now.
-  await sleep(1000)
+  // One that was on its way would have come by now.
+  await sleep(500)
   expect(existsSync(file)).toBe(false)
+  log.mockRestore()
   rmSync(dir, { recursive: true })
 })
