@@ -45,6 +45,8 @@ export interface StoreInfo extends StoreRow, StoreProfile, PayoutAccount {
   show_shop: Flag
   /** Whether couriers may collect what it owes the supply mall. */
   selling_switch: Flag
+  /** What other open stores use, too: members with their grades, items, cards, pay rules. What is changed here changes there. */
+  shares: Record<'users' | 'product' | 'card' | 'commission', boolean>
   /** Whether the store is so new that it gets the guide. */
   first: Flag
   /** Whether merchants are rewarded for bringing others, with how much each, and what this one has not withdrawn. */

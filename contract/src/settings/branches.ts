@@ -38,8 +38,8 @@ export interface BranchInfo {
 }
 
 export interface BranchCalls {
-  /** All stores of the chain, for everybody who works in it. */
-  '/store/lists': Call<undefined, { store: StoreRow[] }>
+  /** All stores of the chain, for everybody who works in it. With a member also the closed ones in which he was. */
+  '/store/lists': Call<{ users_id?: Id } | undefined, { store: StoreRow[] }>
   '/store/basicInfo': Call<{ id: Id; check?: Flag }, BranchInfo>
   '/store/sub': Call<BranchForm, SavedOperator>
   /** Only minutes after `/checkPassword`. */

@@ -66,11 +66,11 @@ export async function welcome(tx: Tx, admin_id: Id, now: Date, last_line: string
 
 const { id, nickname, avatar, parent_id, industry_id, mobile } = store
 
-export const storeRows = (tx: Tx, where?: SQL): Promise<StoreRow[]> =>
+export const storeRows = (tx: Tx, where?: SQL, closed?: SQL): Promise<StoreRow[]> =>
   tx
     .select({ id, nickname, avatar, parent_id, industry_id, mobile })
     .from(store)
-    .where(and(isNull(store.deleted_at), where))
+    .where(and(or(isNull(store.deleted_at), closed), where))
     .orderBy(id)
 
 /** Refuses unless this is the password of whoever signed in. */

@@ -83,6 +83,10 @@ export const returnBilled = follower({
 export const holdsDeposits = async ({ tx }: Pick<Shop, 'tx'>, store: Id) =>
   (await tx.$count(bookings, and(eq(bookings.store_id, store), eq(bookings.status, BookingStatus.waiting), gt(bookings.deposit, '0')))) > 0
 
+/** How many customers are still to come: nobody could tell them any more that the store has closed. */
+export const awaited = ({ tx, now }: Pick<Shop, 'tx' | 'now'>, store: Id) =>
+  tx.$count(bookings, and(eq(bookings.store_id, store), eq(bookings.status, BookingStatus.waiting), gt(bookings.end_at, now())))
+
 /** Whoever cannot come any more since the stores are emptied has his money back. Who did not come on his day has lost it. */
 export async function returnDeposits(shop: Shop, stores: Id[]) {
   const { waiting, missed } = BookingStatus

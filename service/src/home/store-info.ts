@@ -14,6 +14,7 @@ import { countWarnings } from '../members/care/reminders'
 import { fieldsOf, openRows } from '../members/profile/fields'
 import { birthdayCareOn } from '../messaging/care'
 import { sellsSms, smsCredit } from '../messaging/credit'
+import { shares } from '../platform/database/visible'
 import { codePicture, customersPage } from '../platform/qr'
 import { admin, store } from '../platform/schema'
 import { readSetting } from '../platform/settings'
@@ -65,6 +66,7 @@ async function currentStore(shop: SignedIn): Promise<StoreInfo> {
     buy_sms: await sellsSms(shop),
     show_shop: (await supplyMallOpen(shop)) ? 1 : 0,
     selling_switch: await courierCollects(shop),
+    shares: await shares(shop),
     first: now.getTime() - opened.getTime() < day && (await needsGuide(shop)) ? 1 : 0,
     ...(await inviteReward(shop)),
     ...(await knownPayoutAccount(shop)),

@@ -3,7 +3,7 @@ import { CardKind, cardKindNames } from '@velmora/contract/codes'
 import type { Deduction, DeductionReports } from '@velmora/contract/reports/deductions'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gte, inArray, isNotNull, isNull, lt, ne, notInArray, sql, type SQL } from 'drizzle-orm'
+import { and, eq, exists, gte, inArray, isNotNull, isNull, lt, ne, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import { card_types } from '../cards/schema'
 import { usedUpEntry } from '../members/ledger'
 import { member_log, users, users_card } from '../members/schema'
@@ -59,11 +59,15 @@ async function deductions(shop: Shop, query: StatisticsQuery): Promise<Deduction
   return { ...figures, ...(chains && { chains }), result: { data: await readDeductions(shop, ids), total: all, current_page: page } }
 }
 
+/** The members of a closed branch go on to the others. */
+const goesOn = ({ tx }: Shop) =>
+  and(eq(store.users_switch, 1), exists(tx.select({ id: users.id }).from(users).where(eq(users.store_id, store.id))))
+
 const otherStores = (shop: Shop) =>
   shop.tx
     .select({ id: store.id, nickname: store.nickname })
     .from(store)
-    .where(and(inChain(shop), ne(store.id, shop.store), isNull(store.deleted_at)))
+    .where(and(inChain(shop), ne(store.id, shop.store), or(isNull(store.deleted_at), goesOn(shop))))
     .orderBy(store.id)
 
 /** What this store took from members of the others, or the others from members of this one. */

@@ -8,13 +8,14 @@ import { shownMobile } from '../members/profile/record'
 import { member_log, users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { sumOf } from '../platform/database/sums'
+import { answersFor } from '../platform/database/visible'
 import { timeText } from '../platform/dates'
 import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { within } from './books'
 import type { Reports } from './report'
 
-const ofStore = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))
+const ofStore = (shop: Shop) => and(answersFor(shop, users.store_id), isNull(users.deleted_at))
 const joined = (shop: Shop, period: Period) => and(within(shop, users, period), isNull(users.deleted_at))
 
 export const newMembers = (shop: Shop, period: Period) => shop.tx.$count(users, joined(shop, period))

@@ -10,11 +10,12 @@ import { product } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users, users_card, users_card_product } from '../members/schema'
 import { sumOf } from '../platform/database/sums'
+import { answersFor } from '../platform/database/visible'
 import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
 import type { Shop } from '../platform/shop'
 
-const member = ({ store }: Shop) => and(eq(users.store_id, store), isNull(users.deleted_at))
+const member = (shop: Shop) => and(answersFor(shop, users.store_id), isNull(users.deleted_at))
 const { avatar, name, mobile } = users
 
 const moment = ({ now }: Shop) => sql`${now().toISOString()}::timestamptz`

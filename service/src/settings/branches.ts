@@ -1,13 +1,17 @@
 // The branches of a chain. What each shares with the others decides what they see of each other.
+import { CarOrderStatus } from '@velmora/contract/cars/orders'
 import type { BranchCalls, BranchForm, BranchInfo } from '@velmora/contract/settings/branches'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNotNull, isNull } from 'drizzle-orm'
+import { and, eq, inArray, isNotNull, isNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { needConfirmed, storeRows } from '../account/sign-in'
-import { holdsDeposits } from '../bookings/deposits'
+import { awaited, holdsDeposits } from '../bookings/deposits'
+import { car_order } from '../cars/schema'
 import { checkPaidOut, unfinished } from '../finance/balances'
+import { clothes_garment } from '../laundry/schema'
 import { owesOrders } from '../mall/refunds'
 import { openWithdrawals } from '../marketing/referral/withdrawals'
+import { ownersIn } from '../members/lots'
 import { recountMembers } from '../members/profile/list'
 import { headStore, inChain } from '../platform/chain'
 import { calls } from '../platform/http/calls'
@@ -16,6 +20,8 @@ import { flag, id, maybe, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
 import { saveSetting } from '../platform/settings'
 import { notFound, refuse, type Shop } from '../platform/shop'
+import { room_order } from '../rooms/schema'
+import { records } from '../sales/schema'
 import { accountInput, addOperator, changeOperator, rightsInput, savedText, tickedMenus } from './operators'
 
 const { nickname, number, contacts, contacts_mobile, avatar, region, address } = store
@@ -83,14 +89,41 @@ async function saveBranch(
   return {}
 }
 
+/** Those that are open; where a member's history is asked for, also the closed ones in which he was. */
+async function listStores(shop: Shop, { users_id }: { users_id?: Id } = {}) {
+  const visited = users_id && shop.tx.select({ id: records.store_id }).from(records).where(eq(records.users_id, users_id))
+  return { store: await storeRows(shop.tx, inChain(shop), visited ? inArray(store.id, visited) : undefined) }
+}
+
+/** What customers still expect of a store: nobody could find it any more. */
+async function expected(shop: Shop, id: Id): Promise<[string, number][]> {
+  const { tx } = shop
+  const unpaid = and(eq(car_order.store_id, id), ne(car_order.status, CarOrderStatus.done), isNull(car_order.deleted_at))
+  return [
+    ['个预约未到店', await awaited(shop, id)],
+    ['个房台未结账', await tx.$count(room_order, and(eq(room_order.store_id, id), isNull(room_order.ended_at)))],
+    ['个车辆订单未完成', await tx.$count(car_order, unpaid)],
+    ['件衣物未取', await tx.$count(clothes_garment, and(eq(clothes_garment.store_id, id), eq(clothes_garment.status, 0)))],
+  ]
+}
+
 /** All that belongs to it stays; nobody can work in it any more. */
 async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
   if (sent.id === shop.store) refuse('不能删除当前店铺，请先切换到其他店铺')
   await needConfirmed(shop)
-  const [gone] = await shop.tx.update(store).set({ deleted_at: shop.now() }).where(branch(shop, sent.id)).returning({ nickname })
+  const [gone] = await shop.tx
+    .update(store)
+    .set({ deleted_at: shop.now() })
+    .where(branch(shop, sent.id))
+    .returning({ nickname, users_switch })
   if (!gone) refuse(notFound)
+  // The other stores serve them on only while it shares them.
+  const owners = gone.users_switch ? 0 : await ownersIn(shop, sent.id)
+  if (owners) refuse(`${gone.nickname}还有${owners}位会员的余额或次数未用完，请先开启“跨店扣卡”，由其他店铺继续服务`)
   // Nobody could hand over or give back any more what customers have paid or asked for, whoever has the money.
   if ((await owesOrders(shop, sent.id)) || (await holdsDeposits(shop, sent.id))) refuse(unfinished(gone.nickname))
+  const [what, left] = (await expected(shop, sent.id)).find(([, count]) => count) ?? []
+  if (what) refuse(`${gone.nickname}还有${left}${what}，请先处理`)
   if (await openWithdrawals({ tx: shop.tx, store: sent.id })) refuse(`${gone.nickname}还有待处理的奖励金提现，请先处理`)
   await checkPaidOut({ tx: shop.tx, store: sent.id }, gone.nickname)
   const people = await shop.tx.select({ id: admin.id }).from(admin).where(eq(admin.store_id, sent.id))
@@ -114,7 +147,7 @@ const branchInput = z.object({
 })
 
 export default calls<BranchCalls>({
-  '/store/lists': { run: async shop => ({ store: await storeRows(shop.tx, inChain(shop)) }) },
+  '/store/lists': { input: z.object({ users_id: maybe(id) }), run: listStores },
   '/store/basicInfo': { admin: true, input: z.object({ id }), run: branchInfo },
   '/store/sub': {
     writes: true,

@@ -1,13 +1,18 @@
+import { PaymentMethodId } from '@velmora/contract/codes'
 import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import { menuTree } from '@velmora/contract/rights'
+import { hour } from '@velmora/contract/time'
+import { jsonText } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { bookings } from '../bookings/schema'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { voidOnline } from '../finance/online-returns'
 import { mall_order } from '../mall/schema'
 import { hashPassword } from '../platform/http/session'
 import { admin } from '../platform/schema'
 import { testShop, type TestUser } from '../platform/testing'
+import { room_order } from '../rooms/schema'
 
 const shop = await testShop()
 const rights = menuTree[0]!.children!.map(({ id }) => id)
@@ -49,6 +54,8 @@ test('a branch opens with its trade and somebody who can sign in, and shares wha
   expect(default_admin).toMatchObject({ username, menus: rights })
   expect(default_admin!.allMenus.map(({ num }) => num).slice(0, 2)).toEqual([rights.length, 0])
   expect(await stores(await shop.operator())).toEqual(['测试店', '滨江店'])
+  const shares = { users: true, product: false, card: false, commission: false }
+  expect((await shop.call('/store/info', {}, { storeid: String(id) })).info.shares).toEqual(shares)
 })
 
 test('saving a branch touches its first operator only; an empty password and absent rights stay', async () => {
@@ -195,4 +202,37 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   expect((await shop.call('/store/admin', { limit: 999 })).list.find(row => row.username === username)!.store).toBeNull()
   // Proved once, for one branch.
   expect((await shop.reply('/store/del', { id: (await shop.branch()).store })).msg).toBe('请验证登录密码')
+})
+
+test('a branch closes once nobody is left behind; the others go on with its members, their balances and their history', async () => {
+  const branch = await shop.branch()
+  await shop.call('/store/sub', { id: branch.store, nickname: '南门店', users_switch: 0 })
+  const payment_method = jsonText([{ id: PaymentMethodId.cash, money: '500' }])
+  const { users_id } = await branch.call('/users/post', { name: '吴倩' })
+  const { id: sale } = await branch.call('/users/card/post1', { users_id, type: 3, money: '500', real_collect: '500', payment_method })
+  await branch.call('/users/record/consume/money', { users_id, consumption_amount: '100' })
+  const [booking] = await shop.service.db
+    .insert(bookings)
+    .values({ store_id: branch.store, users_id, start_at: new Date(), end_at: new Date(Date.now() + hour) })
+    .returning()
+
+  const close = async () => {
+    await shop.call('/checkPassword', { password: 'flowers' })
+    return (await shop.reply('/store/del', { id: branch.store })).msg
+  }
+  expect(await close()).toBe('南门店还有1位会员的余额或次数未用完，请先开启“跨店扣卡”，由其他店铺继续服务')
+  await shop.call('/store/sub', { id: branch.store, users_switch: 1 })
+  expect(await close()).toBe('南门店还有1个预约未到店，请先处理')
+  await branch.call('/subscribe/status', { id: booking!.id, status: 3 })
+  const [guests] = await shop.service.db.insert(room_order).values({ store_id: branch.store, start_time: new Date() }).returning()
+  expect(await close()).toBe('南门店还有1个房台未结账，请先处理')
+  await shop.service.db.delete(room_order).where(eq(room_order.id, guests!.id))
+  expect(await close()).toBe('')
+
+  expect(await stores()).not.toContain('南门店')
+  expect((await shop.call('/store/lists', { users_id })).store.map(({ nickname }) => nickname)).toContain('南门店')
+  expect((await shop.reply('/log/refund', { id: sale })).msg).toBe('该卡在南门店有扣卡记录，请先在“跨店消费”中退扣卡单')
+  expect((await shop.call('/users/balanceTotal')).total_money).toBe('400.00')
+  await shop.call('/users/record/consume/money', { users_id, consumption_amount: '30' })
+  expect(await shop.call('/tongji', { type: 'kk', is_third_consume: 1 })).toMatchObject({ kkje: '30.00' })
 })

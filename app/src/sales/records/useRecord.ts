@@ -8,6 +8,7 @@ import { confirmed, showMessage } from '@/platform/dialogs'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
 import { signedInAsAdmin } from '@/platform/permission'
 import { useAsk, useQuery } from '@/platform/screen'
+import { storage } from '@/platform/storage'
 import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
 
@@ -43,7 +44,9 @@ export function useRecord({
   async function refund() {
     const record = info.value!
     if (record.is_wx_order) return toast('此订单为商城订单，不可直接退单，只能通过客户主动退单操作', 3000)
-    if (!(await confirmed('是否确认退单'))) return
+    // Whoever hands out the money would miss it in his own till's books.
+    const elsewhere = record.store_id !== storage.get('id')
+    if (!(await confirmed(elsewhere ? '此单由其他店铺开出，退款会记入该店账目，是否确认退单' : '是否确认退单'))) return
     form.busy = true
     showLoading('处理中', true)
     const { code, msg, data } = await ask(ApiCatalogue.logRefund({ id }))

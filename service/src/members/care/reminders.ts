@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { product } from '../../items/schema'
 import type { Tx } from '../../platform/database/database'
 import { pageOf } from '../../platform/database/lists'
-import { visible } from '../../platform/database/visible'
+import { answersFor, visible } from '../../platform/database/visible'
 import { dateText, readTime, seconds } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { count, flag, id, page, text } from '../../platform/input'
@@ -94,7 +94,7 @@ export const remind = inEveryStore('reminders', ({ tx, store, now }) => raiseAll
 
 /** Raises whatever is due by now. */
 export async function raiseAll(tx: Tx, store: Id, now: Date) {
-  await raiseDated(tx, now, eq(users.store_id, store))
+  await raiseDated(tx, now, answersFor({ tx, store }, users.store_id))
   await raiseServices(tx, store, now)
 }
 

@@ -11,7 +11,7 @@ import { voidOnline } from '../../finance/online-returns'
 import { takeBackCard } from '../../members/cards/new-card'
 import { returnCoupons } from '../../members/coupons'
 import { lockMember, undoMovement } from '../../members/ledger'
-import { isUsed } from '../../members/lots'
+import { isUsed, usedIn } from '../../members/lots'
 import { recountMembers } from '../../members/profile/list'
 import { member_log, users } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
@@ -23,6 +23,7 @@ import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { Decimal } from '../../platform/money'
 import { returnPayment } from '../../platform/outside/payments'
+import { store } from '../../platform/schema'
 import { needRight, notFound, refuse, type Shop, type SignedIn } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
@@ -61,6 +62,14 @@ export async function refund(shop: SignedIn, id: Id): Promise<{ cash_back: Money
 export const isWhole = async (tx: Tx, sale: Id) =>
   !(await isUsed(tx, sale)) && (await tx.$count(records, and(eq(records.id, sale), eq(records.type, cardSale)))) > 0
 
+/** The member's history shows the bills of the current store only. */
+async function whereUsed({ tx, store: current }: Shop, sale: Id): Promise<string> {
+  const stores = await usedIn(tx, sale)
+  if (!stores.length || stores.includes(current)) return '该卡已有扣卡记录，请先退扣卡单'
+  const others = await tx.select({ name: store.nickname }).from(store).where(inArray(store.id, stores)).orderBy(store.id)
+  return `该卡在${others.map(({ name }) => name).join('、')}有扣卡记录，请先在“跨店消费”中退扣卡单`
+}
+
 /** Undoes a bill. */
 export async function undoBill(caller: Shop, id: Id): Promise<null> {
   const { tx } = caller
@@ -77,7 +86,7 @@ export async function undoBill(caller: Shop, id: Id): Promise<null> {
   // It is the selling store that gives back.
   const shop = { ...caller, store: record.store_id }
 
-  if (record.type === cardSale && (await isUsed(tx, id))) refuse('该卡已有扣卡记录，请先退扣卡单')
+  if (record.type === cardSale && (await isUsed(tx, id))) refuse(await whereUsed(caller, id))
   await follow(shop, shop.hooks.beforeRefund, record)
   const moved = await tx
     .select()
