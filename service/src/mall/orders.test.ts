@@ -242,6 +242,16 @@ test('the shelf and the reports know what was sold', async () => {
   expect(await shop.call('/users/order/index1')).toMatchObject({ total_data1: 2, total_data5: 1 })
 })
 
+test('reports date an order by its payment, as its income', async () => {
+  shop.setTime('2026-05-31T23:50:00+08:00')
+  await place({ users_id: X, lines: [{ product_id: S, number: 1 }] })
+  shop.setTime('2026-06-01T00:05:00+08:00')
+  await shop.payLastOrder()
+  const june = await shop.call('/tongji', { type: 'wsc1', start_time: '2026-06-01', end_time: '2026-06-30' })
+  expect(june).toMatchObject({ total: 1, list: [{ created_at: '2026-06-01 00:05:00' }] })
+  letDaysPass(0)
+})
+
 test('an order says what its coupon took off', async () => {
   const users_id = await member('W')
   const coupon = await shop.call('/coupon/post', { type: 3, discount: 70, validity: 7, product_use: 1, products: jsonText([H]) })

@@ -51,7 +51,7 @@ async function deductions(shop: Shop, query: StatisticsQuery): Promise<Deduction
       to_json(array(select record_id from bills order by created_at desc, record_id desc limit ${limit} offset ${(page - 1) * limit})) as ids,
       count(*) as rows,
       count(*) filter (where refund = 0) as total,
-      coalesce(sum(money) filter (where refund = 0), 0)::numeric(14, 2) as kkje,
+      round(coalesce(sum(money) filter (where refund = 0), 0), 2) as kkje,
       coalesce(sum(counts) filter (where refund = 0), 0)::int as kccs,
       (select count(*) from (select from bills where refund = 0 group by users_id) as served) as user_count
     from bills`)

@@ -10,7 +10,9 @@ import { findOrders } from '../mall/orders'
 import { mall_order } from '../mall/schema'
 import { membersFoundBy } from '../members/profile/list'
 import { placeholder, prepared } from '../platform/database/prepared'
+import { idsOf } from '../platform/database/rows'
 import { sumOf } from '../platform/database/sums'
+import { timeText } from '../platform/dates'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
@@ -185,13 +187,19 @@ const ordersOfKind = (kind?: keyof typeof mallKinds) => async (shop: Shop, query
       kind ? inArray(mall_order.type, mallKinds[kind]) : undefined,
     ),
   )
+  const billed = await shop.tx
+    .select({ id: mall_order.id, at: records.created_at })
+    .from(mall_order)
+    .innerJoin(records, eq(records.id, mall_order.record_id))
+    .where(inArray(mall_order.id, idsOf(list)))
   return {
     ...paging,
-    list: list.map(({ id, order_status, pay_price, use_card, order_product, created_at, remark, user, refund }): MallIncome => ({
+    list: list.map(({ id, order_status, pay_price, use_card, order_product, remark, user, refund }): MallIncome => ({
       id,
       order_status,
       order_product,
-      created_at,
+      // It was placed before, which may be in another month.
+      created_at: timeText(billed.find(bill => bill.id === id)!.at),
       remark,
       user,
       // What the balance paid came in when it was topped up.

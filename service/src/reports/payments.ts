@@ -3,9 +3,9 @@ import { readHandWritten } from '@velmora/contract/cars/orders'
 import { ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import type { PaymentReports } from '@velmora/contract/reports/payments'
 import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/statistics'
-import type { Money } from '@velmora/contract/wire'
-import { and, desc, eq, ne, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, ne, type SQL } from 'drizzle-orm'
 import { pageOf } from '../platform/database/lists'
+import { sumOf } from '../platform/database/sums'
 import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { record_pay } from '../sales/schema'
@@ -17,7 +17,7 @@ const { cardSale, voided } = ConsumptionRecordType
 
 /** The sum of each of these methods, the largest first. */
 function paidBy(shop: Shop, period: Period, condition: SQL) {
-  const value = sql<Money>`sum(${record_pay.money})::numeric(14, 2)`
+  const value = sumOf(record_pay.money)
   return shop.tx
     .select({ id: record_pay.payment_id, value })
     .from(record_pay)

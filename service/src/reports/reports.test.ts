@@ -253,3 +253,9 @@ test('reward money that was changed by hand says so', async () => {
   await shop.call('/users/adjust', { users_id: X, field: 'money_reward', add: '5.00' })
   expect((await report('jljzs')).result.data[0]).toMatchObject({ type_name: '手动调整', value: '5.00' })
 })
+
+test('a cost with a slip takes no report away', async () => {
+  await db.update(product).set({ cost: '999999999' }).where(eq(product.id, G))
+  await shop.call('/users/record/consume/fast', { products: list({ id: G, number: 2000, price: '0', typed: 1 }) })
+  expect(Number((await report('new_app')).total_profit)).toBeLessThan(-1e12)
+})

@@ -58,6 +58,7 @@ test.each([
   // what               paid by  served        the rule                                      each earns              and has achieved
   ['S 100',             'card',  'A B',        'A 10%, B 5%',                                'A 10.00, B 5.00',      '100.00, 100.00'],
   ['S 100',             'card',  'A B',        'A 10%, B 5%, shared',                        'A 5.00, B 2.50',       '50.00, 50.00'],
+  ['S 25.01',           'card',  'A B C',      'A 10%, shared',                              'A 0.83, B 0.00, C 0.00', '8.34, 8.33, 8.34'],
   ['S 100',             'card',  'A! B',       'A 10%, B 5%, asked for +5',                  'A 15.00, B 5.00',      '100.00, 100.00'],
   ['S 100',             'card',  'A! B',       'A 10%, B 5%, asked for +5, shared',          'A 10.00, B 2.50',      '50.00, 50.00'],
   ['S 100',             'card',  'A1',         'A 20, alone +3%',                            'A 23.00',              '100.00'],

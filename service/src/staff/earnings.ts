@@ -1,6 +1,6 @@
 // What those who served a line of a bill, or sold a card, earn with it.
 import type { Id, Money } from '@velmora/contract/wire'
-import { asMoney, Decimal } from '../platform/money'
+import { asMoney, cents, Decimal } from '../platform/money'
 import type { CommissionSettings } from './settings'
 
 /** Who did something, and what he earns with it. */
@@ -46,7 +46,10 @@ export function earnings({ base, cost, number, cash, staffs }: Served, rule: Rul
   const percent = (radio: Money) => ratioBase.times(radio).div(100)
   const set = cash && settings.fkk_switch ? 'fkk_' : ''
 
-  return staffs.map(({ job_id, stage, ...staff }) => {
+  /** Their parts add up to the whole, to the cent. */
+  const achieved = (people: number) => cents(base.times(number).times(people).div(shares))
+
+  return staffs.map(({ job_id, stage, ...staff }, place) => {
     const job = job_id === null ? undefined : rule?.jobs.get(job_id)
     const reward = (part: '' | 'zd_' | 'self_') => {
       if (job?.[`${set}${part}type`] === 1) return percent(job[`${set}${part}radio`] ?? '0')
@@ -55,6 +58,6 @@ export function earnings({ base, cost, number, cash, staffs }: Served, rule: Rul
     const asked = staff.is_zd && settings.zd_commission_switch ? reward('zd_') : 0
     const alone = staff.self && settings.self_add_commission ? reward('self_') : 0
     const each = reward('').plus(percent(stage)).div(shares).plus(asked).plus(alone)
-    return { ...staff, money: asMoney(each.times(number)), achievement: asMoney(base.times(number).div(shares)) }
+    return { ...staff, money: asMoney(each.times(number)), achievement: asMoney(achieved(place + 1).minus(achieved(place))) }
   })
 }

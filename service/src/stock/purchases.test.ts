@@ -210,4 +210,9 @@ test('periods and dates narrow the statistics together, and voided purchases say
     [{ time_type: 1, end_time: '2026-05-06' }, 0, '0.00'],
   ] as const)
     expect(await shop.call('/purchase/product', sent), JSON.stringify(sent)).toMatchObject({ all, all_total, all_number: all * 12.5 })
+  // Each item at what was paid for one of it, whatever the catalogue says by now.
+  await buy('2026-05-06', { products: jsonText([{ product_id: soap.id, number: '25', cost: '5' }]) })
+  expect((await shop.call('/purchase/product', { time_type: 2 })).list.list).toMatchObject([
+    { product: { name: '香皂', cost: '6.00' }, numbers: 37.5, totals: '225.00' },
+  ])
 })

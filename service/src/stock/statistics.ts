@@ -122,7 +122,8 @@ async function purchases(shop: Shop, sent: StockStatisticsQuery): Promise<Purcha
     list: {
       ...paging,
       list: list.map(({ product: { price, cost, ...item }, pieces, value }) => ({
-        product: { ...item, cost: visibleCost(cost) },
+        // What they were bought at, whatever the catalogue says: the row reads as a sum.
+        product: { ...item, cost: visibleCost(pieces ? asMoney(new Decimal(value).div(pieces)) : cost) },
         numbers: pieces,
         totals: visibleCost(value),
       })),

@@ -3,4 +3,4 @@ import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 
 /** The sum of an amount over all rows, or over those for which this holds; "0.00" without any. */
 export const sumOf = (amount: SQLWrapper, condition?: SQL) =>
-  sql<Money>`coalesce(sum(${amount})${condition && sql` filter (where ${condition})`}, 0)::numeric(14, 2)`
+  sql<Money>`round(coalesce(sum(${amount})${condition && sql` filter (where ${condition})`}, 0), 2)`

@@ -185,6 +185,20 @@ test('refunded in whatever order, the latest sale that stands says which grade t
   }
 })
 
+test('a card may begin later, but its money comes in now', async () => {
+  shop.setTime('2026-05-15T12:00:00+08:00')
+  const [{ id: card_id } = { id: 0 }] = await db
+    .insert(card_types)
+    .values({ store_id, type: CardKind.duration, name: '月卡', price: '300', duration: 1, duration_unit: 2 })
+    .returning()
+  await db.insert(card_items).values({ card_id, product_id: S, number: 5 })
+  const users_id = await member('X')
+  await shop.call('/users/card/post', { users_id, card_id, real_collect: 300, open_time: '2026-06-01 00:00:00' })
+  expect((await cards(users_id))[0]!.end_time).toEqual(new Date('2026-07-01T00:00:00+08:00'))
+  expect(await shop.call('/tongji', { type: 'all', date_type: 'tody' })).toMatchObject({ sk_price: '300.00' })
+  shop.setTime(new Date().toISOString())
+})
+
 test('a top-up never ends sooner what is there', async () => {
   const users_id = await member('X')
   const topUp = async (money: number, year?: number) =>

@@ -41,6 +41,9 @@ type Sale = Omit<Pay, 'sell' | 'sources'> & {
   online?: boolean
 }
 
+/** A card may begin later, but its money has come in by now. */
+const soldAt = (shop: Shop, opened: Date) => (opened > shop.now() ? shop.now() : opened)
+
 export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   const { sell, users_id, staffs, use_balance } = sale
   checkTime(shop, sale.created_at)
@@ -58,7 +61,7 @@ export async function sellCard(shop: Shop, sale: Sale): Promise<{ id: Id }> {
   if (sell.valid_date && sell.valid_date <= shop.now()) refuse('过期时间应晚于当前时间')
 
   const work = { kind: cardSales[open_type], id: sell.card_id, list: sold.price, price: agreed, number: '1', staffs }
-  const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }], sale.created_at)
+  const served = await commissionsOf(shop, [{ ...work, paidBy: use_balance ? 'storedValue' : 'money' }], soldAt(shop, sale.created_at))
   const gifts = await itemsNamed(shop, sell.gifts)
   const record = await bookCard(shop, { ...sale, open_type, sold, member, grade, gifts })
   await bookCommissions(shop, record, served)
@@ -102,7 +105,7 @@ async function bookCard(shop: Shop, sale: CardBooking): Promise<RecordRow> {
   const { id: card, end_time } = await cardFor(shop, users_id, sold, sale.created_at)
   const fillsBalance = (sold.type === CardKind.value || sold.type === CardKind.equity) && Number(sold.usable) > 0
   const valid_date = fillsBalance ? endAfterSale(member, sell) : null
-  const record = await writeRecord(shop, { ...sale, sources: [] }, agreed, {
+  const record = await writeRecord(shop, { ...sale, created_at: soldAt(shop, sale.created_at), sources: [] }, agreed, {
     type: ConsumptionRecordType.cardSale,
     type_name: '办卡充值',
     open_type,

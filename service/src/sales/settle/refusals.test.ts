@@ -98,6 +98,13 @@ test.each([
   shop.setTime(new Date().toISOString())
 })
 
+test('nobody dates a bill on a day to come: in January a December of this year is a slip', async () => {
+  shop.setTime('2027-01-02T12:00:00+08:00')
+  await refused(() => shop.reply(walkIn, { products: aT, created_at: '2027-12-31 18:00:00' }), '销售日期不能晚于今天')
+  expect((await shop.reply(walkIn, { products: aT, created_at: '2026-12-31 18:00:00' })).code).toBe(0)
+  shop.setTime(new Date().toISOString())
+})
+
 test('a bill is taken back by those who may make out such a bill; a phone number shows in it to those who may see it', async () => {
   const users_id = await withMoney(500, { mobile: '13812345678' })
   const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 7, name: '任选卡', price: '50' }).returning()

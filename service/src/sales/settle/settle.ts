@@ -19,7 +19,7 @@ import { givePoints, raiseGrade } from './benefits'
 import { paidByCounts, cardsUsed, type CardsUsed } from './cards-used'
 import { refuseOutdated } from './charge'
 import { bookCommissions, commissionsOf, workOf, type Served } from './commissions'
-import { checkTime, claimSources, moveForBill, writeRecord, type RecordRow } from './write-record'
+import { checkTime, claimSources, moveForBill, refuseLaterDay, writeRecord, type RecordRow } from './write-record'
 
 export interface Settled {
   record: RecordRow
@@ -38,6 +38,7 @@ export async function settle(shop: Shop, bill: Bill & Pay): Promise<{ id: Id } &
 
 export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled> {
   const rules = rulesOf(bill)
+  refuseLaterDay(shop, bill.created_at)
   checkTime(shop, bill.created_at, rules.freelyDated)
   await claimSources(shop.tx, bill.sources)
   const member = bill.users_id ? await serveMember(shop, bill.users_id) : undefined

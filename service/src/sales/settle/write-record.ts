@@ -20,6 +20,11 @@ export type RecordRow = typeof records.$inferSelect
 /** A bill may be under way at midnight. */
 const underWay = 30 * minute
 
+/** A bill of a day to come would be missing in all figures until then. */
+export function refuseLaterDay(shop: Shop, created_at: Date) {
+  if (created_at.getTime() - shop.now().getTime() > underWay && dateText(created_at) > dateText(shop.now())) refuse('销售日期不能晚于今天')
+}
+
 /** To date a bill on another day than today takes a right. */
 export function checkTime(shop: Shop, created_at: Date, anyTime = false) {
   if (anyTime || shop.can('Ctime') || dateText(created_at) === dateText(shop.now())) return

@@ -122,7 +122,10 @@ test('a month is reckoned from what happened, saved once, and stays as it was sa
   expect((await save({ other_add: 'x' })).msg).toBe('请输入正确的数值')
   // What a phone says of the other figures is not heard.
   expect((await save({ other_add: '100', other_reduce: '30', remark: '房补', total: '9', salary: '9' })).msg).toBe('核算成功')
+  expect((await sheet('2024-4')).changed).toBeUndefined()
   await db.update(records).set({ refund: 1 })
+  // He was paid for bills that have been taken back: the next month says so.
+  expect((await sheet('2024-4')).changed).toEqual({ month: '2024-03', money: '-45.00' })
   const saved = {
     salary: '3000.00',
     service: '15.00',

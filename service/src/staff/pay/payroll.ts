@@ -1,7 +1,7 @@
 // A sheet for each month of an employee: reckoned until it is saved, and kept as it was saved.
 import type { PayrollCalls, PayrollDraft } from '@velmora/contract/staff/pay'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, desc, eq, getTableColumns } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, lt } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
 import { ownRows } from '../../platform/database/rows'
@@ -36,6 +36,20 @@ async function finesOf(shop: Shop, { staff_id, month }: Sheet) {
   return sum([fine(late_penalty, num1), fine(leave_penalty, num2), fine(neglect_penalty, num3)])
 }
 
+/** What the month that was settled last earned him since then, or less than he was paid. */
+async function changedSince(shop: Shop, { staff_id, month }: Sheet): Promise<PayrollDraft['changed']> {
+  const [last] = await shop.tx
+    .select(saved)
+    .from(staff_month)
+    .where(and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id), lt(staff_month.month, month)))
+    .orderBy(desc(staff_month.month))
+    .limit(1)
+  if (!last) return
+  const { count } = await earned(shop, { staff_id }, monthPeriod(last.month))
+  const money = asMoney(new Decimal(count.money).minus(sum([last.selling_cards, last.service, last.commodity, last.all_zd])))
+  return Number(money) ? { month: last.month, money } : undefined
+}
+
 async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
   const [person] = await shop.tx
     .select({ salary: staff.salary })
@@ -67,6 +81,7 @@ async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
     other_add: typed(before?.other_add),
     other_reduce: typed(before?.other_reduce),
     remark: before?.remark ?? '',
+    changed: await changedSince(shop, sheet),
   }
 }
 
@@ -74,7 +89,7 @@ const typed = (amount: Money = '0') => (Number(amount) ? amount : '')
 
 async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_reduce: Money; remark: string }) {
   const { staff_id, month, other_add, other_reduce, remark } = sent
-  const { all: _, prize1, reward: __, fine, prize2: ___, ...draft } = await reckon(shop, { staff_id, month })
+  const { all: _, prize1, reward: __, fine, prize2: ___, changed: ____, ...draft } = await reckon(shop, { staff_id, month })
   const total = asMoney(sum([draft.total, other_add]).minus(other_reduce))
   const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine }
   await shop.tx
