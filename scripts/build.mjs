@@ -1,4 +1,5 @@
 // Builds the app into a folder named after its sources, so that a running service keeps the one it serves.
+import { spawnSync } from 'node:child_process'
 import { createHash, randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
@@ -18,8 +19,10 @@ export async function buildApp() {
   if (existsSync(dir)) return dir
 
   const part = join('app/dist', `part-${randomUUID()}`)
-  const { build } = await import('vite')
-  await build({ configFile: 'app/vite.config.ts', logLevel: 'error', build: { outDir: join(process.cwd(), part), emptyOutDir: true } })
+  // In a process of its own: the service that starts next would keep half a gigabyte.
+  const options = ['--config', 'app/vite.config.ts', '--logLevel', 'error', '--outDir', join(process.cwd(), part), '--emptyOutDir']
+  const { status } = spawnSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', ...options], { stdio: ['ignore', 2, 2] })
+  if (status !== 0) process.exit(1)
   try {
     renameSync(part, dir)
   } catch {

@@ -56,7 +56,8 @@ for (const { name, run, ms = 30, statements } of dailyCalls(bench, till)) {
 }
 
 const bill = (cashier: number) => till.settle(till.next(cashier))
-await rush(3, bill)
+// Until the service is warm, which on a busy machine takes longer.
+for (let sold = 0; sold < 5000;) sold += await rush(1, bill)
 const before = await worked(bench)
 const bills = (await rush(10, bill)) * 10
 const after = await worked(bench)

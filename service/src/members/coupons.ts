@@ -5,7 +5,7 @@ import { and, eq, exists, gt, inArray, isNull, or } from 'drizzle-orm'
 import { product } from '../items/schema'
 import { coupon, coupon_grant, coupon_product } from '../marketing/schema'
 import type { Tx } from '../platform/database/database'
-import { addRows } from '../platform/database/prepared'
+import { addedRows } from '../platform/database/prepared'
 import { idsOf } from '../platform/database/rows'
 import { isVisible, visible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
@@ -57,7 +57,7 @@ export async function handOut(
       }))
     }),
   )
-  return (await addRows(tx, users_coupon, rows)).map(({ id }) => id)
+  return (await addedRows(tx, users_coupon, rows)).map(({ id }) => id)
 }
 
 /** What gifts and special prices are for. */

@@ -5,7 +5,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { countCard, valueCard } from '../built-in'
-import { addRows, placeholder, prepared } from '../platform/database/prepared'
+import { addedRows, placeholder, prepared } from '../platform/database/prepared'
 import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
@@ -160,7 +160,7 @@ interface Change extends Pick<
 async function writeEntry(shop: Books, purse: Purse, change: Change): Promise<Id> {
   await setFigure(shop, purse, change)
   const { before, value, after, created_at = shop.now() } = change
-  const [row] = await addRows(shop.tx, member_log, [
+  const [row] = await addedRows(shop.tx, member_log, [
     {
       ...change,
       ...purse,

@@ -16,16 +16,20 @@ import { record_product, records } from '../sales/schema'
 import { shownItem } from '../stock/goods'
 import { booked, within } from './books'
 
-const unsold = or(eq(records.refund, 1), eq(records.type, ConsumptionRecordType.exchange))
-
 function sold(shop: Shop, query: ReportQuery) {
   const period = periodAsked(query, shop.now())
-  const services = shop.tx
+  const { counts, exchange } = ConsumptionRecordType
+  const unsold = shop.tx
     .select({ id: records.id })
     .from(records)
-    .innerJoin(users_card, and(eq(users_card.id, records.users_card_id), eq(users_card.card_type, CardKind.boxSet)))
-    .where(and(within(shop, records, period), eq(records.type, ConsumptionRecordType.counts)))
-  return and(booked(shop, record_product, period, unsold), notInArray(record_product.record_id, services))
+    .leftJoin(users_card, eq(users_card.id, records.users_card_id))
+    .where(
+      and(
+        within(shop, records, period),
+        or(eq(records.type, exchange), and(eq(records.type, counts), eq(users_card.card_type, CardKind.boxSet))),
+      ),
+    )
+  return and(booked(shop, record_product, period), notInArray(record_product.record_id, unsold))
 }
 
 /** The best first. */

@@ -6,7 +6,7 @@ import { and, eq, sql } from 'drizzle-orm'
 import { push } from '../../account/push'
 import { moveMember, type Movement } from '../../members/ledger'
 import type { Tx } from '../../platform/database/database'
-import { addRows } from '../../platform/database/prepared'
+import { addedRows, addRows } from '../../platform/database/prepared'
 import { idsOf } from '../../platform/database/rows'
 import { dateText } from '../../platform/dates'
 import { asMoney, Decimal } from '../../platform/money'
@@ -63,7 +63,7 @@ export async function writeRecord(
   const { lines, arrears } = await takePayment(shop, bill, due)
   const real_collect = asMoney(new Decimal(due).minus(arrears))
   const storeAndDate = { store_id: store, created_at }
-  const [record] = await addRows(tx, records, [
+  const [record] = await addedRows(tx, records, [
     {
       ...storeAndDate,
       ...info,
