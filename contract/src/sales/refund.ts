@@ -1,6 +1,14 @@
 import type { Call, Id, Money } from '../wire'
 
+export interface Refunded {
+  /** What the customer has to be given in cash, since the store has withdrawn what he had paid online. */
+  cash_back: Money
+  /** What he had repaid of the bill's debt: it is stored value now. */
+  to_balance: Money
+  /** Commissions of the bill in months whose pay was settled before: nothing takes them back. */
+  paid_out: { name: string; month: string; money: Money }[]
+}
+
 export interface RefundCalls {
-  /** `cash_back`: what the customer has to be given in cash, since the store has withdrawn what he had paid online. */
-  '/log/refund': Call<{ id: Id }, { cash_back: Money }>
+  '/log/refund': Call<{ id: Id }, Refunded>
 }

@@ -37,7 +37,7 @@ test('what customers pay by code is the store’s less the fee, until they get i
   expect(data).toMatchObject([{ status: 1, type: 0, order: null, value: '1000.00', commission: '3.50', created_at: '2027-01-10 10:00:00' }])
 
   // The provider gives its fee back, too.
-  expect(await shop.call('/log/refund', { id })).toEqual({ cash_back: '0.00' })
+  expect(await shop.call('/log/refund', { id })).toMatchObject({ cash_back: '0.00' })
   expect((await totals()).total).toBe('0.00')
   expect((await shop.call('/store/money/log')).data[0]!.status).toBe(2)
 })
@@ -100,8 +100,8 @@ test('what the store has withdrawn it gives back in cash, and has it but once', 
   const [first, second] = [await collect('300.00'), await collect('300.00')]
   expect((await totals()).money).toBe('897.90')
   await shop.call('/draw', { type: bank, money: '500' })
-  expect(await shop.call('/log/refund', first)).toEqual({ cash_back: '0.00' })
-  expect(await shop.call('/log/refund', second)).toEqual({ cash_back: '300.00' })
+  expect(await shop.call('/log/refund', first)).toMatchObject({ cash_back: '0.00' })
+  expect(await shop.call('/log/refund', second)).toMatchObject({ cash_back: '300.00' })
   expect((await totals()).money).toBe('98.95')
   expect(await shop.call('/log/infoPc', second)).toMatchObject({ refund: 1, cash_back: '300.00' })
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])

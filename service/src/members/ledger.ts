@@ -94,8 +94,8 @@ export async function moveMember(shop: Books, movement: Movement): Promise<Id> {
   return id
 }
 
-/** Takes a change back. Points and rewards that are gone are not asked for; debts repaid since then become stored value. */
-export async function undoMovement(shop: Books, row: typeof member_log.$inferSelect, remark = '退单') {
+/** Takes a change back. Points and rewards that are gone are not asked for; debts repaid since then become stored value, which it answers. */
+export async function undoMovement(shop: Books, row: typeof member_log.$inferSelect, remark = '退单'): Promise<Decimal.Value> {
   const { users_id, field, users_card_id, users_card_product_id } = row
   const purse: Purse = { users_id, field, users_card_id, users_card_product_id }
   const before = await lockFigure(shop, await lockMember(shop, users_id), purse)
@@ -114,14 +114,14 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
     const rest = await refillLots(shop.tx, purse, taken, back)
     const id = await writeEntry(shop, purse, { ...entry, value, after, total: new Decimal(0) })
     if (rest.gt(0)) await openLot(shop, purse, { qty: rest, left: rest, member_log_id: id })
-    return
+    return 0
   }
   if (isEndless(purse, value.neg())) {
     // Counts that were bought beside it remain.
     await closeLot(shop.tx, row.id)
     const left = await countsLeft(shop.tx, purse)
     await writeEntry(shop, purse, { ...entry, value: left.minus(before), after: left, total: new Decimal(0) })
-    return
+    return 0
   }
   // What went unused is not taken again, from others.
   const lost = await lostOf(shop.tx, row.id)
@@ -132,9 +132,9 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const lots = await takeFromLots(shop.tx, purse, takenBack.neg().minus(closed))
   if (pointsAndRewards.has(field) && closed.lt(row.value)) await replaceLot(shop.tx, purse, row.id, lots)
   await writeEntry(shop, purse, { ...entry, value: takenBack, after: after.plus(missing), total: value, lots })
-  if (missing.gt(0) && field === 'arrears') {
-    await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款' })
-  }
+  if (!missing.gt(0) || field !== 'arrears') return 0
+  await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款' })
+  return missing
 }
 
 /** A count without limit stays so, whatever is used. */

@@ -145,7 +145,7 @@ async function giveUp(tx: Tx, now: Date, rows: { id: Id }[], why = '') {
     const books = { tx, store, now: () => now }
     const back = new Map<string, number>()
     for (const row of sms.filter(({ store_id }) => store_id === store)) {
-      const remarks = unsent(row.about, why || row.refusal || '短信平台未受理，请联系客服')
+      const remarks = unsent(row.about, why || row.refusal || (row.taken_at ? '短信平台未受理，请联系客服' : '已过发送时间'))
       back.set(remarks, (back.get(remarks) ?? 0) + row.paid * row.pieces)
     }
     for (const [remarks, number] of back) await (number ? addCredit(books, number, remarks) : noteUnsent(books, remarks))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bodyOf, emptiesLater, newCardForms, usableOf, type CardForms, type CardTab } from './cardForms'
+import { bodyOf, emptiesLater, fillFromBox, newCardForms, usableOf, type CardForms, type CardTab } from './cardForms'
 
 type Change = (forms: CardForms) => unknown
 const row = (id: number, extra: object = {}) => ({ id, name: `项目${id}`, ...extra }) as never
@@ -24,6 +24,8 @@ test.each<[string, CardTab, Change, object]>([
     Object.assign(forms, { Cassettenumber_type: false, CassetteList: [row(5)] })
     forms.CassetteCard.job_set = [{ id: 1, value: '25', zd_money: '' }]
   }, { type: 5, number: 0, number_type: 2, compute_mode: 1, job_set: '[{"job_id":1,"money":"25","zd_money":""}]' }],
+  ['what its box says', 5, forms => fillFromBox(forms, row(5, { is_taohe: 1, number_type: 1, taohe_num: 8, nursing_cycle: 7, compute_mode: 2, job_set: [{ job_id: 1, money: '25', zd_money: '' }] })),
+    { type: 5, number: 8, number_type: 1, nursing_cycle: 7, compute_mode: 2, job_set: '[{"job_id":1,"money":"25","zd_money":""}]' }],
   ['a grade for ever', 6, forms => Object.assign(forms.equity, { level_id: 4, duration: '30' }), { type: 6, level_id: 4, duration_type: 1 }],
 ])('a card with %s is posted as it was filled in', (_, tab, fill, body) => {
   const forms = newCardForms()

@@ -60,6 +60,18 @@ const { count, value, duration, boxSet, equity } = CardKind
 /** The tabs of the editor; choose-any and discount cards are options of two of them. */
 export type CardTab = typeof count | typeof value | typeof duration | typeof boxSet | typeof equity
 
+/** Takes over what was settled for a box with services when it was entered as an item. */
+export function fillFromBox(forms: CardForms, box?: ProductRecord) {
+  if (!box?.is_taohe) return
+  forms.Cassettenumber_type = box.number_type === CountLimit.counted
+  forms.cassettenumber = String(box.taohe_num || '')
+  Object.assign(forms.CassetteCard, {
+    nursing_cycle: String(box.nursing_cycle || ''),
+    job_set: box.job_set.map(({ job_id, money, zd_money }) => ({ id: job_id, value: money, zd_money })),
+    compute_mode: box.compute_mode,
+  })
+}
+
 export const formOf = (forms: CardForms, tab: CardTab) =>
   ({
     [count]: forms.SecondaryCard,

@@ -6,7 +6,7 @@ import type { CardsReply } from '@/cards/usable'
 import { isShown, leftOn, stateOf } from './cardLines'
 
 const counts = (items: MemberCardItem[], endless: boolean) =>
-  items.map(item => `${item.product.name}${endless && isEndless(item) ? '无限次数' : item.number ? `${item.number}次` : ''}`).join('、')
+  items.map(item => `${item.product.name}${endless && isEndless(item) ? '无限次数' : `${item.number}次`}`).join('、')
 
 function textOf(
   { card_type, card, use_money, surplus_number, products }: MemberCard,
@@ -29,10 +29,13 @@ export function cardSummary({ list, user }: CardsReply): string {
 
 const named: CardKind[] = [CardKind.discount, CardKind.boxSet, CardKind.choice]
 
-/** Where that is only how many there are: what can still be used on them, the money first. */
+/** Where that is only how many there are: what can still be used on them, the money first. Else why the only one pays no more. */
 export function cardContents(reply: CardsReply): string {
-  if (!/^\d+张$/.test(cardSummary(reply))) return ''
   const { list, user } = reply
+  if (!/^\d+张$/.test(cardSummary(reply))) {
+    const only = list.find(isShown)
+    return only ? stateOf(only) : Number(user.money) > 0 && user.is_expire === 1 ? '已过期' : ''
+  }
   const cards = list.filter(card => isShown(card) && card.card_type !== CardKind.equity && !stateOf(card))
   return [
     ...(Number(user.money) > 0 && user.is_expire !== 1 ? [`余额${user.money}`] : []),

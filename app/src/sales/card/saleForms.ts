@@ -39,6 +39,10 @@ export const newSaleForms = (open_time: string, seller: LineStaff[] = []) => ({
 })
 
 export type SaleForms = ReturnType<typeof newSaleForms>
+
+/** Whether something of a top-up has been entered. */
+export const isBegun = ({ money, additional, ...form }: SaleForms['FollowCardOne'] | SaleForms['FollowCard']) =>
+  !!money || additional.length > 0 || ('product' in form && form.product.length > 0)
 export type SaleForm = SaleForms[keyof SaleForms]
 
 export const formOf = (forms: SaleForms, mode: CardSaleKind): SaleForm =>

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import * as dialogs from '@/platform/dialogs'
+import { topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import { useCardSale, type CardSale } from './useCardSale'
@@ -84,4 +85,13 @@ test('a debt that was typed for a top-up is none for the next card', async () =>
   sale.optIndex = 1
   await nextTick()
   expect(sale.collect.arrears).toBe(false)
+})
+
+test('whoever goes back is asked before a sale that has begun is lost', async () => {
+  const confirmed = vi.spyOn(dialogs, 'confirmed').mockResolvedValue(false)
+  const { sale } = open()
+  const leave = () => topScreen()!.mayLeave!()
+  expect(await leave()).toBe(true)
+  sale.info.card_id = 5
+  expect([await leave(), confirmed.mock.calls.length]).toEqual([false, 1])
 })

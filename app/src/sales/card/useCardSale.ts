@@ -7,6 +7,7 @@ import { computed, reactive, toRefs, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { nextStep, usableCards } from '@/cards/usable'
 import { DateMode, today } from '@/components/dates/dateTimePicker/wheel'
+import { useUnfinished } from '@/components/forms/useUnfinished'
 import { Toast, toast } from '@/platform/feedback'
 import { may } from '@/platform/permission'
 import { offer, useAsk, useBackAfter, useBusy, useTimers } from '@/platform/screen'
@@ -18,7 +19,7 @@ import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
 import { needsStaff, sentStaff, signedInStaff, withEarnings } from '@/staff/lineStaff'
 import { useCommission } from '@/staff/useCommission'
-import { countsBody, formOf, newSaleForms, saleBasis, sellers, sharedBody, takesBalance, valueBody } from './saleForms'
+import { countsBody, formOf, isBegun, newSaleForms, saleBasis, sellers, sharedBody, takesBalance, valueBody } from './saleForms'
 
 interface Buyer {
   /** The member who buys; nobody knows a new one yet. */
@@ -150,6 +151,7 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       return consent.checkReply(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
     },
     booked(sold) {
+      finished()
       if (finish?.print.print_ticket) return void finish(sold)
       toast('办卡成功', 1000)
       if (cardOnly) return void backAfter(1000)
@@ -158,6 +160,8 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
       else sale.loginOutShow = true
     },
   })
+
+  const finished = useUnfinished('办卡', () => !!sale.info.card_id || isBegun(sale.FollowCardOne) || isBegun(sale.FollowCard))
 
   function whatIsMissing(): string | undefined {
     const { optIndex, info, FollowCardOne } = sale

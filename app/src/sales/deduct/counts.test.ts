@@ -2,6 +2,7 @@ import type { MemberCardItem } from '@velmora/contract/members/cards'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
+import BillPictures from '@/pages/tabbar/home/MemberConsumption/addProblems.vue'
 import MemberConsumptiontwo from '@/pages/tabbar/home/MemberConsumption/MemberConsumptiontwo.vue'
 import * as dialogs from '@/platform/dialogs'
 import * as feedback from '@/platform/feedback'
@@ -125,4 +126,20 @@ test('a password opens the cards of the member who gave it, of nobody else', asy
   await nextTick()
   void consent.given()
   expect(consent.asksPassword).toBe(true)
+})
+
+test('whoever goes back is asked before what was noted of the treatment is lost', async () => {
+  const confirmed = vi.spyOn(dialogs, 'confirmed').mockReset().mockResolvedValue(false)
+  const leave = () => topScreen()!.mayLeave!()
+  const { page } = await deduction({ card_type: 1 }, [line(1)])
+  expect(await leave()).toBe(true)
+  page.remark = '左颊泛红'
+  expect(await leave()).toBe(false)
+  const host: { images?: unknown } = {}
+  const pictures = show(BillPictures, {}, host, { images: '[{"url":"/1.jpg"},{"url":"/2.jpg"}]' })
+  expect(await leave()).toBe(true)
+  pictures.element.querySelector<HTMLElement>('[aria-label=删除图片]')!.click()
+  expect(await leave()).toBe(false)
+  pictures.tap('确定')
+  expect([confirmed.mock.calls.length, host.images]).toEqual([2, [{ fileID: 1, url: '/2.jpg' }]])
 })

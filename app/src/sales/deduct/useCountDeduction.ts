@@ -5,6 +5,7 @@ import { jsonText, type Id } from '@velmora/contract/wire'
 import { computed, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useRecordForm } from '@/components/forms/useRecordForm'
+import { useUnfinished } from '@/components/forms/useUnfinished'
 import { countOf } from '@/items/choose/useCart'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
@@ -144,5 +145,6 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
     }
   }
 
+  useUnfinished('扣卡', () => !!(page.remark || page.order_no || page.images.length) || page.list.some(served))
   return page
 }

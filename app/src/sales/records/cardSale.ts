@@ -75,5 +75,7 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
     ...(gift.gt(0) ? [{ label: '赠送金额:', amount: asMoney(gift) }] : []),
     { label: '实收金额:', amount: real_collect },
     ...(methods ? [{ label: '支付方式:', text: methods }] : []),
+    // Whoever gives it back has to know how much came which way.
+    ...(pay_method.length > 1 ? pay_method.map(({ payment_method, money }) => ({ label: `${payment_method}支付:`, amount: money })) : []),
   ]
 }

@@ -137,7 +137,9 @@ test.each<[string, ConsumptionRecord, string, string, string[]]>([
 test('a top-up shows what came on top, and how it was paid', () => {
   const pay_method = ['微信', '现金'].map(payment_method => ({ payment_id: PaymentMethodId.wechat, payment_method, money: '50.00' }))
   const topUp = sold(2, { open_type: 3, money: '100.00', use_money: '120.00', real_collect: '100.00', pay_method })
-  expect(figures(sale.paymentOf(topUp))).toEqual(['充值金额: 100.00', '赠送金额: 20.00', '实收金额: 100.00', '支付方式: 微信、现金、'])
+  expect(figures(sale.paymentOf(topUp)).join()).toBe(
+    '充值金额: 100.00,赠送金额: 20.00,实收金额: 100.00,支付方式: 微信、现金、,微信支付: 50.00,现金支付: 50.00',
+  )
   const counted = sold(1, { open_type: 2, money: '100.00', use_balance: 1 })
   expect(figures(sale.paymentOf(counted))).toEqual(['充次金额: 100.00', '实收金额: 0.00', '支付方式: 余额支付'])
 })

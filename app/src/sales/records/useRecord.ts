@@ -1,5 +1,6 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import type { Refunded } from '@velmora/contract/sales/refund'
 import { isLost, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, shallowRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
@@ -15,6 +16,14 @@ import { printReceipt } from '@/printing/printReceipt'
 /** The store has withdrawn what the customer had paid online, so that nothing goes back to him from there. */
 /** Whatever else he had paid he gets back beside it. */
 export const cashBack = (money: Money) => `顾客线上支付的￥${money}不能原路退回，请改退现金`
+
+/** What whoever hands out the money has to know of a refund. */
+export const refundNote = ({ cash_back = '', to_balance = '', paid_out = [] }: Partial<Refunded>) =>
+  [
+    ...(Number(cash_back) ? [cashBack(cash_back)] : []),
+    ...(Number(to_balance) ? [`顾客已还的欠款￥${to_balance}已退至会员余额，请勿再退现金`] : []),
+    ...paid_out.map(({ name, month, money }) => `${name}${month}的工资已核算，本单提成￥${money}请从之后的工资中扣除`),
+  ].join('\n')
 
 type Print = ReturnType<typeof printReceipt>
 
@@ -58,7 +67,8 @@ export function useRecord({
       void load()
       return refused(msg, record)
     }
-    if (Number(data.cash_back)) await showMessage(cashBack(data.cash_back), { title: '退单成功' })
+    const note = refundNote(data)
+    if (note) await showMessage(note, { title: '退单成功' })
     else toast('退单成功')
     form.leave(1000)
   }

@@ -91,3 +91,30 @@ test('after a service comes a question how he is, and a reminder of the next unl
   await db.update(store).set({ users_switch: 0 }).where(eq(store.id, branch.store))
   expect([await rows(), await shop.call('/users/warning/count')]).toEqual([0, { count: count - 1 }])
 })
+
+test('a box set says itself how often its owner comes, while something is left of it', async () => {
+  const [box] = await db.insert(product).values({ store_id: shop.store, uuid: '护理套盒', type: 1, name: '护理套盒' }).returning()
+  const items = [{ product_id: box!.id, number: 2, number_type: 1 }]
+  const { id: card_id } = await shop.call('/card/post', {
+    type: 5,
+    name: '护理套盒',
+    price: '500',
+    number: 2,
+    nursing_cycle: 7,
+    product: JSON.stringify(items),
+  })
+  const users_id = await add({})
+  await shop.call('/users/card/post', { users_id, card_id, real_collect: '500' })
+  const serve = async (date: string) => {
+    shop.setTime(`${date}T15:00:00+08:00`)
+    const [held] = (await shop.call('/users/card', { users_id })).list
+    const users_product = JSON.stringify([{ id: held!.products[0]!.id, number: 1 }])
+    await shop.call('/users/record/consume', { users_id, users_card_id: held!.id, users_product })
+  }
+  await serve('2026-06-20')
+  await nextDay('2026-06-27')
+  expect(await due(users_id)).toEqual(['2 2026-06-27'])
+  await serve('2026-06-27')
+  await nextDay('2026-07-04')
+  expect(await due(users_id)).toEqual(['2 2026-06-27'])
+})

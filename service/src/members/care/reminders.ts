@@ -1,8 +1,10 @@
 // What the staff is reminded of: each matter is raised once, and stays until somebody has handled it.
+import { CardKind } from '@velmora/contract/codes'
 import type { MemberReminder, MemberReminderRow, ReminderCalls, ReminderKind } from '@velmora/contract/members/reminders'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, desc, eq, inArray, isNotNull, isNull, max, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
+import { card_items, card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
 import type { Tx } from '../../platform/database/database'
 import { pageOf } from '../../platform/database/lists'
@@ -58,11 +60,11 @@ async function raiseDated(tx: Tx, now: Date, whose: SQL) {
 async function raiseServices(tx: Tx, store: Id, now: Date) {
   const stores = await visible({ tx, store }, 'users')
   const today = dateText(now)
-  const dueServices = (type: 1 | 2, days: SQL, extraCondition: SQL) => sql`
+  const dueServices = (type: 1 | 2, days: SQL, extraCondition: SQL, source = sql`${product} as item`) => sql`
     select distinct on (bill.users_id, line.product_id)
       bill.store_id, bill.users_id, ${type}::int, line.product_id, line.product_id, line.users_card_id,
       (bill.created_at::date + ${days})::timestamptz, ${now.toISOString()}::timestamptz
-    from ${product} as item
+    from ${source}
     join ${record_product} as line on line.product_id = item.id
     join ${records} as bill on bill.id = line.record_id
     join ${users} as member on member.id = bill.users_id and member.deleted_at is null and member.store_id = any(${sql.param(stores)}::bigint[])
@@ -71,9 +73,15 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
   const notSince = sql`and not exists (
     select from ${record_product} as later join ${records} as next on next.id = later.record_id
     where later.product_id = item.id and later.id > line.id and next.users_id = bill.users_id and next.refund = 0)`
+  // A box set says itself how often its owner should come, while something is left of it.
+  const boxSet = sql`${card_types} as sold join ${card_items} as content on content.card_id = sold.id join ${product} as item on item.id = content.product_id`
+  const ofBoxSet = sql`and exists (
+    select from ${users_card} as held
+    where held.id = line.users_card_id and held.card_id = sold.id and held.card_type = ${CardKind.boxSet} and held.surplus_number > 0 and held.deleted_at is null)`
   for (const select of [
     dueServices(1, sql`least(item.after_service, 36500)`, sql``),
     dueServices(2, sql`least(item.nursing_cycle, 36500)`, notSince),
+    dueServices(2, sql`least(sold.nursing_cycle, 36500)`, sql`${notSince} ${ofBoxSet}`, boxSet),
   ]) {
     await tx.execute(sql`
       insert into ${users_warning} (store_id, users_id, type, source_id, product_id, users_card_id, warning_time, created_at)

@@ -471,7 +471,7 @@ test.each([
   })
   if (repaid) await shop.call('/users/repayment', { users_id, money: repaid })
   const before = await takings()
-  expect((await refund(record.id)).code).toBe(0)
+  expect(await refund(record.id)).toMatchObject({ code: 0, data: { to_balance: leaves.money } })
   expect((await takings()) - before).toBeCloseTo(-155)
   expect(await figures(users_id)).toMatchObject(leaves)
   expect((await refund(record.id)).msg).toBe('该记录已退单')

@@ -1,7 +1,7 @@
 // Takes a bill back, by its own rows in the ledgers.
 import { CardSaleKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Right } from '@velmora/contract/rights'
-import type { RefundCalls } from '@velmora/contract/sales/refund'
+import type { RefundCalls, Refunded } from '@velmora/contract/sales/refund'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, or, sql } from 'drizzle-orm'
@@ -17,14 +17,16 @@ import { member_log, users } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
 import { lockStore } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
+import { sumOf } from '../../platform/database/sums'
 import { isVisible } from '../../platform/database/visible'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
-import { Decimal } from '../../platform/money'
+import { asMoney, Decimal, sum } from '../../platform/money'
 import { returnPayment } from '../../platform/outside/payments'
 import { store } from '../../platform/schema'
 import { needRight, notFound, refuse, type Shop, type SignedIn } from '../../platform/shop'
+import { commission, staff, staff_month } from '../../staff/schema'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
@@ -44,7 +46,7 @@ function rightsFor({ type, open_type }: RecordRow): Right[] {
 }
 
 /** A refund at the counter. Of other stores' bills, operators may take back only those of members. */
-export async function refund(shop: SignedIn, id: Id): Promise<{ cash_back: Money }> {
+export async function refund(shop: SignedIn, id: Id): Promise<Refunded> {
   const mayRefund = shop.admin.is_admin ? undefined : or(eq(records.store_id, shop.store), isNotNull(records.users_id))
   const [found] = await shop.tx
     .select()
@@ -53,10 +55,23 @@ export async function refund(shop: SignedIn, id: Id): Promise<{ cash_back: Money
   if (!found) refuse(notFound)
   if (found.is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
   needRight(shop, ...rightsFor(found))
-  await undoBill(shop, id)
+  const to_balance = await undoBill(shop, id)
   const [{ cash_back } = refuse(notFound)] = await shop.tx.select({ cash_back: records.cash_back }).from(records).where(eq(records.id, id))
-  return { cash_back }
+  return { cash_back, to_balance, paid_out: await paidOut(shop, id) }
 }
+
+/** What staff have earned with a bill in months whose pay is settled already. */
+const paidOut = ({ tx }: Shop, record_id: Id) =>
+  tx
+    .select({ name: staff.name, month: staff_month.month, money: sumOf(commission.money) })
+    .from(commission)
+    .innerJoin(staff, eq(staff.id, commission.staff_id))
+    .innerJoin(
+      staff_month,
+      and(eq(staff_month.staff_id, staff.id), eq(staff_month.month, sql`to_char(${commission.created_at}, 'YYYY-MM')`)),
+    )
+    .where(and(eq(commission.record_id, record_id), gt(commission.money, '0')))
+    .groupBy(staff.id, staff_month.month)
 
 /** Whether a card can go back: nothing of it was used, and nobody has thrown it away. */
 export const isWhole = async (tx: Tx, sale: Id) =>
@@ -70,8 +85,8 @@ async function whereUsed({ tx, store: current }: Shop, sale: Id): Promise<string
   return `该卡在${others.map(({ name }) => name).join('、')}有扣卡记录，请先在“跨店消费”中退扣卡单`
 }
 
-/** Undoes a bill. */
-export async function undoBill(caller: Shop, id: Id): Promise<null> {
+/** Undoes a bill; answers what the customer had repaid of its debt, which is stored value now. */
+export async function undoBill(caller: Shop, id: Id): Promise<Money> {
   const { tx } = caller
   const [{ store, users_id } = refuse(notFound)] = await tx
     .select({ store: records.store_id, users_id: records.users_id })
@@ -93,7 +108,8 @@ export async function undoBill(caller: Shop, id: Id): Promise<null> {
     .from(member_log)
     .where(and(eq(member_log.record_id, id), eq(member_log.refund, 0)))
     .orderBy(desc(member_log.id))
-  for (const row of moved) await undoMovement(shop, row)
+  const repaid = []
+  for (const row of moved) repaid.push(await undoMovement(shop, row))
 
   await tx.update(records).set({ refund: 1 }).where(eq(records.id, id))
   await tx.update(record_source).set({ refund: 1 }).where(eq(record_source.record_id, id))
@@ -107,7 +123,7 @@ export async function undoBill(caller: Shop, id: Id): Promise<null> {
   if (users_id) await restoreMember(shop, record)
   await follow(shop, shop.hooks.afterRefund, record)
   await restock(shop, id)
-  return null
+  return asMoney(sum(repaid))
 }
 
 /** No provider pays back what is a year old. */
