@@ -51,6 +51,9 @@ test('what her balance does not pay is paid with cash, and the way leads back to
   await button('扣卡结账').tap()
   await screen.getByText('名称：储值卡').tap()
   await enter(screen.getByPlaceholder('选择项目后不可输入'), '130')
+  // Whoever looks at the cards again need not type it again.
+  await screen.getByText('消费卡项').tap()
+  await screen.getByText('名称：储值卡').tap()
   await button('确定').tap()
   await page.getByRole('button', { name: '我知道了' }).tap()
   await screen.locator('.due strong', { hasText: '30.00' }).waitFor()

@@ -55,6 +55,20 @@ test('the reply to an older question never joins or replaces the rows of a newer
   expect(names()).toBe('new')
 })
 
+test('after a search no tap counts until the new rows have been seen; the same rows take it at once', async () => {
+  const takesTaps = async (ms: number) => (await vi.advanceTimersByTimeAsync(ms), !list.bind.changing)
+  void list.reload()
+  answers[0]!(rows('a'))
+  expect(await takesTaps(0)).toBe(true)
+  tab.value = 2
+  void list.reload()
+  expect(await takesTaps(200)).toBe(false)
+  answers[1]!(rows('b'))
+  expect([await takesTaps(299), await takesTaps(1)]).toEqual([false, true])
+  void list.reload()
+  expect(await takesTaps(0)).toBe(true)
+})
+
 test('loading shows after half a second only, and failures are tried again each second until the screen closes', async () => {
   void list.reload()
   await vi.advanceTimersByTimeAsync(499)

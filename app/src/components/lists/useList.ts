@@ -65,6 +65,9 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
   asking.scheduler = () => {}
   /** Whether other rows are wanted than those shown, after a search, a filter or a tab. Else the list keeps its place. */
   let otherRows = false
+  /** Those that are seen are not wanted any more, or other ones have only just come: a hasty tap would open what nobody meant. */
+  const changing = ref(false)
+  let calm: ReturnType<typeof setTimeout> | undefined
 
   function clear() {
     rows.value = []
@@ -96,6 +99,10 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
     sent = page
     if (page.page === 1) {
       otherRows ||= asking.dirty
+      if (otherRows && rows.value.length) {
+        timers.stop(calm)
+        changing.value = true
+      }
       if (!failures) startOver()
       // As many rows as stand.
       const pages = Math.min(Math.ceil(rows.value.length / page.limit), 10)
@@ -115,6 +122,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
       return
     }
     stopLoading()
+    if (changing.value) calm = timers.after(300, () => (changing.value = false))
     if (!good) {
       if (page.page === 1) clear()
       else toast(reply.msg)
@@ -169,6 +177,7 @@ export function useList<Row, Data = Rows<Row>>(question: (page: Page) => Promise
       onVnodeMounted: () => void (data.value && show()),
       option,
       loading: data_loading,
+      changing,
       onLoad: load,
     }),
   })

@@ -63,7 +63,10 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
       let over = false
       async function look(mobile: string) {
         if (mobile.length !== 11 || id.value || over) return
-        const { code, data } = await ask(ApiCatalogue.usersexist({ mobile }))
+        const { code, data } = await ask.patiently(
+          () => ApiCatalogue.usersexist({ mobile }),
+          () => page.user.mobile === mobile,
+        )
         over = once && code >= 0
         if (code >= 0 && data.is_exist === 1 && page.user.mobile === mobile) found(data.user!)
       }

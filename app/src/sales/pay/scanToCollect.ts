@@ -54,8 +54,8 @@ export function useScanToCollect(collectionPayRef: Ref<{ open(): void; close(): 
     if (begun.code !== ApiResultCode.ok) return begun.msg
     const { id } = (charge = { id: begun.data.id, tradeAmt })
     for (await pause(); waits(); await pause()) {
-      const { code, data } = await answer(() => ScanPayApi.paymentStatus({ id }), waits)
-      if (code !== ApiResultCode.ok) return '支付失败，请重新尝试'
+      const { code, msg, data } = await answer(() => ScanPayApi.paymentStatus({ id }), waits)
+      if (code !== ApiResultCode.ok) return msg || '支付失败，请重新尝试'
       if (data.payment_status === 1) break
     }
     return ''

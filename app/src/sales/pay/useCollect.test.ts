@@ -146,6 +146,22 @@ test('a bill is posted once at a time, under one key, until it is booked', async
   await vi.waitFor(() => expect(booked).toHaveBeenCalledTimes(1))
 })
 
+test.each<[string, (collect: Collect) => void, string[]]>([
+  ['by card', collect => (collect.choose(3), collect.pay()), ['3: 100.00']],
+  ['in two parts', collect => collect.getPost([1, 4].map(id => ({ id, money: '50' }) as PaymentLine)), ['1: 50', '4: 50']],
+])('who pays %s does so after a refusal and a closed sheet, too', async (_, pay, lines) => {
+  const { codes, collect, posted } = await checkout({})
+  codes.unshift(-100001)
+  await vi.waitFor(() => expect(collect.methods).not.toEqual([]))
+  collect.save()
+  pay(collect)
+  await vi.waitFor(() => expect(collect.busy).toBe(false))
+  collect.choosing = false
+  collect.save()
+  collect.pay()
+  expect(posted()).toEqual([lines, lines])
+})
+
 /** A cashier at a bill of 100.00, with a service that answers what each call is given. */
 async function counter(
   replies: Record<string, unknown[]>,

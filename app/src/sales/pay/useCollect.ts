@@ -74,6 +74,10 @@ export function useCollect<Booked>({
   const sold = ref(false)
   /** Bluetooth is being asked whether it is on. */
   let checkingBluetooth = false
+  const split = ref<PaymentLine[]>([])
+  /** How the amount was split, until another method is chosen or something else is due: a refused bill is paid so, too. */
+  const parts = computed(() => (asMoney(sum(split.value.map(({ money }) => money))) === rest.value ? split.value : []))
+  const offered = computed(() => (balance() && !arrears.value ? [...methods.value, balanceEntry] : methods.value))
   const popup = ref<{ open(): void; close(): void } | null>(null)
   const scan = useScanToCollect(popup)
 
@@ -131,7 +135,8 @@ export function useCollect<Booked>({
   }
 
   function askForMethod() {
-    markDefault()
+    // What was chosen before a refusal, or before the sheet was closed, still holds.
+    if (!parts.value.length && !offered.value.some(({ id }) => id === method.value)) markDefault()
     choosing.value = true
     // Its button comes up where the one was that opened it, and a bill is paid by a tap.
     guardSecondTap(700)
@@ -158,6 +163,7 @@ export function useCollect<Booked>({
   }
 
   function pay() {
+    if (parts.value.length) return void settle([...withDebt([]), ...parts.value])
     if (!method.value) return required.value ? toast('请选择支付方式') : void settle(withDebt([]))
     if (method.value === balanceEntry.id) return void payFromBalance()
     if (method.value === scanned) return void scanAndSettle()
@@ -185,11 +191,16 @@ export function useCollect<Booked>({
   }
 
   /** The combined payment says here how the amount was split. */
-  const getPost = (lines: PaymentLine[]) => void settle([...withDebt([]), ...lines])
+  function getPost(lines: PaymentLine[]) {
+    split.value = lines
+    method.value = undefined
+    void settle([...withDebt([]), ...lines])
+  }
 
   return reactive({
     page: offer({ getPost }),
-    methods: computed(() => (balance() && !arrears.value ? [...methods.value, balanceEntry] : methods.value)),
+    methods: offered,
+    parts,
     method,
     choosing,
     busy,
@@ -204,7 +215,10 @@ export function useCollect<Booked>({
     rest,
     free,
     getPost,
-    choose,
+    choose(id: PaymentMethodId) {
+      split.value = []
+      choose(id)
+    },
     /** What the customer has paid from his phone while the bill is not booked yet. */
     paid: scan.paid,
     cancelScan: scan.cancel,

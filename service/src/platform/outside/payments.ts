@@ -14,7 +14,7 @@ import { payment } from './schema'
 export type PaymentState = 'waiting' | 'refused' | 'paid' | 'used' | 'returning' | 'returned'
 
 /** What the provider says of a payment, or what we do with it. */
-type PaymentEvent = ChargeStatus | 'phone asks' | 'use' | 'give up' | 'take back' | 'is over'
+type PaymentEvent = ChargeStatus | 'paid unheard' | 'phone asks' | 'use' | 'give up' | 'take back' | 'is over'
 
 /** How long the phone that collects may be silent: then its customer is not charged any more. */
 export const patience = 15 * second
@@ -24,6 +24,8 @@ const life: Record<PaymentState, { [Event in PaymentEvent]?: [next: PaymentState
   waiting: {
     'phone asks': ['waiting', patience],
     paid: ['paid', day],
+    // The phone that collects sleeps, or has no network: it gets some time to ask again.
+    'paid unheard': ['paid', 2 * minute],
     refused: ['refused', 2 * minute],
     returned: ['returning'],
     'give up': ['returning'],
@@ -79,6 +81,11 @@ export const returnPayments: Job = {
   name: 'returned payments',
   every: 'minute',
   async run({ db, outside, now }) {
+    const silent = and(eq(payment.state, 'waiting'), lt(payment.until, now()))
+    for (const { id } of await db.select({ id: payment.id }).from(payment).where(silent)) {
+      const answer = await outside.payment.status(id).catch(error => logError(`payment ${id}`, error))
+      if (answer === 'paid') await advance({ tx: db, now }, 'paid unheard', and(eq(payment.id, id), silent))
+    }
     // First, so that nothing can use the money while it is on its way back.
     await advance({ tx: db, now }, 'give up', lt(payment.until, now()))
     for (const { id } of await db.select().from(payment).where(eq(payment.state, 'returning'))) {

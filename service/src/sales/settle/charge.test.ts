@@ -60,7 +60,7 @@ test('a refused charge, one of nothing, and one that the provider has returned a
   expect((await shop.reply('/payment/scanPay', { authCode: '1231', tradeAmt: 0 })).msg).toBe('请输入正确的数值')
   const { id } = await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '5.00' })
   await shop.service.outside.payment.giveBack(id)
-  expect((await shop.reply('/payment/status', { id })).msg).toBe('支付失败，请重新尝试')
+  expect((await shop.reply('/payment/status', { id })).msg).toContain('收款已取消')
 })
 
 test('what no phone waits for is ended, what no bill used is returned after a day', async () => {
@@ -71,13 +71,28 @@ test('what no phone waits for is ended, what no bill used is returned after a da
   await shop.call('/payment/status', { id: polled })
   await shop.followPayments()
   expect(await Promise.all([left, polled, unspent].map(providerSays))).toEqual(['returned', 'waiting', 'paid'])
-  // Too late: the phone hears that it failed.
-  expect((await shop.reply('/payment/status', { id: left })).code).toBe(-1)
+  // Too late: the phone hears that it has been given up.
+  expect((await shop.reply('/payment/status', { id: left })).msg).toContain('顾客如已付款会退回')
 
   wait(72.01)
   await shop.followPayments()
   expect(await providerSays(unspent)).toBe('returned')
   await expect(spend('3.00')).rejects.toThrow('支付失败')
+})
+
+test('who pays while the cashier is on the phone has paid, unless nobody comes back to it', async () => {
+  const scan = async () => (await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '6.00' })).id
+  const charges = [await scan(), await scan()]
+  for (const id of charges) await customer(id, 'paid')
+  wait(72.03)
+  await shop.followPayments()
+  const [booked, left] = charges as [number, number]
+  expect(await shop.call('/payment/status', { id: booked })).toEqual({ payment_status: 1 })
+  await spend('6.00', booked)
+  wait(72.08)
+  await shop.followPayments()
+  expect(await Promise.all(charges.map(providerSays))).toEqual(['paid', 'returned'])
+  expect((await shop.reply('/payment/status', { id: left })).code).toBe(-1)
 })
 
 test('who pays after his charge was given up gets his money back, though the provider fails with another', async () => {

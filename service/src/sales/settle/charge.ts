@@ -12,6 +12,7 @@ import { payment } from '../../platform/outside/schema'
 import { refuse, type Shop, type Steps } from '../../platform/shop'
 
 const failed = '支付失败，请重新尝试'
+const givenUp = '收款已取消，顾客如已付款会退回，请重新收款'
 
 const kind = 'charge'
 
@@ -23,7 +24,7 @@ export async function charge(steps: Steps, { authCode, tradeAmt: money }: { auth
     const begun = await begin(shop, { kind, money, payee: await payeeOf(shop), until }, steps.key)
     return { begun, title: await storeName(shop) }
   })
-  const { status, advice } = await steps.outside.payment.charge(begun, authCode, title)
+  const { status, advice = failed } = await steps.outside.payment.charge(begun, authCode, title)
   checkPaid(await hear(steps, begun.id, status), advice)
   return { id: begun.id }
 }
@@ -49,7 +50,7 @@ const hear = (steps: Steps, id: Id, answer: ChargeStatus) =>
   })
 
 /** Whether it is paid by now. One that will not be is refused. */
-const checkPaid = (state: PaymentState, advice = failed): Flag =>
+const checkPaid = (state: PaymentState, advice = state === 'refused' ? failed : givenUp): Flag =>
   state === 'waiting' ? 0 : state === 'paid' || state === 'used' ? 1 : refuse(advice)
 
 /** The paid charge that a payment names, unless a bill has used it. Older phones name none: theirs must be the only one of its amount. */
