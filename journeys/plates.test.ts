@@ -60,7 +60,7 @@ test('a scanned plate leads to its member; one that nobody has is given to someb
   await cars.getByText('沪AD12346').waitFor()
 
   await cars.tap()
-  await button('添加').tap()
+  await button('新增').tap()
   await screen.getByPlaceholder('请输入车牌').tap()
   await type('京A12345')
   await button('完成').tap()

@@ -1,12 +1,13 @@
 // Types, lint and every test. The last line says how many passed and failed.
 import './install.mjs'
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 const { browser } = await import('./browser.mjs')
 const { buildApp } = await import('./build.mjs')
+const { checkReplies } = await import('./replies.mjs')
 process.env.CHROMIUM = await browser()
 
 const run = (command, ...args) =>
@@ -36,6 +37,8 @@ const checks = {
 process.env.APP_DIR = await buildApp()
 const results = mkdtempSync(join(tmpdir(), 'velmora-results-'))
 const report = join(results, 'tests.json')
+process.env.REPLIES = join(results, 'replies')
+mkdirSync(process.env.REPLIES)
 const tests = spawn(
   process.execPath,
   [
@@ -51,6 +54,7 @@ const tests = spawn(
   },
 )
 const code = await new Promise(resolve => tests.on('close', resolve))
+checks['replies fit the contract'] = checkReplies(process.env.REPLIES, project => run(tsc, '-p', project))
 let passed = 0
 let failed = 0
 for (const [name, check] of Object.entries(checks)) {

@@ -52,10 +52,9 @@ void launch()
 async function launch() {
   // Too old a phone: the page goes on saying what the app needs.
   if (!Array.prototype.at) return
-  // Without a push service, messages come while the app is open.
-  auora().catch(() => {})
   const signedIn = storage.get('user_token') !== ''
   if (signedIn) {
+    void auora()
     addPushReceiveListener()
     addPushOpenListener()
     if (Capacitor.getPlatform() === 'android') setPushBadge().catch(() => {})

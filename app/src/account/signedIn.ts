@@ -1,5 +1,6 @@
 import type { SignInReply, StoreRow } from '@velmora/contract/account/sign-in'
 import { getMenu } from '@velmora/contract/rights'
+import { auora } from '@/platform/phone/push'
 import { relaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 
@@ -13,6 +14,7 @@ export function keepSignIn(account: string, { token, data }: SignInReply) {
   storage.set('admin', is_admin)
   storage.set('user_token', token)
   storage.set('industry_id', default_store.industry_id)
+  void auora()
 }
 
 /** Leads on to the home screen, for a store without a trade by way of choosing one. */

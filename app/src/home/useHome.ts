@@ -3,12 +3,13 @@ import type { HomeBanner, Notice } from '@velmora/contract/home/notices'
 import type { StoreInfoReply } from '@velmora/contract/home/store'
 import type { SupplyCategory } from '@velmora/contract/mall/supply'
 import type { Statistics } from '@velmora/contract/reports/statistics'
+import { isLost } from '@velmora/contract/wire'
 import { reactive } from 'vue'
 import { getRegistrationID } from '@/account/push'
 import { ApiCatalogue } from '@/api/catalogue'
 import { checkUpdate } from '@/home/update'
 import { appProperties } from '@/platform/phone/device'
-import { onShow, useAsk } from '@/platform/screen'
+import { onShow, useAsk, useTimers } from '@/platform/screen'
 import { storage, type Stored } from '@/platform/storage'
 import { statistics } from '@/reports/statistics'
 import { mirrorSettings, mirrorStore } from './mirror'
@@ -42,6 +43,7 @@ export interface Home {
 
 export function useHome() {
   const ask = useAsk()
+  const { after } = useTimers()
   const info = storage.get('userinfo') || undefined
   const home: Home = reactive({
     // After a change of the store it is still that of the other one.
@@ -68,8 +70,10 @@ export function useHome() {
     if (data) mirrorSettings(data.setting)
   }
 
-  async function loadFigures() {
+  /** Asks once more where no answer comes: without it a sale seems to be missing. */
+  async function loadFigures(again = true) {
     const { code, data } = await ask(statistics('index1_2'))
+    if (again && isLost(code)) after(3000, () => void loadFigures(false))
     if (code < 0) return
     home.figures = data
     home.counts.status1 = data.status1

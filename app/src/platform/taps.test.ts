@@ -29,4 +29,9 @@ test('a row that is no button of the browser takes Enter and Space as one, but l
   const press = (key: string, on: Element = row) => on.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
   expect([press('Enter'), press(' '), press('Tab'), press(' ', row.firstElementChild!)]).toEqual([false, false, true, true])
   expect(opened).toHaveBeenCalledTimes(2)
+  const field = row.querySelector('input')!
+  expect(field.tabIndex).toBe(0)
+  field.readOnly = true
+  press('Tab')
+  expect(field.tabIndex).toBe(-1)
 })

@@ -1,4 +1,5 @@
 import { onStackChange } from './stack'
+import { dismiss, topPopup } from './topPopup'
 
 /** The first tap acts; further ones on the same thing do nothing for two seconds, or as long as `ms` says. `on` says what was tapped, where there are several. */
 export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...args: A) => unknown = () => 0, ms = 2000) {
@@ -43,6 +44,10 @@ const madeButtons = ['button', 'tab', 'checkbox', 'radio', 'switch'].map(role =>
 export function helpPressing() {
   addEventListener('keydown', event => {
     const { key, target } = event
+    if (key === 'Escape' && !event.isComposing) dismiss(topPopup())
+    // A row that opens something is one stop: nobody types in the field that it shows.
+    if (key === 'Tab')
+      for (const field of document.querySelectorAll<HTMLElement>('[role=button] :is(input, textarea)[readonly]')) field.tabIndex = -1
     if ((key !== 'Enter' && key !== ' ') || !(target as Element).matches?.(madeButtons)) return
     event.preventDefault()
     ;(target as HTMLElement).click()

@@ -111,7 +111,8 @@ export interface ConsumptionRecord {
   send_coupons: { coupon: { name: string } }[]
   product: {
     product_id: Id
-    product: { name: string; attr_name: string; price: Money }
+    /** No kind: an amount that was typed. */
+    product: { type?: ProductKind; name: string; attr_name: string; price: Money }
     addons: string
     use_number: number
     old_product_price: Money

@@ -51,7 +51,8 @@ export interface StaffForm extends Partial<Omit<StaffRecord, 'job' | 'entry_date
 export interface EmployeeCalls {
   '/staff': Call<PageQuery & { is_subscribe?: Flag }, PagedList<BookableStaff>>
   '/staff/all': Call<undefined, WholeList<StaffRow>>
-  '/staff/info': Call<{ id: Id }, { staff: StaffRecord }>
+  /** Whoever has no right to the staff reads no more of him than lists show. */
+  '/staff/info': Call<{ id: Id }, { staff: StaffRow & Partial<StaffRecord> & Pick<StaffRecord, 'attendance'> }>
   /** The picture of the code with which he clocks in. */
   '/staff/qrcode': Call<{ id: Id }, { url: string }>
   '/staff/post': Call<StaffForm>

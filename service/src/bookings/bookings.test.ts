@@ -348,7 +348,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
 
   // A merchant's account without money keeps him waiting: his bill says so.
   const [{ bill }] = (await db.select({ bill: bookings.record_id }).from(bookings).where(eq(bookings.id, never))) as [{ bill: number }]
-  await db.update(payment).set({ stuck: 'short' }).where(eq(payment.source_id, never))
+  await db.update(payment).set({ state: 'returning', stuck: 'short' }).where(eq(payment.source_id, never))
   expect(await shop.call('/log/infoPc', { id: bill })).toMatchObject({ refund: 1, unreturned: '20.00' })
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })

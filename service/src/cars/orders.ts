@@ -19,7 +19,7 @@ import { membersFoundBy } from '../members/profile/list'
 import { memberRecords, readMember, shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
-import { checkRows, ownRows } from '../platform/database/rows'
+import { checkRows, only, ownRows } from '../platform/database/rows'
 import { readTime, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { code, count, day, flag, id, json, lines, maybe, moment, money, page, text, units } from '../platform/input'
@@ -135,7 +135,7 @@ async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
 async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
   const { tx } = shop
   const order = await readOrder(shop, id)
-  const { users_id, received_at, finished_at, staffs, units, custom, next_upkeep_time, paid, ...row } = order
+  const { users_id, received_at, finished_at, staffs, units, custom, next_upkeep_time, paid } = order
   const [user] = await memberRecords(shop, [users_id])
   const employees = await staffByIds(shop, peopleOf(order))
   const person = ({ staff_id, is_zd, money = '0.00' }: Mechanic): CarStaff => {
@@ -159,9 +159,8 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
     : []
   const { lines, ...payment } = paid ?? { lines: [] }
   const [record] = paid ? await recordsOf(shop, billOf(shop, source, id)) : []
-  const { store_id: _, created_at: __, deleted_at: ___, upkeep_told: ____, ...fields } = row
   return {
-    ...fields,
+    ...only(order, 'id', 'status', 'revision', 'car_number', 'mileage', 'remark', 'images', 'send_upkeep_notify', 'next_upkeep_mileage'),
     user_id: users_id,
     user: user!,
     received_at: timeText(received_at),

@@ -18,7 +18,7 @@ import { z } from 'zod'
 import { lockStore } from '../platform/chain'
 import { calls, type Read } from '../platform/http/calls'
 import { id, json, oneOf, text } from '../platform/input'
-import type { Verdict } from '../platform/outside'
+import type { Outside, Verdict } from '../platform/outside'
 import { decidedOutside } from '../platform/outside/reviews'
 import { notFound, refuse, type Shop, type Steps } from '../platform/shop'
 import { checkOpen, deleteCertificate, signedAddress } from './certificates'
@@ -62,7 +62,11 @@ async function papers(shop: Shop) {
   }
 }
 
-const reviewApplication = decidedOutside('支付开户', decide, papers)
+/** Once it is approved customers pay there and nowhere else: without its keys they could not pay at all. */
+const missingKeys = async ({ merchants }: Outside, store: Id) =>
+  (await merchants.numbers(store)).numbers.length ? undefined : `请先将该店的收款密钥放入 STORE_ACCOUNTS/${store}.json，再通过`
+
+const reviewApplication = decidedOutside('支付开户', decide, papers, missingKeys)
 
 /** Pictures that were not deleted, in the order in which they came. */
 const picturesOf = ({ tx, store }: Shop) =>

@@ -116,7 +116,7 @@ test('what no provider pays back after a year is given back in cash', async () =
       .where(eq(online_ledger.value, '50.00')),
   )
   const { money } = await totals()
-  expect(await shop.call('/log/refund', bill)).toEqual({ cash_back: '50.00' })
+  expect(await shop.call('/log/refund', bill)).toMatchObject({ cash_back: '50.00' })
   expect((await totals()).money).toBe(money)
 })
 

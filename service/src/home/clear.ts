@@ -10,6 +10,7 @@ import { payment, review } from '../platform/outside/schema'
 import { admin, request_keys, settings, store, upload } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { records } from '../sales/schema'
+import { keepEarnings } from '../staff/pay/prizes'
 
 /** Kept always, beside what areas keep: accounts, settings, and money that others still have to settle. */
 const always = [admin, settings, request_keys, upload, payment, review]
@@ -107,6 +108,7 @@ export const holdBills = (tx: Tx) => tx.execute(sql`lock table ${users} in exclu
 export async function clearStores(shop: Shop, stores: Id[]) {
   const { tx } = shop
   const now = shop.now()
+  await keepEarnings(shop, stores)
   const { links, hasColumn, storeCondition, memberOwned } = await storeRows(shop, stores)
   const tables = inOrder((await tableNames(tx)).filter(storeCondition), links)
   // Nobody writes meanwhile, so the database need not look for references row by row.

@@ -10,6 +10,7 @@ import { product } from '../items/schema'
 import { supply_order } from '../mall/schema'
 import { moveMember } from '../members/ledger'
 import { levels, member_log, users } from '../members/schema'
+import { dateText } from '../platform/dates'
 import { hashPassword } from '../platform/http/session'
 import { sandbox_charge } from '../platform/outside/schema'
 import { admin, store } from '../platform/schema'
@@ -17,6 +18,7 @@ import { refuse } from '../platform/shop'
 import { record_product, records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
+import { commission, staff } from '../staff/schema'
 import { clearStores, storeRows, tableNames } from './clear'
 
 const { shop, db, X, Y, S, T } = await exampleShop()
@@ -127,7 +129,7 @@ test.each([
   await expect(emptied).rejects.toThrow(JSON.stringify([{ looked }]))
 })
 
-test('members of other stores keep what they own, and whoever booked has his deposit back', async () => {
+test('members of other stores keep what they own, whoever helped out his pay, and whoever booked has his deposit back', async () => {
   const list = (...rows: object[]) => JSON.stringify(rows)
   const [cut] = await db.insert(product).values({ store_id: branch.store, uuid: 'cut', name: '剪发', type: 2, price: '50' }).returning()
   const [gold] = await db.insert(levels).values({ store_id: branch.store, name: '分店金卡' }).returning()
@@ -154,7 +156,13 @@ test('members of other stores keep what they own, and whoever booked has his dep
   const deposit = { source: 'booking', source_id: booked!.id } as const
   await shop.inside(shop => bookOnline({ ...shop, store: branch.store }, { ...deposit, value: '20.00', payee: 0 }))
 
+  const [served] = await db.select().from(records).where(eq(records.store_id, branch.store))
+  const [helper] = await db.insert(staff).values({ store_id: shop.store, name: '小陈' }).returning()
+  const pay = { staff_id: helper!.id, scene: 6, achievement_type: 1, money: '10.00' } as const
+  await db.insert(commission).values({ ...pay, store_id: branch.store, record_id: served!.id })
+
   const owns = async () => [
+    (await shop.call('/staff/month/get', { staff_id: helper!.id, month: dateText(new Date()).slice(0, 7) })).data.total,
     await shop.call('/users/info', { id: users_id }),
     (await shop.call('/users/card', { users_id })).list.map(({ surplus_number, card }) => [surplus_number, card.level]),
     await shop.call('/stash/index', { user_id: users_id }),

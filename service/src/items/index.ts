@@ -3,6 +3,7 @@ import type { Area } from '../platform/http/calls'
 import categories from './categories'
 import labels from './labels'
 import products from './products'
+import { learnCosts } from './save'
 import units from './units'
 
 export default {
@@ -12,4 +13,5 @@ export default {
     ...products,
     ...units,
   },
+  afterPurchase: [learnCosts],
 } satisfies Area<ItemsCalls>

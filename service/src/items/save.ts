@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { CountLimit, ProductKind } from '@velmora/contract/codes'
 import type { ProductCalls, ProductForm, SpecForm } from '@velmora/contract/items/products'
 import type { Right } from '@velmora/contract/rights'
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, gt, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { mall_freight } from '../mall/schema'
 import { checkRow } from '../platform/database/rows'
@@ -179,6 +179,16 @@ async function bookStock(shop: Shop, specs: (SpecForm & { id: Id })[], type_name
     shop,
     changes.filter(change => Number(change.num)),
   )
+}
+
+/** Goods whose cost nobody has typed cost what was paid for them, or they would be all profit. */
+export async function learnCosts({ tx }: Shop, bought: { product_id: Id; price: Money }[]) {
+  for (const { product_id, price } of bought)
+    if (Number(price))
+      await tx
+        .update(product)
+        .set({ cost: price })
+        .where(and(eq(product.id, product_id), eq(product.cost, '0')))
 }
 
 export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Promise<null> {

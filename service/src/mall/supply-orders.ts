@@ -5,7 +5,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
-import { idsOf, ownRows } from '../platform/database/rows'
+import { idsOf, only, ownRows } from '../platform/database/rows'
 import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, flag, id, maybe, money, page, text } from '../platform/input'
@@ -89,17 +89,23 @@ async function payOrder(steps: Steps, { id, pay_type: provider }: { id: Id; pay_
   return payForOrder(steps, { id, money: order.total_price, provider, title: `商城订单 ${order.order_no}` })
 }
 
+// oxfmt-ignore
+const sentAsStored = [
+  'id', 'order_no', 'status', 'name', 'mobile', 'province', 'city', 'area', 'address', 'goods_price', 'freight_price', 'freight_data',
+  'selling_data', 'total_price', 'pay_price', 'remark',
+] as const
+
 async function orders(shop: Shop, condition: SQL | undefined, paging: { page?: number; limit?: number }) {
   const { list, ...rest } = await pageOf(shop, supply_order, and(ownRows(shop, supply_order), condition), paging)
   const ids = idsOf(list)
   const lines = ids.length
     ? await shop.tx.select().from(supply_order_goods).where(inArray(supply_order_goods.order_id, ids)).orderBy(supply_order_goods.id)
     : []
-  const data = list.map(({ created_at, pay_time, express_time, store_id: _, admin_id: __, deleted_at: ___, ...order }): SupplyOrder => ({
-    ...order,
-    created_at: timeText(created_at),
-    pay_time: timeText(pay_time),
-    express_time: timeText(express_time),
+  const data = list.map((order): SupplyOrder => ({
+    ...only(order, ...sentAsStored),
+    created_at: timeText(order.created_at),
+    pay_time: timeText(order.pay_time),
+    express_time: timeText(order.express_time),
     goods: lines
       .filter(({ order_id }) => order_id === order.id)
       .map(({ goods_image, goods_name, goods_sku, number, price }) => ({ goods_image, goods_name, goods_sku, number, price })),

@@ -9,7 +9,7 @@ import { addRows } from '../platform/database/prepared'
 import { idsOf } from '../platform/database/rows'
 import type { Service } from '../platform/http/http'
 import { logError } from '../platform/log'
-import { optOut, type FilledText, type Template } from '../platform/outside/texts'
+import { withOptOut, type FilledText, type Template } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
 import { isUndeliverable, Refusal, type Shop } from '../platform/shop'
 import { addCredit, lockCredit, noteUnsent, spendCredit } from './credit'
@@ -37,7 +37,7 @@ interface About {
 }
 
 /** What a store writes itself goes out to advertise. */
-const wholeText = ({ text, template }: { text: string; template?: Template | null }) => (template ? text : text + optOut)
+const wholeText = ({ text, template }: { text: string; template?: Template | null }) => (template ? text : withOptOut(text))
 
 /** How many SMS a whole text counts for, under the service's own signature in its brackets. */
 export const piecesOfSms = ({ outside }: Pick<Shop, 'outside'>, text: string) => piecesOf(outside.signature.length + 2 + text.length)

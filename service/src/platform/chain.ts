@@ -22,7 +22,8 @@ export async function storeName({ tx, store: storeId }: Shop): Promise<string> {
 }
 
 /** The stores of the current store's chain, deleted ones too. */
-export const inChain = (shop: Shop): SQL => eq(head, shop.tx.select({ id: head }).from(store).where(eq(store.id, shop.store)))
+export const inChain = (shop: { tx: Pick<Tx, 'select'>; store: Id }): SQL =>
+  eq(head, shop.tx.select({ id: head }).from(store).where(eq(store.id, shop.store)))
 
 /** Lets changes of one store wait for each other. */
 export const lockStore = async (tx: Tx, id: Id) =>

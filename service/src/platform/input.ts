@@ -107,12 +107,18 @@ export const joinedIds = text(20_000).pipe(z.string().regex(/^(\d{1,15}(,\d{1,15
 /** Without what no column can hold: NUL, and halves of a pair. */
 const wellFormed = (text: string) => text.replaceAll('\0', '').toWellFormed()
 
-/** What a JSON text held, with the same done to all its texts. */
-export function cleanJson<T>(text: string, parsed: T): T {
-  return /\\u(0000|d[89a-f])/i.test(text) || !text.isWellFormed()
-    ? (JSON.parse(JSON.stringify(parsed), (_, value) => (typeof value === 'string' ? wellFormed(value) : value)) as T)
-    : parsed
+/** The same for all texts within. In one pass: everybody waits for it. */
+function clean(value: unknown): unknown {
+  if (typeof value === 'string') return wellFormed(value)
+  if (Array.isArray(value)) return value.map(clean)
+  if (value && typeof value === 'object')
+    for (const [key, held] of Object.entries(value)) (value as Record<string, unknown>)[key] = clean(held)
+  return value
 }
+
+/** What a JSON text held, where it may hold such texts. */
+export const cleanJson = <T>(text: string, parsed: T): T =>
+  /\\u(0000|d[89a-f])/i.test(text) || !text.isWellFormed() ? (clean(parsed) as T) : parsed
 
 /** A record or a list inside a text field. */
 export const json = <T extends z.ZodType>(inside: T, otherwise: z.input<T>) =>

@@ -1,7 +1,7 @@
 // What a call's handler works with.
 import type { MallOrderType } from '@velmora/contract/mall/orders'
 import type { Right } from '@velmora/contract/rights'
-import { ApiResultCode, type Id, type RefusalReason } from '@velmora/contract/wire'
+import { ApiResultCode, type Id, type Money, type RefusalReason } from '@velmora/contract/wire'
 import type { SQL } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Database, Tx } from './database/database'
@@ -60,6 +60,8 @@ export interface AreaHooks {
   afterRefund: Follower[]
   /** A member has been given a referrer. */
   afterReferral: ((shop: Shop, users_id: Id) => Promise<unknown>)[]
+  /** The store has bought goods for resale. */
+  afterPurchase: ((shop: Shop, bought: { product_id: Id; price: Money }[]) => Promise<unknown>)[]
   /**
    * Mall orders of these types wait for others once they are paid, until `releaseOrders`: before that they are no bills, or customers had
    * points and presents for what they may never buy. `paid` hears of each payment; where it refuses, the money goes back.

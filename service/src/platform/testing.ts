@@ -1,6 +1,6 @@
 // A shop of its own for every test file: a fresh database, a clock that tests move, and the real calls.
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Calls, Data, Sent } from '@velmora/contract'
@@ -77,6 +77,16 @@ export interface TestShop extends TestUser {
   setTime(time: string): void
 }
 
+const shapes = new Set<string>()
+/** One reply of each shape is held to the contract once all tests have run: `scripts/replies.mjs`. */
+function keepReply(path: string, data: unknown) {
+  const { REPLIES } = process.env
+  const shape = path + JSON.stringify(data, (_, value) => (typeof value === 'object' ? value : typeof value))
+  if (!REPLIES || shapes.has(shape)) return
+  shapes.add(shape)
+  appendFileSync(join(REPLIES, String(process.pid)), `${path}\t${JSON.stringify(data)}\n`)
+}
+
 export async function testShop(connectOthers = (db: Database) => connectOutside('sandbox', db)): Promise<TestShop> {
   // Other test files have run in this process, each with a store of the same id.
   forgetCounts()
@@ -123,7 +133,9 @@ export async function testShop(connectOthers = (db: Database) => connectOutside(
         ...(get ? { query: sent as Record<string, string> } : { payload: sent }),
         headers: { apitoken: token, storeid: String(store_id), ...headers },
       })
-      return answer.json()
+      const said = answer.json()
+      if (said.code === 0) keepReply(path, said.data)
+      return said
     }
     return {
       id,

@@ -200,6 +200,9 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   expect((await shop.reply('/store/info', {}, { storeid: String(id) })).code).toBe(-3)
   expect((await shop.call('/users')).list.map(({ name }) => name)).toEqual(['李娜', '王芳'])
   expect((await shop.call('/store/admin', { limit: 999 })).list.find(row => row.username === username)!.store).toBeNull()
+  const { list: acts } = await shop.sandbox<{ list: { what: string }[] }>('acts')
+  const draw = { store: id, sent: { mobile: '13900000001' } }
+  expect(await shop.sandbox(`act/${acts.findIndex(({ what }) => what === '抽奖')}`, draw)).toMatchObject({ msg: '门店已注销' })
   // Proved once, for one branch.
   expect((await shop.reply('/store/del', { id: (await shop.branch()).store })).msg).toBe('请验证登录密码')
 })

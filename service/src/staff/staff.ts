@@ -1,6 +1,6 @@
 // The people who work in a store.
 import { staffRights } from '@velmora/contract/rights'
-import type { BookableStaff, EmployeeCalls, StaffForm, StaffRecord, StaffRow } from '@velmora/contract/staff/staff'
+import type { BookableStaff, EmployeeCalls, StaffForm, StaffRow } from '@velmora/contract/staff/staff'
 import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
@@ -69,7 +69,7 @@ async function staffInfo(shop: Shop, sent: { id: number }) {
     .leftJoin(job, eq(job.id, staff.job_id))
     .where(and(ownRows(shop, staff), eq(staff.id, sent.id)))
   if (!found) refuse(notFound)
-  return { staff: { ...found, attendance: await faultsOf(shop, sent.id) } as StaffRecord }
+  return { staff: { ...(found as StaffRow), attendance: await faultsOf(shop, sent.id) } }
 }
 
 async function codeOf(shop: Shop, { id }: { id: number }) {

@@ -5,6 +5,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
+import { only } from '../platform/database/rows'
 import { timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { flag, id, maybe, page, signedMoney, text } from '../platform/input'
@@ -132,7 +133,7 @@ async function countInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stocktak
     .innerJoin(admin, eq(admin.id, inventory.admin_id))
     .where(and(eq(inventory.id, sent.id), eq(inventory.store_id, shop.store)))
   if (!found) refuse(notFound)
-  const { store_id, admin_id, created_at, profit_number, loss_number, ...document } = found.document
+  const { document } = found
   const lines = await shop.tx
     .select({ line: inventory_product, product: { name: shownItem.name, image: shownItem.image } })
     .from(inventory_product)
@@ -141,11 +142,11 @@ async function countInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stocktak
     .orderBy(inventory_product.id)
   return {
     info: {
-      ...document,
-      created_at: timeText(created_at),
+      ...only(document, 'id', 'order_no', 'remarks', 'profit_product_number', 'not_profit_product_number', 'total_profit', 'total_loss'),
+      created_at: timeText(document.created_at),
       admin: found.admin,
-      profit_number: Number(profit_number),
-      loss_number: Number(loss_number),
+      profit_number: Number(document.profit_number),
+      loss_number: Number(document.loss_number),
       products: lines.map(({ line: { number_before, number, total_diff }, product }) => ({
         product,
         number_before: Number(number_before),

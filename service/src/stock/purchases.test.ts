@@ -216,3 +216,14 @@ test('periods and dates narrow the statistics together, and voided purchases say
     { product: { name: '香皂', cost: '6.00' }, numbers: 37.5, totals: '225.00' },
   ])
 })
+
+test('goods without a cost take that of their first purchase, and keep it as one that was typed', async () => {
+  const balm = await goodsIn(shop, '润唇膏', { cost: undefined })
+  const id = await supplier('首批')
+  for (const cost of [0, 6, 7]) {
+    const products = jsonText([balm, soap].map(({ id }) => ({ product_id: id, number: 1, cost })))
+    await shop.call('/purchase/post', bill(id, { payment_id: cash, products }))
+  }
+  const costs = [balm, soap].map(async ({ uuid }) => (await shop.call('/product/info', { uuid }))[0]!.cost)
+  expect(await Promise.all(costs)).toEqual(['6.00', '8.00'])
+})

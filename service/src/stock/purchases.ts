@@ -163,6 +163,7 @@ export async function savePurchase(shop: Shop, sent: Read<PurchaseForm>) {
   })
   await shop.tx.insert(purchase_product).values(lines.map(line => ({ ...line, purchase_id: documentColumns.id })))
   await moveLines(shop, documentColumns.id, lines, kind.sign, kind.movement)
+  if (type === PurchaseDocType.purchase) for (const hear of shop.hooks.afterPurchase) await hear(shop, lines)
   const { id, ...entry } = documentColumns
   await bookDebt(shop, { ...entry, purchase_id: id, type: kind.entry, pay_money: asMoney(actual), change: signed(owed, kind.sign) })
   return null

@@ -7,9 +7,16 @@ export const pushListeners: Partial<Record<'received' | 'opened', (message: Push
 
 const plugin = () => import('capacitor-plugin-jpush')
 
-/** Starts the push service, if the user lets it. */
+let started = false
+
+/** Starts the push service, if the user lets it: not before he has signed in, and with that agreed to the privacy terms. Without it messages come while the app is open. */
 export async function auora() {
-  if (!Capacitor.isNativePlatform()) return
+  if (started || !Capacitor.isNativePlatform()) return
+  started = true
+  await startPush().catch(() => (started = false))
+}
+
+async function startPush() {
   const { JPush } = await plugin()
   await JPush.addListener('notificationReceived', ({ rawData }) => heard('received', rawData.extra))
   await JPush.addListener('notificationOpened', ({ rawData }) => heard('opened', rawData.extra))

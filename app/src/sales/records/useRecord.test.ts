@@ -30,7 +30,7 @@ async function open({ screen = Page, ...record }: { screen?: Component; [field: 
   const posts: string[] = []
   vi.stubGlobal('fetch', async (url: string) => {
     posts.push(new URL(url, 'http://x').pathname.slice(4))
-    const data = { refund: 0, type: 2, user: { id: 0 }, admin: {}, commission: [], ...record }
+    const data = { refund: 0, type: 2, user: { id: 0 }, admin: {}, product: [], commission: [], ...record }
     return new Response(JSON.stringify({ code: replies.shift() ?? 0, msg: '请先退扣卡单', data }))
   })
   const page = show(screen, {}, {}, { id: 7, ...query })
@@ -61,8 +61,9 @@ test.each([
 })
 
 test('it is taken back once, and the screen goes; a refusal shows it as it is now', async () => {
-  const { posts, tap } = await open({}, { index: 0 }, 0, -1, 0)
+  const { posts, tap } = await open({ product: [{ product: { type: 1 } }] }, { index: 0 }, 0, -1, 0)
   await tap('退单')
+  expect(confirmed).toHaveBeenCalledWith(expect.stringContaining('商品将退回库存'))
   expect(refused).toHaveBeenCalledWith('请先退扣卡单', expect.anything())
   await tap('退单')
   await tap('退单')

@@ -1,4 +1,4 @@
-import { ConsumptionRecordType } from '@velmora/contract/codes'
+import { ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Refunded } from '@velmora/contract/sales/refund'
 import { isLost, type Id, type Money } from '@velmora/contract/wire'
@@ -13,8 +13,15 @@ import { storage } from '@/platform/storage'
 import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
 
-/** The store has withdrawn what the customer had paid online, so that nothing goes back to him from there. */
-/** Whatever else he had paid he gets back beside it. */
+/** Goods go back into stock, whatever state they are in; whoever hands out another store's money would miss it in his own till's books. */
+export const refundQuestion = (items: { type?: ProductKind }[], elsewhere = false) =>
+  [
+    '是否确认退单',
+    ...(elsewhere ? ['此单由其他店铺开出，退款会记入该店账目'] : []),
+    ...(items.some(({ type }) => type === ProductKind.goods) ? ['商品将退回库存，如有损坏请盘点'] : []),
+  ].join('\n')
+
+/** The store has withdrawn what the customer had paid online, so that nothing goes back to him from there. Whatever else he had paid he gets back beside it. */
 export const cashBack = (money: Money) => `顾客线上支付的￥${money}不能原路退回，请改退现金`
 
 /** What whoever hands out the money has to know of a refund. */
@@ -53,9 +60,8 @@ export function useRecord({
   async function refund() {
     const record = info.value!
     if (record.is_wx_order) return toast('此订单为商城订单，不可直接退单，只能通过客户主动退单操作', 3000)
-    // Whoever hands out the money would miss it in his own till's books.
-    const elsewhere = record.store_id !== storage.get('id')
-    if (!(await confirmed(elsewhere ? '此单由其他店铺开出，退款会记入该店账目，是否确认退单' : '是否确认退单'))) return
+    const items = record.product.map(({ product }) => product)
+    if (!(await confirmed(refundQuestion(items, record.store_id !== storage.get('id'))))) return
     form.busy = true
     showLoading('处理中', true)
     const { code, msg, data } = await ask(ApiCatalogue.logRefund({ id }))

@@ -9,6 +9,7 @@ import { lockStore } from '../../platform/chain'
 import { ownRows } from '../../platform/database/rows'
 import { code, count, filled, money, optionalId, text } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
+import { shownItem } from '../../stock/goods'
 import { coupon, lucky_prize } from '../schema'
 
 /** The draws by which chances are reckoned: eight prizes have all of them. */
@@ -59,7 +60,7 @@ async function wonWith(shop: Shop, { type, product_id, coupon_id, balance, integ
     case LuckyDrawPrizeType.goods:
     case LuckyDrawPrizeType.service: {
       const condition = and(eq(product.id, product_id ?? refuse('请选择商品')), eq(product.type, type), await onSale(shop))
-      const [item] = await shop.tx.select({ product_id: product.id, name: product.name }).from(product).where(condition)
+      const [item] = await shop.tx.select({ product_id: product.id, name: shownItem.name }).from(product).where(condition)
       return item ?? refuse('该项目商品已删除')
     }
     case LuckyDrawPrizeType.coupon: {

@@ -19,7 +19,7 @@ export async function restoreBackup(url: string, dataDir: string, file: string):
   await client.connect()
   const { rowCount } = await client.query(`select from pg_tables where schemaname = 'public' limit 1`)
   try {
-    if (rowCount) throw new Error('the database is not empty')
+    if (rowCount) throw new Error('the database is not empty. If a restore into it was broken off, drop it and create it anew')
     for (const folder in folders) mkdirSync(join(dataDir, folder), { recursive: true, mode: 0o700 })
     await fill(client, url, dataDir, file).catch(async error => {
       // Nothing was there before.

@@ -7,6 +7,10 @@ import { isVisible } from './visible'
 
 export const idsOf = (rows: { id: Id }[] = []): Id[] => rows.map(({ id }) => id)
 
+/** What of a row goes out as it stands: a column that is added later stays in, until it is named here too. */
+export const only = <Row extends object, Name extends keyof Row>(row: Row, ...names: Name[]) =>
+  Object.fromEntries(names.map(name => [name, row[name]])) as Pick<Row, Name>
+
 /** Deleted rows stay, marked, since others refer to them. */
 type KeptTable = PgTable & Record<'id' | 'store_id' | 'deleted_at', PgColumn>
 /** What the stores of a chain share; without it a store has its own. */

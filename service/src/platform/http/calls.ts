@@ -78,6 +78,8 @@ export interface Area<C> {
   afterRefund?: AreaHooks['afterRefund']
   /** What it does once a member has a referrer. */
   afterReferral?: AreaHooks['afterReferral']
+  /** What it learns from what goods were bought for. */
+  afterPurchase?: AreaHooks['afterPurchase']
   /** The mall's orders that it holds back until enough customers have paid. */
   heldOrders?: AreaHooks['heldOrders']
   /** What it keeps when a store is emptied. */

@@ -43,6 +43,12 @@ test('an account sends so many a day, and a store keeps so much', async () => {
   await db.insert(upload).values(large)
   expect((await send(stranger)).msg).toBe('门店的图片空间已满')
   expect((await send(shop)).code).toBe(0)
+  // Nor does a chain keep as much as it likes, by opening branches.
+  const branch = await shop.branch()
+  const many = Array.from({ length: 25 }, (_, n) => ({ store_id: branch.store, admin_id: 1, bytes: 2 ** 31 - 1, name: `branch ${n}.png` }))
+  await db.insert(upload).values(many)
+  expect((await send(shop)).msg).toBe('门店的图片空间已满')
+  await db.delete(upload).where(eq(upload.store_id, branch.store))
 })
 
 test('the pictures of a store go with its data, unless the store or its chain still shows them', async () => {

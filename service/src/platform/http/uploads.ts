@@ -6,14 +6,15 @@ import { join } from 'node:path'
 import type { MultipartFile } from '@fastify/multipart'
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, isNull, lt, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, isNull, lt, sql, type SQL } from 'drizzle-orm'
 import { fileTypeFromBuffer } from 'file-type'
 import { forgottenBefore } from '../backup/daily'
+import { inChain } from '../chain'
 import { transact, type Database, type Tx } from '../database/database'
 import { sharedText } from '../disk'
 import { logError } from '../log'
 import type { Job } from '../schedule'
-import { settings, upload } from '../schema'
+import { settings, store as stores, upload } from '../schema'
 import { readSetting } from '../settings'
 import { refuse } from '../shop'
 import type { Service } from './http'
@@ -25,6 +26,8 @@ const pictures = new Set(['png', 'jpg', 'gif', 'webp', 'heic', 'avif'])
 /** A busy workshop photographs every car; a script would go on. */
 const mostOfDay = 500
 const mostBytes = 5 * 2 ** 30
+/** Branches are opened at will, and share what ten stores may keep. */
+const mostOfChain = 10 * mostBytes
 
 export function uploadDir(dataDir: string): string {
   const dir = join(dataDir, 'uploads')
@@ -78,11 +81,16 @@ async function checkRoom({ db, now }: Service, { store, admin }: { store: Id; ad
   const since = new Date(now().getTime() - day)
   if ((await db.$count(upload, and(eq(upload.admin_id, admin.id), gt(upload.created_at, since)))) >= mostOfDay)
     refuse('今天上传的图片过多，请明天再试')
+  const chain = db
+    .select({ id: stores.id })
+    .from(stores)
+    .where(inChain({ tx: db, store }))
+  const bytes = (of?: SQL) => sql<number>`coalesce(sum(${upload.bytes}) ${of && sql`filter (where ${of})`}, 0)::float8`
   const [kept] = await db
-    .select({ bytes: sql<number>`coalesce(sum(${upload.bytes}), 0)::float8` })
+    .select({ own: bytes(eq(upload.store_id, store)), all: bytes() })
     .from(upload)
-    .where(eq(upload.store_id, store))
-  if (kept!.bytes >= mostBytes) refuse('门店的图片空间已满')
+    .where(inArray(upload.store_id, chain))
+  if (kept!.own >= mostBytes || kept!.all >= mostOfChain) refuse('门店的图片空间已满')
 }
 
 /** Gives up a store's pictures, once its records are gone. */

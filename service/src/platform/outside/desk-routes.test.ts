@@ -2,15 +2,17 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { eq } from 'drizzle-orm'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { acts, handlers, routes } from '../../areas'
 import { sms_signature } from '../../messaging/schema'
 import { openHttp } from '../http/http'
+import { logError } from '../log'
 import { runJobs } from '../schedule'
 import { testShop } from '../testing'
 import { deskKeyFile, readDeskKey } from './desk-routes'
 import { providers } from './providers'
 import { followReviews } from './reviews'
+import { review } from './schema'
 
 const shop = await testShop()
 const { db } = shop.service
@@ -51,6 +53,26 @@ test('whoever has the key decides what stores ask for, but nobody has paid there
   expect((await get(`/desk/review/${asked.id}`)).json()).toMatchObject({ 公司: '悦己', 营业执照: '/uploads/1.png' })
   await post(`/desk/review/${asked.id}`, { status: 'approved', granted: '悦己美发' })
   expect(await db.select().from(sms_signature).where(eq(sms_signature.signature, '悦己美发'))).toMatchObject([{ status: 2 }])
+})
+
+test('a merchant account is not approved before its keys are in place', async () => {
+  await db.insert(review).values({ store_id: shop.store, kind: '支付开户', source_id: shop.store, text: '悦己' })
+  await followReviews.run(service)
+  const [asked] = (await get('/desk/reviews')).json().list
+  const { statusCode, body } = await post(`/desk/review/${asked.id}`, { status: 'approved' })
+  expect([statusCode, body]).toEqual([409, expect.stringContaining(`${shop.store}.json`)])
+  expect((await post(`/desk/review/${asked.id}`, { status: 'refused' })).statusCode).toBe(200)
+})
+
+test('the latest faults stand there once each, but not what happens every day', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  for (const where of ['payment 7', 'WeChat', 'payment 8_a1']) logError(where, new Error('is away'))
+  logError('a charge', new Error('is refused'), true)
+  log.mockRestore()
+  expect((await get('/desk/faults')).json().list.slice(0, 2)).toMatchObject([
+    { fault: 'payment …: is away', times: 2 },
+    { fault: 'WeChat: is away', times: 1 },
+  ])
 })
 
 test('the provider, not the page, decides on texts; without one they come back', async () => {

@@ -11,15 +11,16 @@ import { sharedText } from '../disk'
 import { explain, success } from '../http/answer'
 import type { Service } from '../http/http'
 import { pagePolicy } from '../http/page-policy'
-import { inStore } from '../open-shop'
+import { recentFaults } from '../log'
+import { checkOpen, inStore } from '../open-shop'
 import { store } from '../schema'
 import type { Act } from './acts'
 import { judge, ours } from './desk'
 import { deskPage, keyPage } from './page'
-import { followReviews, hasPapers, papersOf } from './reviews'
+import { followReviews, hasPapers, papersOf, undoneFor } from './reviews'
 import { sandboxDesk, sandboxRoutes } from './sandbox-routes'
 import { review, sandbox_review } from './schema'
-import { stuckReturns } from './stuck-returns'
+import { endReturn, stuckReturns } from './stuck-returns'
 
 export const deskPath = (played: boolean) => (played ? '/sandbox' : '/desk')
 
@@ -105,6 +106,8 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
       if (status !== 'approved' && status !== 'refused' && status !== 'unsigned')
         return reply.code(400).send({ status: 'approved, refused or unsigned' })
       if (!played && status === 'unsigned' && !/^https?:/.test(link)) return reply.code(400).send({ link: 'an address' })
+      const undone = status === 'approved' && (await undoneFor(service, params.id))
+      if (undone) return reply.code(409).send({ msg: undone })
       const token = played && status === 'unsigned' ? randomBytes(16).toString('hex') : null
       const signedAt = token ? `${deskRoot}/contract/${token}` : link
       const changed = await judge(service, eq(sandbox_review.id, params.id), { status, reason, granted, token, link: signedAt })
@@ -112,10 +115,16 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
     })
 
     if (played) sandboxDesk(routes, service)
-    else
+    else {
+      routes.get(`${deskRoot}/faults`, async () => ({ list: recentFaults().slice(0, 50) }))
       routes.get(`${deskRoot}/returns`, async () => ({
         list: (await stuckReturns(db)).map(row => ({ ...row, created_at: timeText(row.created_at) })),
       }))
+      routes.post<{ Params: { number: string } }>(
+        `${deskRoot}/return/:number`,
+        async ({ params }, reply) => (await endReturn(db, params.number)) ?? reply.code(404).send({ msg: '该款项已原路退回' }),
+      )
+    }
 
     routes.get(`${deskRoot}/acts`, async () => ({
       list: acts.map(({ who, what, fields }) => ({ who, what, fields })),
@@ -132,7 +141,11 @@ export function deskRoutes(http: FastifyInstance, service: Service, acts: Act[])
         try {
           const { what, input, run } = acts[Number(params.place)]!
           const sent = input.parse(body.sent)
-          const data = await inStore(service, body.store, what, shop => run(shop, sent as never))
+          const data = await inStore(service, body.store, what, async shop => {
+            // Announcements need no store, and may come before the first.
+            if (body.store) await checkOpen(shop)
+            return run(shop, sent as never)
+          })
           return success(data, '')
         } catch (error) {
           return explain(error)

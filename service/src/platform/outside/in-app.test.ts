@@ -88,3 +88,13 @@ test('a notice that never came is asked for, and what cannot be delivered is pai
   const charges = await service.db.select().from(sandbox_charge).orderBy(sandbox_charge.id)
   expect(charges.map(({ status }) => status)).toEqual(['returned', 'paid', 'paid', 'paid', 'returned'])
 })
+
+test('a store has so many unpaid orders at most, but its customers as many as they like', async () => {
+  shop.setTime(new Date().toISOString())
+  const unpaid = { store_id: shop.store, kind: 'probe', money: '1.00' }
+  const rows = (admin_id: number) => Array.from({ length: 30 }, (_, n) => ({ ...unpaid, admin_id, source_id: 100 + n }))
+  await service.db.insert(payment).values(rows(0))
+  expect((await order(50)).code).toBe(0)
+  await service.db.insert(payment).values(rows(shop.id))
+  expect((await order(51)).msg).toBe('未付款的订单过多，请稍后再试')
+})

@@ -2,13 +2,12 @@
 // the provider's own word counts: it comes as a notice, late or twice, or not at all, and then it is asked for.
 import { day, second } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, isNull, lt, ne, type SQL } from 'drizzle-orm'
+import { and, eq, lt, ne, type SQL } from 'drizzle-orm'
 import { transactThen, type Tx } from '../database/database'
 import type { Service } from '../http/http'
 import { logError } from '../log'
-import { openShop } from '../open-shop'
+import { checkOpen, openShop } from '../open-shop'
 import type { Job } from '../schedule'
-import { store } from '../schema'
 import { Refusal, refuse, type Shop, type Steps } from '../shop'
 import type { Payee, Payment, Provider } from './index'
 import { advance, begin, paymentFor } from './payments'
@@ -18,6 +17,9 @@ import { payment } from './schema'
 type Deliver = (shop: Shop, source_id: Id, payee: Payee) => Promise<unknown>
 
 const deliveries = new Map<string, Deliver>()
+
+/** The provider is asked about each of them in turn, and others wait for their money meanwhile. */
+const mostUnpaid = 30
 
 /**
  * Lets stores pay for something in a provider's app.
@@ -33,6 +35,8 @@ export function inAppPayment(kind: string, deliver: Deliver) {
     const { id: source_id, money, provider, title } = order
     const begun = await steps.transact(async shop => {
       await checkUnpaid(shop.tx, kind, source_id)
+      const unpaid = and(eq(payment.store_id, shop.store), ne(payment.admin_id, 0), inApp, eq(payment.state, 'waiting'))
+      if ((await shop.tx.$count(payment, unpaid)) >= mostUnpaid) refuse('未付款的订单过多，请稍后再试')
       return begin(shop, { kind, source_id, money, provider }, steps.key)
     })
     return steps.outside.payment.order(begun, title, steps.phone)
@@ -62,10 +66,10 @@ async function ask(service: Service, { id, kind, source_id, store_id, payee }: P
     const [changed] = await advance({ tx, now }, answer, itself)
     if (changed?.state !== 'paid') return
     await checkUnpaid(tx, kind, source_id!)
-    // Of a closed account nobody could use it.
-    if (!(await tx.$count(store, and(eq(store.id, store_id), isNull(store.deleted_at))))) refuse('门店已注销')
-    await advance({ tx }, 'use', itself)
-    await deliveries.get(kind)!(openShop(service, store_id, tx, after), source_id!, payee)
+    const shop = openShop(service, store_id, tx, after)
+    await checkOpen(shop)
+    await advance(shop, 'use', itself)
+    await deliveries.get(kind)!(shop, source_id!, payee)
   }).catch(async error => {
     if (!(error instanceof Refusal)) throw error
     await advance({ tx: db }, 'give up', itself)

@@ -33,6 +33,7 @@ export const deskPage = (played: boolean) => {
 </style>
 <h1>${title}</h1>
 <p>${about}</p>
+<section id="trouble" hidden><h2>最近一小时的故障</h2><ul id="faults"></ul></section>
 <section id="stuck" hidden><h2>未能退回顾客的款项</h2><ul id="returns"></ul></section>
 <h2>审核</h2><ul id="reviews"></ul>
 <h2>门店之外的人 <select id="stores"></select></h2><div id="acts"></div>
@@ -45,7 +46,12 @@ ${seen}
   const post = (path, body) => fetch(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) })
   // Money may depend on it.
   const sure = what => played || confirm(what + '？')
-  const decide = (path, status, label) => el('button', label, { onclick: () => sure(label) && post(path, { status }).then(show) })
+  const told = async reply => {
+    const { msg } = reply.ok ? {} : await reply.json()
+    if (msg) alert(msg)
+    show()
+  }
+  const decide = (path, status, label) => el('button', label, { onclick: () => sure(label) && post(path, { status }).then(told) })
   const refuse = path => el('button', '驳回', { onclick: () => {
     const reason = prompt('原因', '资料不清晰')
     if (reason !== null) post(path, { status: 'refused', reason }).then(show)
@@ -97,11 +103,21 @@ ${seen}
     document.getElementById('stuck').hidden = !list.length
     fill(returns, list.map(({ money, store, number, provider, stuck, own, created_at }) => row(
       el('b', '￥' + money), ' ', el('small', store + ' ' + { wechat: '微信支付', alipay: '支付宝' }[provider]), ' ', reasons[stuck][own], ' ',
-      el('small', '付款于 ' + created_at + '，商户单号 ' + number))))
+      el('small', '付款于 ' + created_at + '，商户单号 ' + number + ' '),
+      el('button', '已用其他方式退还', { onclick: () =>
+        sure('顾客已收到￥' + money + '，不再原路退回') && post(at + '/return/' + number, {}).then(told) }))))
+  }
+  async function showFaults() {
+    const { list } = await ask('faults')
+    trouble.hidden = !list.length
+    fill(faults, list.map(({ fault, times, last }) => row(fault, ' ', el('small', (times > 1 ? times + ' 次，最近 ' : '') + last))))
   }
   async function show() {
     if (played) showReached()
-    else showReturns()
+    else {
+      showFaults()
+      showReturns()
+    }
     fill(reviews, (await ask('reviews')).list.map(({ id, kind, text, status, reason, granted, link, store, papers }) => {
       const path = at + '/review/' + encodeURIComponent(id)
       const open = status === 'waiting' || status === 'unsigned'

@@ -11,10 +11,10 @@ import type { Books } from '../shop'
 import type { ChargeStatus, Payment } from './index'
 import { payment } from './schema'
 
-export type PaymentState = 'waiting' | 'refused' | 'paid' | 'used' | 'returning' | 'returned'
+export type PaymentState = 'waiting' | 'refused' | 'paid' | 'used' | 'returning' | 'returned' | 'settled'
 
 /** What the provider says of a payment, or what we do with it. */
-type PaymentEvent = ChargeStatus | 'paid unheard' | 'phone asks' | 'use' | 'give up' | 'take back' | 'is over'
+type PaymentEvent = ChargeStatus | 'paid unheard' | 'phone asks' | 'use' | 'give up' | 'take back' | 'is over' | 'given otherwise'
 
 /** How long the phone that collects may be silent: then its customer is not charged any more. */
 export const patience = 15 * second
@@ -35,9 +35,11 @@ const life: Record<PaymentState, { [Event in PaymentEvent]?: [next: PaymentState
   paid: { use: ['used'], 'give up': ['returning'] },
   // A bill or an order stands on it.
   used: { 'take back': ['returning'] },
-  returning: { 'is over': ['returned'] },
+  returning: { 'is over': ['returned'], 'given otherwise': ['settled'] },
   // He has his money, or never paid. Should he pay after all, that goes back, too.
   returned: { waiting: ['returning'], paid: ['returning'] },
+  // He has his money from somebody else, and the provider still holds it: whatever he says, it never goes back once more.
+  settled: {},
 }
 
 /** Nothing else changes a state. Answers the payments that it changed: whoever comes second gets none. */
@@ -88,7 +90,10 @@ export const returnPayments: Job = {
     }
     // First, so that nothing can use the money while it is on its way back.
     await advance({ tx: db, now }, 'give up', lt(payment.until, now()))
-    for (const { id } of await db.select().from(payment).where(eq(payment.state, 'returning'))) {
+    const returning = eq(payment.state, 'returning')
+    for (const { id } of await db.select().from(payment).where(returning)) {
+      // Providers may take long to answer: somebody may have given it back otherwise since.
+      if (!(await db.$count(payment, and(eq(payment.id, id), returning)))) continue
       const answer = await outside.payment.giveBack(id).catch(error => logError(`payment ${id}`, error))
       if (answer === 'returned' || answer === 'refused') await advance({ tx: db }, 'is over', eq(payment.id, id))
     }

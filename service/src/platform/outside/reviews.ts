@@ -8,7 +8,7 @@ import { logError } from '../log'
 import { inStore, openShop } from '../open-shop'
 import type { Job } from '../schedule'
 import type { Shop } from '../shop'
-import type { SmsTerms, Verdict } from './index'
+import type { Outside, SmsTerms, Verdict } from './index'
 import { review } from './schema'
 
 /** Hears of every change: that it has been taken up ("waiting"), too. */
@@ -19,7 +19,10 @@ type Asking = Pick<Shop, 'tx' | 'store' | 'now' | 'after' | 'outside'>
 /** What is to be read before: each line under its name, a picture as its address. */
 type Papers = (shop: Shop, source_id: Id) => Promise<Record<string, string>>
 
-const deciders = new Map<string, { decide: Decide; papers?: Papers }>()
+/** What has to be done before it may be approved, as long as it is not. */
+type Undone = (outside: Outside, store: Id) => Promise<string | undefined>
+
+const deciders = new Map<string, { decide: Decide; papers?: Papers; undone?: Undone }>()
 
 const referenceOf = (id: Id) => `review-${id}`
 const idOf = (reference: string) => Number(reference.replace('review-', '')) || 0
@@ -30,8 +33,8 @@ const idOf = (reference: string) => Number(reference.replace('review-', '')) || 
  *   const reviewPayout = decidedOutside('提现', (books, id, { status, reason }) => endWithdrawal(…))
  *   await reviewPayout(shop, id, '￥300.00 到工商银行 …')   // in the transaction that asks for it
  */
-export function decidedOutside(kind: string, decide: Decide, papers?: Papers) {
-  deciders.set(kind, { decide, papers })
+export function decidedOutside(kind: string, decide: Decide, papers?: Papers, undone?: Undone) {
+  deciders.set(kind, { decide, papers, undone })
   return async ({ tx, store, now, after, outside }: Asking, source_id: Id, text: string, sms?: SmsTerms) => {
     // A verdict on what it said before is none on this.
     const former = await tx
@@ -46,11 +49,21 @@ export function decidedOutside(kind: string, decide: Decide, papers?: Papers) {
 
 export const hasPapers = (kind: string) => !!deciders.get(kind)?.papers
 
+const find = async ({ db }: Service, reference: string) =>
+  (
+    await db
+      .select()
+      .from(review)
+      .where(eq(review.id, idOf(reference)))
+  )[0]
+
+export async function undoneFor(service: Service, reference: string): Promise<string | undefined> {
+  const found = await find(service, reference)
+  return found && deciders.get(found.kind)?.undone?.(service.outside, found.store_id)
+}
+
 export async function papersOf(service: Service, reference: string): Promise<Record<string, string>> {
-  const [found] = await service.db
-    .select()
-    .from(review)
-    .where(eq(review.id, idOf(reference)))
+  const found = await find(service, reference)
   const papers = found && deciders.get(found.kind)?.papers
   return papers ? inStore(service, found.store_id, 'papers', shop => papers(shop, found.source_id)) : {}
 }

@@ -1,7 +1,7 @@
 // What the service writes to people. Providers send approved texts only, so each has a name, and gaps for what differs.
 
-/** At the end of whatever advertises or greets, and of nothing else. */
-export const optOut = '拒收请回复R'
+/** At the end of whatever advertises or greets, and of nothing else. A link in front of it would go on with it, but for a blank. */
+export const withOptOut = (text: string) => `${text}${/[./][!-~]*$/.test(text) ? ' ' : ''}拒收请回复R`
 
 /** As the SMS provider approves them: each gap once, and words between two of them. */
 export const smsTexts = {

@@ -14,6 +14,7 @@ import { giftEntry, usedUpEntry } from '../../members/ledger'
 import { valuesOf } from '../../members/profile/fields'
 import { shownMobile } from '../../members/profile/record'
 import { levels, member_log, users, users_card, users_card_product, users_coupon } from '../../members/schema'
+import { only } from '../../platform/database/rows'
 import { seconds, timeText } from '../../platform/dates'
 import { Decimal } from '../../platform/money'
 import { admin } from '../../platform/schema'
@@ -70,8 +71,9 @@ async function readParts({ tx }: Shop, ids: Id[]) {
   const card = { card: users_card, name: card_types.name }
   const [lines, paid, moved, goods, coupons, earned] = await Promise.all([
     tx
-      .select({ record_id: record_product.record_id, line: record_product, ...card })
+      .select({ record_id: record_product.record_id, line: record_product, kind: product.type, ...card })
       .from(record_product)
+      .leftJoin(product, eq(product.id, record_product.product_id))
       .leftJoin(users_card, eq(users_card.id, record_product.users_card_id))
       .leftJoin(card_types, eq(card_types.id, users_card.card_id))
       .where(inArray(record_product.record_id, ids))
@@ -134,28 +136,35 @@ async function readParts({ tx }: Shop, ids: Id[]) {
 type Found = Awaited<ReturnType<typeof findRecords>>[number]
 type Parts = ReturnType<Awaited<ReturnType<typeof readParts>>>
 
+// oxfmt-ignore
+const sentAsStored = [
+  'id', 'store_id', 'type', 'type_name', 'open_type', 'extra', 'order_no', 'car_number', 'remark', 'images', 'autograph', 'cash_back',
+  'money', 'real_collect', 'use_money', 'send_money', 'discount', 'level_radio_price', 'vip_discount', 'full_minus_info',
+  'full_minus_discount', 'money_reward',
+  // Read by other callers alone.
+  'admin_id', 'users_card_id', 'income',
+] as const
+
 function asRecord(
   shop: Shop,
   { record, user, grade, admin, card, card_type, car }: Found,
   parts: Parts,
   fields: CustomField[] = [],
 ): ConsumptionRecord {
-  const { id, type, users_id, deleted_at: _, valid_date: _valid, goods_cost: _cost, coupons: spent, custom, ...columns } = record
+  const { type, users_id, coupons: spent, custom } = record
   const gained = (field: string) => parts.moved.find(({ log }) => log.field === field && Number(log.value) > 0)?.log.value
   const points = type === ConsumptionRecordType.exchange ? takenFrom(parts, 'integral')[0]?.use_money : gained('integral')
   const rebate = gained('money_reward')
   const used = (kind: CouponType) => spent.find(coupon => coupon.type === kind)?.id ?? 0
   const shownCard = type === ConsumptionRecordType.paid || !card ? null : cardOf(record, card, card_type?.name ?? '')
   return {
-    ...columns,
-    id,
-    type,
+    ...only(record, ...sentAsStored),
     users_id: users_id ?? 0,
-    refund: flag(columns.refund),
-    use_balance: flag(columns.use_balance),
-    is_wx_order: flag(columns.is_wx_order),
-    created_at: timeText(columns.created_at),
-    car_order_id: columns.car_order_id ?? 0,
+    refund: flag(record.refund),
+    use_balance: flag(record.use_balance),
+    is_wx_order: flag(record.is_wx_order),
+    created_at: timeText(record.created_at),
+    car_order_id: record.car_order_id ?? 0,
     car_order: car && {
       mileage: car.mileage,
       custom: jsonText(custom),
@@ -172,8 +181,8 @@ function asRecord(
         }
       : { id: 0, name: '未记录会员', mobile: '', avatar: '', level: null, integral: 0 },
     admin: { is_admin: admin?.is_admin === 1 ? '1' : '0', name: admin?.name ?? '' },
-    total: columns.money,
-    real_give: columns.use_money,
+    total: record.money,
+    real_give: record.use_money,
     coupon: spent.map(({ name, discount }) => ({ users_coupon_name: name, discount })),
     coupon_discount_id: used(CouponType.discount),
     coupon_full_minus_id: used(CouponType.fullMinus),
@@ -227,11 +236,11 @@ const giftsOf = ({ moved, goods }: Parts): RecordCounts[] => [
 
 const soldLine = (
   { coupons }: RecordRow,
-  { line, card, name }: Parts['lines'][number],
+  { line, kind, card, name }: Parts['lines'][number],
   { moved }: Parts,
 ): ConsumptionRecord['product'][number] => ({
   product_id: line.product_id ?? 0,
-  product: { name: line.name, attr_name: line.attr_name, price: line.old_product_price },
+  product: { ...(kind && { type: kind }), name: line.name, attr_name: line.attr_name, price: line.old_product_price },
   addons: line.addons,
   use_number: Number(line.use_number),
   old_product_price: line.old_product_price,

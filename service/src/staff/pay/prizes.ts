@@ -1,7 +1,7 @@
 // Rewards and penalties in money.
 import type { PrizeCalls, PrizeQuery } from '@velmora/contract/staff/pay'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, desc, eq, gte, lt } from 'drizzle-orm'
+import { and, desc, eq, gte, inArray, lt, max, notInArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
 import { checkRow } from '../../platform/database/rows'
@@ -10,8 +10,10 @@ import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { dayText, id, money, page, text } from '../../platform/input'
 import type { Period } from '../../platform/period'
+import { store } from '../../platform/schema'
 import type { Shop } from '../../platform/shop'
-import { staff, staff_prize } from '../schema'
+import { records } from '../../sales/schema'
+import { commission, staff, staff_prize } from '../schema'
 
 const ofPerson = (staff_id: Id, { from, to }: Partial<Period>) =>
   and(eq(staff_prize.staff_id, staff_id), from && gte(staff_prize.created_at, from), to && lt(staff_prize.created_at, to))
@@ -56,6 +58,25 @@ async function addPrize(shop: Shop, prize: { staff_id: Id; status: 1 | 2; money:
   await checkRow(shop, staff, prize.staff_id)
   await shop.tx.insert(staff_prize).values({ ...prize, store_id: shop.store, created_at: shop.now() })
   return null
+}
+
+/** Bills go with the store that is emptied. What others' employees have earned by helping out there stays theirs: a reward for each month. */
+export async function keepEarnings({ tx }: Pick<Shop, 'tx'>, stores: Id[]) {
+  const earned = await tx
+    .select({
+      store_id: staff.store_id,
+      staff_id: staff.id,
+      money: sumOf(commission.money),
+      remark: sql<string>`'在' || ${store.nickname} || '的提成'`,
+      created_at: max(commission.created_at),
+    })
+    .from(commission)
+    .innerJoin(records, and(eq(records.id, commission.record_id), eq(records.refund, 0)))
+    .innerJoin(staff, and(eq(staff.id, commission.staff_id), notInArray(staff.store_id, stores)))
+    .innerJoin(store, eq(store.id, commission.store_id))
+    .where(inArray(commission.store_id, stores))
+    .groupBy(staff.id, store.id, sql`date_trunc('month', ${commission.created_at})`)
+  if (earned.length) await tx.insert(staff_prize).values(earned.map(row => ({ ...row, status: 1 as const, created_at: row.created_at! })))
 }
 
 const query = z.object({ ...page, staff_id: id, start_time: dayText, end_time: dayText })

@@ -16,10 +16,10 @@ export class WrongKey extends Error {}
 
 export const wrongAccount = '收款账户设置有误，暂不能收款，请联系客服'
 
-/** What helps after a refusal, by the providers' names for it. */
-const help: [RegExp, (product: string) => string][] = [
-  [/NOT_?ENOUGH|AMOUNT\w*LIMIT|LEVEL_LIMIT|RESTRICTION/, () => '顾客余额不足或超出限额，请换一种付款方式'],
-  [/AUTH_?CODE/, () => '付款码已失效，请顾客刷新后重新扫码'],
+/** What helps after a refusal, by the providers' names for it. `customers`: nothing is wrong with the account. */
+const help: [RegExp, (product: string) => string, customers?: true][] = [
+  [/NOT_?ENOUGH|AMOUNT\w*LIMIT|LEVEL_LIMIT|RESTRICTION/, () => '顾客余额不足或超出限额，请换一种付款方式', true],
+  [/AUTH_?CODE/, () => '付款码已失效，请顾客刷新后重新扫码', true],
   [/NO_?AUTH|FORBIDDEN|permission/, product => `收款账户未开通“${product}”，请换一种付款方式，并联系客服开通`],
   [/SIGN|APPID|MCH|invalid-/, () => wrongAccount],
 ]
@@ -27,9 +27,12 @@ const help: [RegExp, (product: string) => string][] = [
 /** The provider will not take the money, and says why; `product`: what the merchant has to have opened for it. */
 export class Declined extends Error {
   readonly advice: string | undefined
+  readonly customers: boolean
   constructor(provider: string, reason: string, product: string) {
     super(`${provider} refuses: ${reason}`)
-    this.advice = help.find(([names]) => names.test(reason))?.[1](product)
+    const [, advice, customers = false] = help.find(([names]) => names.test(reason)) ?? []
+    this.advice = advice?.(product)
+    this.customers = customers
   }
 }
 

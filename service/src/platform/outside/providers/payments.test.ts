@@ -7,7 +7,7 @@ import { afterAll, describe, expect, test, vi } from 'vitest'
 import { merchant_account } from '../../../finance/schema'
 import { testShop } from '../../testing'
 import { payment as table } from '../schema'
-import { stuckReturns } from '../stuck-returns'
+import { endReturn, stuckReturns } from '../stuck-returns'
 import { providers } from './index'
 import { folder, isMerchants, merchantsPublicKeyFile, standInForAlipay, standInForWechat } from './stand-ins'
 
@@ -175,6 +175,18 @@ describe.each([
     await shop.followPayments()
     standIn.mood = ''
     expect([await isOver(id), payment.refunds.size, await stuckReturns(db)]).toEqual([true, 1, []])
+  })
+
+  test('what the customer has got in another way never goes back to him once more', async () => {
+    const id = await charge(1)
+    letPass(2 * day)
+    standIn.mood = 'gone'
+    await shop.followPayments()
+    standIn.mood = ''
+    const { number } = await rowOf(id)
+    expect([await endReturn(db, number!), await endReturn(db, number!)]).toMatchObject([{ id }, undefined])
+    await shop.followPayments()
+    expect([(await taken(id)).refunds.size, await stuckReturns(db)]).toEqual([0, []])
   })
 
   test('what a store buys is delivered once, whatever notices come', async () => {

@@ -83,7 +83,7 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
         const declined = error instanceof Declined
         // The provider signs with another one since then: nobody else pays before that has been looked at.
         if (error instanceof WrongKey) readable = new WeakSet()
-        logError(declined ? 'a charge' : `payment ${number}`, error)
+        logError(declined ? 'a charge' : `payment ${number}`, error, declined && error.customers)
         return declined ? { status: 'refused', advice: error.advice } : { status: 'waiting' }
       },
     )

@@ -177,7 +177,7 @@ test('what a store writes itself waits for its approval; refused, it costs nothi
   const write = (content: string) => shop.call('/sms/batch/send', { type: 1, content, user_ids: '' })
   const batches = async () => (await shop.call('/sms/batch/history')).list
 
-  await write('周年庆')
+  await write('周年庆 s.cn/a')
   // Whoever runs the service reads that in the log, and can mend it.
   const log = vi.spyOn(console, 'error').mockReturnValue()
   for (const waits of [{ Code: 'isp.RAM_PERMISSION_DENY' }, [403, { Code: 'NoPermission' }], { Code: 'isv.TEMPLATE_OVER_LIMIT' }]) {
@@ -188,7 +188,7 @@ test('what a store writes itself waits for its approval; refused, it costs nothi
   log.mockRestore()
   answer = {}
   await minute()
-  expect(sent.at(-1)).toMatchObject({ TemplateContent: '周年庆拒收请回复R', TemplateType: '2', RelatedSignName: '悦己' })
+  expect(sent.at(-1)).toMatchObject({ TemplateContent: '周年庆 s.cn/a 拒收请回复R', TemplateType: '2', RelatedSignName: '悦己' })
   expect([await credit(), await batches()]).toMatchObject([9, [{ status: 0, number: 1, total_fee_count: 1 }]])
   // The provider alone decides on it.
   expect(await judge(service, eq(sandbox_review.kind, '短信群发'), { status: 'refused' })).toBeUndefined()

@@ -4,7 +4,7 @@ import { hour } from '@velmora/contract/time'
 import { z } from 'zod'
 import { refuse } from '../../shop'
 import type { Message, SmsTerms, Verdict } from '../index'
-import { optOut } from '../texts'
+import { withOptOut } from '../texts'
 
 // What an import makes of it depends on who loads it.
 const api = createRequire(import.meta.url)('@alicloud/dysmsapi20170525') as typeof import('@alicloud/dysmsapi20170525')
@@ -84,7 +84,7 @@ export function sms(
     async handIn(reference: string, text: string, { signature, promotes, remark }: SmsTerms): Promise<string> {
       const request = new api.CreateSmsTemplateRequest({
         templateName: reference,
-        templateContent: promotes ? text + optOut : text,
+        templateContent: promotes ? withOptOut(text) : text,
         templateType: promotes ? 2 : 1,
         relatedSignName: signature,
         remark,
