@@ -14,6 +14,8 @@ export default [
 /** `check` runs the compiler on a project. */
 export async function checkReplies(kept, check) {
   const lines = readdirSync(kept).flatMap(file => readFileSync(join(kept, file), 'utf8').trimEnd().split('\n'))
+  // The journeys alone leave none.
+  if (!lines.length) return { ok: true, output: '' }
   const replies = [...new Set(lines)].map(line => line.split('\t'))
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'replies.ts'), `${head}${replies.map(([path, data]) => `hold<Data<'${path}'>>()(${data}),\n`).join('')}]\n`)

@@ -527,6 +527,7 @@ export const ApiCatalogue = {
 
 /** Collecting from the code on a customer's phone. */
 export const ScanPayApi = {
+  paymentDeposits: posts('/payment/deposits'),
   paymentScanPay: posts('/payment/scanPay'),
   paymentStatus: posts('/payment/status'),
 }

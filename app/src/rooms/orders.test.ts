@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ApiCatalogue, HandCardApi } from '@/api/catalogue'
+import { ApiCatalogue, HandCardApi, ScanPayApi } from '@/api/catalogue'
 import roomBill from '@/pages/tabbar/home/Roomandtableconsumption/billDetails.vue'
 import handBill from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/billDetails.vue'
 import handCheckout from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/handSettleAccounts.vue'
@@ -64,6 +64,7 @@ test('the total of hand cards is by list, whatever their member pays', async () 
   const quote = { ...offers, hand_card: [card], total: '118.00', real_collect: '98.00' }
   vi.spyOn(HandCardApi, 'handcardCommissionApi').mockReturnValue(reply(quote))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply({ list: [] }))
   const { text } = show(handCheckout, {}, undefined, { handCardList: JSON.stringify([card]) })
   await vi.waitFor(() => expect(text()).toMatch(/原价合计:\s*￥118.00/))
 })

@@ -53,6 +53,8 @@ export interface CarOrderLine {
 export interface CarPayment {
   total: Money
   discount: Money
+  /** Paid in advance. Orders of before do not say it. */
+  deposit?: Money
   real_collect: Money
   money_reward: Money
   /** The card that paid what was written by hand. */

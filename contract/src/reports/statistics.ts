@@ -42,6 +42,7 @@ export interface Statistics extends IncomeReports, PaymentReports, DeductionRepo
     /** What members have not consumed: stored value and counts. */
     total_money: Money
     total_num: number
+    /** By method; 0 for bills that name none. */
     pay: { id: Id; name: string; icon: string; value: Money }[]
   }
 }

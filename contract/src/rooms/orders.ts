@@ -124,7 +124,7 @@ export interface ShownRoom {
 }
 
 export interface OrderCalls {
-  /** Opens rooms, on the bill `id` if there is one, or edits their orders. What is left out stays, and so does the member while `users_id` is empty. */
+  /** Opens rooms, on the bill `id` if there is one, or edits their orders. What is left out stays, and so does the member while `users_id` is empty; 0 takes him off. */
   '/room/consume/post': Call<
     {
       rooms: JsonText<RoomOrderRoom[]>

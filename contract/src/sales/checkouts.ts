@@ -30,6 +30,11 @@ export interface BillPayment {
   due?: Money
 }
 
+/** A bill that takes off what was paid in advance: the ids that `/payment/deposits` names. */
+export interface TakesDeposits {
+  deposits?: JsonText<Id[]>
+}
+
 export interface Counted {
   id: Id
   number: number

@@ -2,7 +2,7 @@
 import type { CardKind, CouponType, ProductKind } from '../codes'
 import type { Flag, Id, Money } from '../wire'
 import type { BillOffers, Chosen, FullMinusOffer } from './bill'
-import type { BillPayment, Booked } from './checkouts'
+import type { BillPayment, Booked, TakesDeposits } from './checkouts'
 
 /** What the quotes of stored orders say of offers. */
 export interface OrderOffers extends BillOffers {
@@ -21,7 +21,7 @@ export interface QuoteTerms {
 }
 
 /** What settles a stored order, whatever it holds. */
-export interface OrderPayment extends BillPayment {
+export interface OrderPayment extends BillPayment, TakesDeposits {
   remark?: string
   /** Empty: now. */
   created_at?: string

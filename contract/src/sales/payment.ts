@@ -26,9 +26,18 @@ export interface PaymentMethodEntry {
   img: string
 }
 
+/** What somebody who has arrived had paid for his booking, and no bill has taken off yet. */
+export interface OpenDeposit {
+  id: Id
+  people: string
+  money: Money
+}
+
 export interface PaymentCalls {
   /** In the order that screens rely on: arrears fifth, the code on the customer's phone last. */
   '/payment/method': Call<undefined, { payment: PaymentMethodEntry[] }>
+  /** Of a member or, for a bill without one, of everybody. */
+  '/payment/deposits': Call<{ users_id?: Id }, { list: OpenDeposit[] }>
   '/payment/scanPay': Call<{ authCode: string; tradeAmt: Money }, { id: Id }>
   /** Refused once the charge has failed. */
   '/payment/status': Call<{ id: Id }, { payment_status: Flag }>

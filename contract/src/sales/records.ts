@@ -87,6 +87,8 @@ export interface ConsumptionRecord {
   send_money: Money
   use_balance: Flag
   discount: Money
+  /** What was paid in advance, and taken off. */
+  deposit: Money
   level_radio_price: Money
   /** What the items' own prices for members took off. */
   vip_discount: Money

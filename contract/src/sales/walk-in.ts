@@ -1,8 +1,8 @@
 import type { Call, Flag, Id, JsonText, Money } from '../wire'
 import type { Choice, OfferChoice, SoldLine } from './bill'
-import type { BillInfo, BillPayment, Booked, StaffArrRow } from './checkouts'
+import type { BillInfo, BillPayment, Booked, StaffArrRow, TakesDeposits } from './checkouts'
 
-interface WalkInBill extends BillInfo, BillPayment {
+interface WalkInBill extends BillInfo, BillPayment, TakesDeposits {
   /** None: a bill of the typed amount `money`. */
   products?: JsonText<SoldLine[]>
   money?: Money

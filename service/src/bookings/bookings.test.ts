@@ -297,6 +297,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
     return (await last()).id
   }
   const status = async (id: number, status: 2 | 3) => (await shop.reply('/subscribe/status', { id, status })).msg
+  const { users_id } = await shop.call('/users/post', { name: '李女士', mobile: '13900000009' })
   const [early, late, never, regretted, repaid] = [
     await prepaid('9:30'),
     await prepaid('10:00'),
@@ -320,6 +321,22 @@ test('a deposit is income from the day on which the customer came, or did not, u
   expect(await shop.call('/tongji', { type: 'all', date_type: 'tody' })).toMatchObject({ users_count: 0, order_count: 5 })
   // He came after all: that is no second deposit.
   await status(late, 2)
+  expect(await shop.call('/users/info', { id: users_id })).toMatchObject({ user: { consume: '20.00' } })
+
+  // It comes off one bill, whoever makes that out, and off another once that is taken back.
+  const cashier = await shop.operator('cash')
+  const open = async () => (await cashier.call('/payment/deposits', { users_id })).list.map(({ id }) => id)
+  const [deposit, other] = await open()
+  const pay = (phone: typeof cashier) =>
+    phone.reply('/users/record/consume/all', { users_id, money: '50', due: '30.00', deposits: JSON.stringify([deposit]) })
+  const bills = await Promise.all([pay(cashier), pay(shop)])
+  expect(bills.map(({ msg }) => msg).toSorted()).toEqual(['', '定金已抵扣其他账单或已退还，请核对'])
+  expect([await open(), (await deposits())[0]]).toEqual([[other], '130.00'])
+  expect((await shop.reply('/log/refund', { id: deposit })).msg).toBe('该定金已抵扣其他账单，请先退那张账单')
+  const { id: paid } = bills.find(({ code }) => code === 0)!.data as { id: number }
+  expect(await shop.call('/log/infoPc', { id: paid })).toMatchObject({ deposit: '20.00', discount: '0.00', real_collect: '30.00' })
+  await shop.call('/log/refund', { id: paid })
+  expect(await open()).toEqual([deposit, other])
   // Another one cancels what he had missed, and waits until the store has his money.
   await shop.call('/bindWechat', { code: 'agreed' })
   await shop.call('/draw', { type: 1, money: '99' })

@@ -2,10 +2,11 @@
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import { PaymentMethodId } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, isNull } from 'drizzle-orm'
 import { push } from '../account/push'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { returnOnline } from '../finance/online-returns'
+import { users } from '../members/schema'
 import { inSavepoint } from '../platform/database/database'
 import { dateText, readTime, timeText } from '../platform/dates'
 import { follower } from '../platform/followers'
@@ -17,7 +18,7 @@ import { returnPaid, undoBill } from '../sales/settle/refund'
 import { settle } from '../sales/settle/settle'
 import { bookings, unpaid } from './schema'
 
-type Booking = Pick<typeof bookings.$inferSelect, 'id' | 'deposit' | 'record_id'>
+type Booking = Pick<typeof bookings.$inferSelect, 'id' | 'users_id' | 'status' | 'deposit' | 'record_id'>
 
 export const payDeposit = customerPayment('booking', async (shop, id, payee) => {
   const paid = await shop.tx
@@ -37,6 +38,16 @@ async function heldDeposit({ tx }: Shop, { deposit, record_id }: Booking): Promi
   return bill?.refund ? '0.00' : deposit
 }
 
+/** A member's deposit is part of what he consumes, unless he never came. */
+async function buyerOf({ tx }: Shop, { users_id, status }: Booking): Promise<Id | undefined> {
+  if (!users_id || status !== BookingStatus.arrived) return
+  const [member] = await tx
+    .select({ id: users.id })
+    .from(users)
+    .where(and(eq(users.id, users_id), isNull(users.deleted_at)))
+  return member?.id
+}
+
 /**
  * The deposit is the store's once the customer has come, or his time has passed without him. It is a bill of its own, beside the one for what he
  * has then. Of a missed booking it stays, when he comes later. Answers what is to be taken off his bill.
@@ -48,6 +59,7 @@ export async function earnDeposit(shop: Shop, booking: Booking): Promise<Money> 
   const record = await settle(shop, {
     ...nothingChosen,
     from: 'prepaid',
+    users_id: await buyerOf(shop, booking),
     use_balance: false,
     created_at: shop.now(),
     due: deposit,

@@ -15,7 +15,7 @@ import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, moment, money, oneOrTwo, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
-import { amountLine, chosenOffers, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { amountLine, chosenOffers, paidBill, payOf, sentChoices, sentDeposits, sentPayment } from '../sales/checkouts/input'
 import { quoteOrder, unitsOf } from '../sales/checkouts/orders'
 import {
   forFirstQuote,
@@ -169,6 +169,7 @@ function howPaid({ record, quoted, used }: Settled, units: PricedUnit[], items: 
     }),
     total: quoted.list,
     discount: record.discount,
+    deposit: record.deposit,
     real_collect: record.real_collect,
     money_reward: record.money_reward,
     money_use_card_type: card?.card_type ?? 0,
@@ -219,6 +220,7 @@ export default calls<CarCheckoutCalls>({
       ...orderInput,
       ...sentChoices,
       ...sentPayment,
+      ...sentDeposits,
       products: json(lines(settledUnit.extend(orderInput)), []),
       money: json(handStaff(settledStaff).extend({ use_card_id: maybe(id), old_price: money.optional() }), {}),
       remark: text(500),

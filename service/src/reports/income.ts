@@ -4,7 +4,7 @@ import { MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
 import type { IncomeReports, IncomeTotals, MallIncome } from '@velmora/contract/reports/income'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray, isNotNull, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
 import { bookings } from '../bookings/schema'
 import { findOrders } from '../mall/orders'
 import { mall_order } from '../mall/schema'
@@ -95,14 +95,17 @@ const anyKind = or(...Object.values(kinds))
 async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals> {
   const period = periodAsked(query, shop.now())
   const members = shop.tx
-    .select({ users_id: records.users_id, bills: sql<number>`count(*)`.as('bills') })
+    .select({
+      users_id: records.users_id,
+      bills: sql<number>`count(*)`.as('bills'),
+      // Whoever paid a deposit comes with the bill for what he has then, or not at all.
+      visits: sql<number>`count(*) filter (where not exists (select from ${bookings} where record_id = ${records}.id))`.as('visits'),
+    })
     .from(records)
     .where(and(standingBills(shop, period), counterBills, anyKind))
     .groupBy(records.users_id)
     .as('members')
-  // Whoever paid a deposit comes with the bill for what he has then, or not at all.
-  const deposits = shop.tx.select({ id: bookings.record_id }).from(bookings).where(isNotNull(bookings.record_id))
-  const [income, ofMall, [came], prepaid] = await Promise.all([
+  const [income, ofMall, [came]] = await Promise.all([
     incomeOf(shop, period),
     mallIncome(shop, period),
     shop.tx
@@ -110,12 +113,11 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
         order_count: sql<number>`coalesce(sum(${members.bills}), 0)`.mapWith(Number),
         // Whoever is no member came once for each bill.
         users_count:
-          sql<number>`count(${members.users_id}) + coalesce(sum(${members.bills}) filter (where ${members.users_id} is null), 0)`.mapWith(
+          sql<number>`count(${members.users_id}) filter (where ${members.visits} > 0) + coalesce(sum(${members.visits}) filter (where ${members.users_id} is null), 0)`.mapWith(
             Number,
           ),
       })
       .from(members),
-    shop.tx.$count(records, and(standingBills(shop, period), inArray(records.id, deposits))),
   ])
   return {
     total1: asMoney(new Decimal(income.total).minus(income.mall)),
@@ -124,7 +126,7 @@ async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals>
     kklf_price: income.on_top,
     fkk_price: income.repaid,
     order_count: came!.order_count,
-    users_count: came!.users_count - prepaid,
+    users_count: came!.users_count,
     total2: income.mall,
     wsc_price1: ofMall('wsc1'),
     wsc_price2: ofMall('wsc2'),

@@ -6,11 +6,13 @@ import type { Statistics, StatisticsQuery } from '@velmora/contract/reports/stat
 import { and, desc, eq, ne, type SQL } from 'drizzle-orm'
 import { pageOf } from '../platform/database/lists'
 import { sumOf } from '../platform/database/sums'
+import { asMoney, Decimal, sum } from '../platform/money'
 import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
 import { record_pay } from '../sales/schema'
 import { payment } from '../sales/settle/payment'
 import { booked, removed } from './books'
+import type { Income } from './income'
 import { inOrder, type Reports } from './report'
 
 const { cardSale, voided } = ConsumptionRecordType
@@ -26,12 +28,15 @@ function paidBy(shop: Shop, period: Period, condition: SQL) {
     .orderBy(desc(value))
 }
 
-export async function payments(shop: Shop, period: Period): Promise<Statistics['new_app']['pay']> {
+/** They come to the income: the last is what was collected by bills that name no method. */
+export async function payments(shop: Shop, period: Period, income: Pick<Income, 'total'>): Promise<Statistics['new_app']['pay']> {
   const rows = await paidBy(shop, period, ne(record_pay.payment_id, PaymentMethodId.arrears))
-  return rows.map(({ id, value }) => {
+  const named = rows.map(({ id, value }) => {
     const { name, img } = payment.find(method => method.id === id)!
     return { id, name, icon: img, value }
   })
+  const rest = new Decimal(income.total).minus(sum(named.map(({ value }) => value)))
+  return rest.isZero() ? named : [...named, { id: 0, name: '未记录方式', icon: '/static/payment/6.svg', value: asMoney(rest) }]
 }
 
 async function paidWith(shop: Shop, query: StatisticsQuery): Promise<PaymentReports['pay_method']> {
@@ -41,7 +46,7 @@ async function paidWith(shop: Shop, query: StatisticsQuery): Promise<PaymentRepo
   const condition = and(booked(shop, record_pay, period, removed), method)
   const { id, record_id, money, created_at } = record_pay
   const rows = shop.tx.select({ id, record_id, money }).from(record_pay)
-  const [[sum], { list, total, current_page }] = await Promise.all([
+  const [[paid], { list, total, current_page }] = await Promise.all([
     paidBy(shop, period, method),
     pageOf(shop, record_pay, condition, { page, limit }, { order: [desc(created_at), desc(id)], rows }),
   ])
@@ -64,7 +69,7 @@ async function paidWith(shop: Shop, query: StatisticsQuery): Promise<PaymentRepo
       card: type === cardSale || type === voided ? card : null,
     }
   })
-  return { total: sum?.value ?? '0.00', result: { data, total, current_page } }
+  return { total: paid?.value ?? '0.00', result: { data, total, current_page } }
 }
 
 export const paymentReports: Reports<PaymentReports> = { pay_method: paidWith }

@@ -1,4 +1,5 @@
 import type { ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
+import type { Statistics } from '@velmora/contract/reports/statistics'
 import { beforeAll, expect, test } from 'vitest'
 import { expend } from '../finance/schema'
 import { record_pay, record_product, records } from '../sales/schema'
@@ -85,6 +86,9 @@ test('the statistics tab divides the same income by kind and by method, and reck
       { id: 4, name: '现金', value: '50.00' },
     ],
   })
+  const unnamed = await shop.call('/users/record/consume/fast', { money: '7' })
+  expect(((await shop.call('/tongji', { type: 'new_app' })) as Statistics['new_app']).pay.at(-1)).toMatchObject({ id: 0, value: '7.00' })
+  await shop.call('/log/refund', { id: unnamed.id })
 })
 
 test('whoever may not see them gets no figures', async () => {

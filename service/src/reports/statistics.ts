@@ -65,7 +65,7 @@ async function dayFigures(shop: Shop, query: StatisticsQuery): Promise<Statistic
     givenAndTaken(shop, 'money_reward', period),
     newMembers(shop, period),
     unspent(shop),
-    payments(shop, period),
+    payments(shop, period, income),
   ])
   return {
     total: income.total,

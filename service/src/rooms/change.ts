@@ -1,4 +1,5 @@
 // How orders change, whoever changes them.
+import { itemRights } from '@velmora/contract/rights'
 import type { PostedLine, Serving } from '@velmora/contract/rooms/orders'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id } from '@velmora/contract/wire'
@@ -6,7 +7,7 @@ import { and, eq, inArray, type SQL } from 'drizzle-orm'
 import { lockStore } from '../platform/chain'
 import { follower } from '../platform/followers'
 import { asMoney, sum } from '../platform/money'
-import { refuse, type Shop } from '../platform/shop'
+import { needRight, refuse, type Shop } from '../platform/shop'
 import { timeCharge } from '../sales/price/time-charge'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settledBy } from '../sales/settle/write-record'
@@ -44,8 +45,9 @@ export async function findOrder(shop: Shop, room_id: Id, { order_id, payment_met
 export const updateOrder = ({ tx }: Shop, { id }: Pick<Row, 'id'>, changes: Partial<Row>) =>
   tx.update(room_order).set(changes).where(eq(room_order.id, id))
 
-/** What was used keeps its price when another is set. The unit that runs goes on under the new one. */
-export async function keepCharges(shop: Shop, orders: SQL) {
+/** For whoever may set prices. What was used keeps its own; the unit that runs goes on under the new one. */
+export async function changeCharges(shop: Shop, orders: SQL) {
+  needRight(shop, 'preferential', ...itemRights)
   await lockStore(shop.tx, shop.store)
   for (const { rule, row } of await ordersWhere(shop, and(running, orders))) {
     const since = secondsUsed(row, shop.now()) - row.charged_seconds

@@ -24,7 +24,7 @@ import { readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, moment, money, oneOrTwo, text } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
-import { chosenOffers, nothingChosen, paidBill, payOf, sentChoices, sentPayment } from '../sales/checkouts/input'
+import { chosenOffers, nothingChosen, paidBill, payOf, sentChoices, sentDeposits, sentPayment } from '../sales/checkouts/input'
 import { quoteOrder } from '../sales/checkouts/orders'
 import {
   forFirstQuote,
@@ -308,6 +308,7 @@ async function boxSets(shop: Shop, { users_id }: { users_id: Id }) {
 const right = 'roomConsume'
 const settlement = {
   ...sentPayment,
+  ...sentDeposits,
   remark: text(500),
   created_at: moment.transform(time => time ?? undefined),
   discount: money,

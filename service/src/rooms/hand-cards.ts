@@ -12,7 +12,7 @@ import { count, id, readIds, joinedIds, json, lines, maybe, page, text, units } 
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { refuseOutdated } from '../sales/settle/charge'
-import { changeLines, endOrders, keepCharges } from './change'
+import { changeLines, endOrders, changeCharges } from './change'
 import { pauseColumns } from './clock'
 import { serving } from './lines'
 import { handCard, ordersWhere, running } from './read'
@@ -112,7 +112,7 @@ async function saveCard(shop: Shop, { id, ...fields }: z.output<typeof form>) {
   if (sameNumber && sameNumber.id !== id) refuse('该手牌号已存在')
   await checkRule(shop, fields.price_config_id, 1)
   if (id && fields.price_config_id !== undefined && fields.price_config_id !== (await cardInfo(shop, id)).price_config_id)
-    await keepCharges(shop, eq(room_order.hand_card_id, id))
+    await changeCharges(shop, eq(room_order.hand_card_id, id))
   await saveRow(shop, hand_card, id, fields)
   return null
 }

@@ -34,7 +34,7 @@ const sentRoom = z.object({
 const posted = z.object({
   rooms: json(lines(sentRoom), []),
   id: maybe(id),
-  users_id: maybe(id),
+  users_id: maybe(count),
   remark: text(500).optional(),
   hand_card_id: text(10_000).optional(),
   hand_card_orders: text(10_000).optional(),
@@ -72,11 +72,9 @@ export async function postOrders(
     await changeLines(shop, row!, { ...changes, revision: undefined })
     orders.push(row!.id)
   }
-  if (users_id || remark !== undefined)
-    await tx
-      .update(room_bill)
-      .set({ users_id: users_id || undefined, remark })
-      .where(eq(room_bill.id, bill!))
+  const member = users_id === 0 ? null : users_id || undefined
+  if (member !== undefined || remark !== undefined)
+    await tx.update(room_bill).set({ users_id: member, remark }).where(eq(room_bill.id, bill!))
   if (hand_card_id !== undefined)
     await takeCards(shop, orders[0]!, readIds(hand_card_id), hand_card_orders ? readIds(hand_card_orders) : undefined)
   return { id: bill! }

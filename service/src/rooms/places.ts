@@ -10,7 +10,7 @@ import { calls } from '../platform/http/calls'
 import { count, id, maybe, oneOrTwo, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { keepCharges } from './change'
+import { changeCharges } from './change'
 import { ordersWhere, roomOrder, running, timingOf } from './read'
 import { checkRule, timing } from './rules'
 import { price_config, room, room_area, room_order, ruleColumns } from './schema'
@@ -107,7 +107,7 @@ async function saveRoom(shop: Shop, { id, area_id, ...fields }: z.output<typeof 
   await checkRow(shop, room_area, area_id)
   await checkRule(shop, fields.price_config_id, 0)
   if (id && fields.price_config_id !== undefined && fields.price_config_id !== (await roomInfo(shop, id)).price_config_id)
-    await keepCharges(shop, eq(room_order.room_id, id))
+    await changeCharges(shop, eq(room_order.room_id, id))
   await saveRow(shop, room, id, { ...fields, area_id: area_id === 0 ? null : area_id })
   if (id && fields.status === 2) await checkFree(shop, id)
   return null

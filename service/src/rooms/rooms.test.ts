@@ -113,6 +113,8 @@ test('an edit of an older order is refused; a member or a hand card changes no l
       ],
     },
   })
+  await edit(id, {}, { users_id: 0 })
+  expect(await info(id)).toMatchObject({ consume: { users_id: '', remark: '靠窗', user: null } })
   await edit(id, { products: [{ product_id: H, number: 3, addons: '' as never, staff: [] }] })
   expect((await info(id)).room_consume.products).toMatchObject([{ addons: [], staffs: [] }])
 
@@ -154,6 +156,12 @@ test('who changes rooms within a unit pays it once where both charge alike', asy
   // A new price, or another rule, counts from the unit that runs.
   const dearer = { id: price_config_id, name: '每半小时', minutes: 30, price: '80.00', unit_minute: 0, add_minutes: 10 }
   shop.setTime('2027-01-31T10:05:00+08:00')
+  const waiter = await shop.operator('roomConsume')
+  const cheap = [
+    await waiter.reply('/room/priceConfig/form', { ...dearer, price: '1' }),
+    await waiter.reply('/room/platform/post', { id: to, price_config_id: '' as never }),
+  ]
+  expect(cheap.map(({ msg }) => msg)).toEqual(['您无此权限', '您无此权限'])
   await shop.call('/room/priceConfig/form', dearer)
   expect((await info(to)).room_consume.total).toBe('120.00')
   shop.setTime('2027-01-31T10:30:00+08:00')

@@ -8,7 +8,7 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { count, days, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { keepCharges } from './change'
+import { changeCharges } from './change'
 import { hand_card, price_config, room, ruleColumns } from './schema'
 
 /** How the clock of a room or a hand card runs, as it is sent. */
@@ -48,7 +48,7 @@ const priceOf = ({
 async function saveRule(shop: Shop, hand: Flag, { id, ...fields }: z.output<typeof form>) {
   if (!fields.minutes) refuse('请填写时间')
   const [before] = id ? await shop.tx.select(ruleColumns).from(price_config).where(eq(price_config.id, id)) : []
-  if (before && priceOf(before) !== priceOf(fields)) await keepCharges(shop, eq(price_config.id, before.id))
+  if (before && priceOf(before) !== priceOf(fields)) await changeCharges(shop, eq(price_config.id, before.id))
   await saveRow(shop, price_config, id, id ? fields : { ...fields, hand })
   return null
 }

@@ -52,6 +52,8 @@ export const records = pgTable(
     send_money: money(),
     /** Typed. */
     discount: money(),
+    /** Paid in advance, by bills of their own that `record_source` names. */
+    deposit: money(),
     /** What the grade took off. */
     level_radio_price: money(),
     /** What the items' own prices for members took off. */

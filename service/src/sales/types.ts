@@ -104,6 +104,8 @@ export interface Pay {
   /** The amount due that the screen shows, and what it is told if that has changed. */
   due?: Money
   prices?: Money[]
+  /** The bills of what was paid in advance: that comes off this one. */
+  deposits?: Id[]
   /** Added last, since neither grade nor coupon lowers it. */
   freight?: Money
   created_at: Date

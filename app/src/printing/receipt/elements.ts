@@ -41,6 +41,7 @@ export const ReceiptTemplateElements = {
     'cou-22': '运费:{}元',
     'cou-23': '线上付款改退现金:{}元',
     'cou-24': '兑换积分:{}',
+    'cou-25': '已付定金:-{}元',
   },
   /** Of card sales. */
   middle: {

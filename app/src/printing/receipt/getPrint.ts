@@ -53,6 +53,7 @@ export function getPrint(record: ConsumptionRecord, kind: PrintKind, member?: Pr
       { toProp: 'cou-22', data: 'freight' },
       { toProp: 'cou-07', data: 'real_collect' },
       { toProp: 'cou-23', data: 'cash_back' },
+      { toProp: 'cou-25', data: 'deposit' },
       { toProp: 'cou-06', data: 'discount' },
       { toProp: 'cou-09', data: 'coupon' },
       { toProp: 'cou-10', data: 'full_minius_info' },

@@ -52,10 +52,19 @@ const collectedOf = ({ use_balance, real_collect }: ConsumptionRecord) => (use_b
 
 /** What no figure of a bill names: prices that somebody typed, or that a card has of its own, took it off. Below zero, it came on top. */
 function unnamedOf(record: ConsumptionRecord): Decimal {
-  const { money, discount, money_reward, level_radio_price, vip_discount, full_minus_discount, pay_method, coupon } = record
+  const { money, discount, deposit, money_reward, level_radio_price, vip_discount, full_minus_discount, pay_method, coupon } = record
   const { yue, zhekou } = record.used_card
   const coupons = coupon.map(({ discount }) => discount)
-  const lowered = sum([countedOf(record), level_radio_price, vip_discount, full_minus_discount, money_reward, discount, ...coupons])
+  const lowered = sum([
+    countedOf(record),
+    level_radio_price,
+    vip_discount,
+    full_minus_discount,
+    money_reward,
+    discount,
+    deposit,
+    ...coupons,
+  ])
   const arrears = pay_method.filter(isDebt).map(({ money }) => money)
   const paid = sum([collectedOf(record), ...arrears, yue.use_money, ...zhekou.map(({ use_money }) => use_money)])
   return new Decimal(money).minus(lowered).minus(paid)
@@ -76,6 +85,7 @@ function sums(record: ConsumptionRecord): KindFields {
     freight: positive(freightOf(record)),
     real_collect: collectedOf(record),
     cash_back: positive(record.cash_back),
+    deposit: positive(record.deposit),
     discount: above0(zhekou.length ? discount : off.plus(discount)),
     card_discount: zhekou.length ? above0(off) : undefined,
     money_reward: positive(money_reward),

@@ -113,7 +113,7 @@ test('a car: items by what has paid them, what was written by hand, and what eac
   expect(getPrint(record(), 1).list.arrList).toEqual([])
 })
 
-test('a room: counts, a box set, coupons, and what the guest had paid himself', () => {
+test('a room: counts, a box set, coupons, a deposit, and what the guest had paid himself', () => {
   const units = [
     item('足疗', 1, '98.00', ['足疗次卡', CardKind.count, 99_999_999]),
     { ...item('套盒服务', 1, '0.00', ['养生', CardKind.boxSet, 3]), product_id: 0 },
@@ -123,10 +123,11 @@ test('a room: counts, a box set, coupons, and what the guest had paid himself', 
   ]
   const bill = record({
     money: '212.00',
-    real_collect: '73.00',
+    real_collect: '53.00',
+    deposit: '20.00',
     money_reward: '3.00',
     coupon: [{ users_coupon_name: '茉莉花茶礼品券', discount: '38.00' }],
-    pay_method: pays([PaymentMethodId.cash, '73.00']),
+    pay_method: pays([PaymentMethodId.cash, '53.00']),
     product: units,
     prepaid: [{ name: '果盘', money: '25.00' }],
   })
@@ -154,7 +155,8 @@ test('a room: counts, a box set, coupons, and what the guest had paid himself', 
     套盒卡:养生服务        1       3
     --------------------------------
     原价总计:212.00元
-    实付现金:73.00元
+    实付现金:53.00元
+    已付定金:-20.00元
     优惠券: 优惠券(茉莉花茶礼
     品券)抵扣:38.00
     奖励金:-3.00

@@ -9,6 +9,7 @@ export const record = (fields: object = {}) =>
     money: '136.00',
     real_collect: none,
     discount: none,
+    deposit: none,
     money_reward: none,
     level_radio_price: none,
     vip_discount: none,

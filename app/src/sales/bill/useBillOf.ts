@@ -4,7 +4,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { totalOf } from '@/items/choose/useCart'
 import { useAsk } from '@/platform/screen'
 import { openWhen, type Params } from '@/platform/stack'
-import { sentStaff, type LineStaff } from '@/staff/lineStaff'
+import { sentStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { commissionBasis, servedLines, useCommission } from '@/staff/useCommission'
 import { quotedLines, type SaleLine } from './saleLine'
 
@@ -25,7 +25,7 @@ export function useBillOf() {
   async function withCommission(lines: SaleLine[]): Promise<SaleLine[]> {
     if (!lines.some(({ staff }) => staff.length)) return lines
     const earned = await commission({ type: 'fkk', products: servedLines(lines) })
-    return lines.map((line, place) => ({ ...line, staff: earned?.[place] ?? line.staff }))
+    return lines.map((line, place) => ({ ...line, staff: withEarnings(line.staff, earned?.[place]) }))
   }
 
   async function staffOf({ money, staff = [] }: Sale): Promise<Params> {

@@ -1,17 +1,18 @@
 import { IndustryId } from '@velmora/contract/codes'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { HeldForm } from '@velmora/contract/sales/held'
-import type { Id, Money } from '@velmora/contract/wire'
+import type { Id, JsonText, Money } from '@velmora/contract/wire'
 import { ref } from 'vue'
 import { useUnfinished } from '@/components/forms/useUnfinished'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
-import { useScreen } from '@/platform/screen'
+import { thisScreen, useScreen } from '@/platform/screen'
 import { isTrade } from '@/platform/trade'
 import { needsStaff, signedInStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { commissionBasis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
+import { leaveBill, type Noted } from './useLeftBill'
 
 /** What a bill is opened with. Lists travel as JSON text. */
 export type BillQuery = {
@@ -24,6 +25,8 @@ export type BillQuery = {
   order_no?: string
   proType?: number
   PerformanceList?: string
+  /** What had been entered before its cart was changed. */
+  noted?: JsonText<Noted>
 }
 
 interface Kind {
@@ -44,20 +47,21 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   /** The note of a held bill. */
   const note = ref(query.note ?? '')
   const plates = platesOf(member, query.car_number)
+  const noted = query.noted && (JSON.parse(query.noted) as Noted)
 
   const page = useScreen({
     member,
     plates,
     /** The one that was chosen before, or the only one. */
-    car_number: query.car_number || (plates.length === 1 ? plates[0]! : ''),
+    car_number: noted?.car_number || query.car_number || (plates.length === 1 ? plates[0]! : ''),
     list: JSON.parse(query.products || '[]') as SaleLine[],
     /** Who served the whole bill. */
-    PerformanceList: JSON.parse((query.proType && query.PerformanceList) || '[]') as LineStaff[],
-    images: [] as { url: string }[],
+    PerformanceList: query.proType ? (JSON.parse(query.PerformanceList || '[]') as LineStaff[]) : (noted?.PerformanceList ?? []),
+    images: noted?.images ?? [],
     /** Empty until somebody chooses another time than that at which the bill is paid. */
-    created_at: '',
-    order_no: query.order_no ?? '',
-    remark: query.remark ?? '',
+    created_at: noted?.created_at ?? '',
+    order_no: noted?.order_no ?? query.order_no ?? '',
+    remark: noted?.remark ?? query.remark ?? '',
     getorder,
     updateCommissions,
     hasStaff,
@@ -119,19 +123,27 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   }
 
   const me = signedInStaff()
-  if (me.length && !onlyNamed) {
+  if (noted) void updateCommissions()
+  else if (me.length && !onlyNamed) {
     page.PerformanceList = me
     getorder()
   }
 
-  /** What is lost by going back to the cart. */
+  /** What was entered here. */
   const work = () => {
     const { remark, order_no, images, created_at, PerformanceList, list } = page
     const served = [PerformanceList, ...list.map(({ staff }) => staff)].map(staff => staff.map(({ id }) => id))
     return JSON.stringify([remark, order_no, images, created_at, served, list.map(({ typed, number }) => [typed, number])])
   }
   const opened = work()
-  useUnfinished('账单', () => work() !== opened)
+  const screen = thisScreen()
+  useUnfinished('账单', () => {
+    const { list, PerformanceList, images, created_at, order_no, remark, car_number } = page
+    const changed = work() !== opened
+    const bill = { list, changed, noted: { PerformanceList, images, created_at, order_no, remark, car_number } }
+    // Where there is no cart beneath, it is lost.
+    return !leaveBill(screen, bill) && changed
+  })
   return page
 }
 

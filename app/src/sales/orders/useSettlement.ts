@@ -1,5 +1,5 @@
 import type { MemberRecord } from '@velmora/contract/members/profile'
-import type { Booked } from '@velmora/contract/sales/checkouts'
+import type { Booked, TakesDeposits } from '@velmora/contract/sales/checkouts'
 import type { OrderPayment } from '@velmora/contract/sales/orders'
 import type { Flag, Money } from '@velmora/contract/wire'
 import { reactive, toRefs } from 'vue'
@@ -7,6 +7,7 @@ import type { CallOptions } from '@/api/http'
 import type { Reply } from '@/platform/screen'
 import type { PrintKind } from '@/printing/receipt/data'
 import { useFinishSale } from '@/printing/useFinishSale'
+import { useDeposits } from '@/sales/bill/useDeposits'
 import { useDiscount } from '@/sales/bill/useDiscount'
 import { sawPrice } from '@/sales/bill/usePricing'
 import { useConsent } from '@/sales/deduct/useConsent'
@@ -21,7 +22,7 @@ interface Checkout<Data extends Booked> {
   left: () => Money
   remark?: string
   prepare: () => Promise<boolean>
-  book: (payment: Required<OrderPayment>, options: CallOptions) => Promise<Reply<Data>>
+  book: (payment: Required<Omit<OrderPayment, 'deposits'>> & TakesDeposits, options: CallOptions) => Promise<Reply<Data>>
   receipt: PrintKind
   changed: () => void
 }
@@ -38,7 +39,8 @@ export function useSettlement<Data extends Booked>({
   receipt,
   changed,
 }: Checkout<Data>) {
-  const { discount, due } = useDiscount(left, '已超过优惠最大金额', '')
+  const deposits = useDeposits(() => member().id)
+  const { discount, due } = useDiscount(() => deposits.lower(left()), '已超过优惠最大金额', '')
   const consent = useConsent(
     () => member().id ?? 0,
     () => ({
@@ -56,6 +58,7 @@ export function useSettlement<Data extends Booked>({
 
   const collect = useCollect<Data>({
     due: () => due.value,
+    deposits,
     prepare: async () => (await sawPrice(() => due.value, prepare)) && consent.given(),
     ready: () => true,
     unmarked: true,
@@ -66,7 +69,7 @@ export function useSettlement<Data extends Booked>({
     booked: settled => void finish(settled),
   })
 
-  return reactive({ discount, due, consent, ...toRefs(info), collect })
+  return reactive({ discount, due, deposits, consent, ...toRefs(info), collect })
 }
 
 export type Settlement = ReturnType<typeof useSettlement>

@@ -1,3 +1,4 @@
+import type { PaymentLine } from '@velmora/contract/sales/payment'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
@@ -7,12 +8,12 @@ import { screens } from '@/platform/stack'
 import { show } from '@/platform/testing'
 
 /** A bill of 100.00 that is being split. */
-async function splitting() {
+async function splitting(before: PaymentLine[] = []) {
   const payment = [1, 2, 3, 4, 5, 6, 10].map(id => ({ id, name: `${id}`, img: '' }))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockResolvedValue({ data: { code: 0, msg: '', data: { payment: payment as never } } })
   const toast = vi.spyOn(feedback, 'toast').mockReset()
   const getPost = vi.fn()
-  const { element, tap } = show(CombinedPayment, {}, { getPost }, { money: '100' })
+  const { element, tap } = show(CombinedPayment, {}, { getPost }, { money: '100', parts: JSON.stringify(before) })
   await vi.waitFor(() => expect(element.querySelector('input')).not.toBeNull())
   const fields = [...element.querySelectorAll('input')]
   const type = async (place: number, text: string) => {
@@ -42,6 +43,14 @@ test('the second method gets the rest, no third one can join, and the bill gets 
     { id: 4, money: '70.00' },
   ])
   expect(screens.length).toBe(1)
+})
+
+test('whoever has split the bill before it changed finds that: the second part has what the first one leaves now', async () => {
+  const { fields } = await splitting([
+    { id: 3, money: '30' },
+    { id: 1, money: '50.00' },
+  ])
+  expect(fields.map(({ value }) => value)).toEqual(['70.00', '', '30', '', ''])
 })
 
 test.each([

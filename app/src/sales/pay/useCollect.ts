@@ -1,6 +1,6 @@
 import { PaymentMethodId } from '@velmora/contract/codes'
 import { asMoney, sum } from '@velmora/contract/money'
-import type { BillPayment, ChangedBill } from '@velmora/contract/sales/checkouts'
+import type { BillPayment, ChangedBill, TakesDeposits } from '@velmora/contract/sales/checkouts'
 import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
 import { jsonText, type Money, type RefusalReason } from '@velmora/contract/wire'
 import { computed, nextTick, reactive, ref } from 'vue'
@@ -11,6 +11,8 @@ import { toast } from '@/platform/feedback'
 import { offer, type Reply } from '@/platform/screen'
 import { guardSecondTap } from '@/platform/taps'
 import type { PrintReceipt } from '@/printing/printReceipt'
+import type { Deposits } from '@/sales/bill/useDeposits'
+import { sawPrice } from '@/sales/bill/usePricing'
 import { useScanToCollect } from './scanToCollect'
 import { useDebt } from './useDebt'
 import { useMethods, type MethodOptions } from './useMethods'
@@ -23,6 +25,8 @@ const balanceEntry = { id: 9 as never, name: '余额', img: '/static/payment/bal
 interface Checkout<Booked> extends MethodOptions {
   /** What the bill comes to. */
   due: () => Money
+  /** What was paid in advance, where that may come off. */
+  deposits?: Deposits
   /** What must be done before the customer pays; whether it was. */
   prepare?: () => Promise<boolean>
   /** Whether the member's stored value may pay all of it. */
@@ -39,7 +43,7 @@ interface Checkout<Booked> extends MethodOptions {
   overdraws?: boolean
   /** Whether the bill can be settled as it stands; says what is missing. */
   ready: () => boolean
-  book: (payment: Required<BillPayment> & { use_balance?: 1 }, options: CallOptions) => Promise<Reply<Booked>>
+  book: (payment: Required<BillPayment> & TakesDeposits & { use_balance?: 1 }, options: CallOptions) => Promise<Reply<Booked>>
   booked: (data: Booked) => void
   /** The bill costs something else by now: what one unit of each line does. The screen shows the new total. */
   changed?: (prices: Money[]) => void
@@ -52,6 +56,7 @@ type Refused = { reason?: RefusalReason } | null
 /** Takes the money for a bill, whatever way it comes, and books it. Goes with `CollectMoney`. */
 export function useCollect<Booked>({
   due,
+  deposits,
   prepare,
   balance = () => false,
   consent,
@@ -110,7 +115,7 @@ export function useCollect<Booked>({
     // What he paid by scan for another amount.
     if (scan.paid.value && !lines.some(({ charge_id }) => charge_id === scan.charge()) && !(await free())) return
     busy.value = true
-    const sent = { payment_method: jsonText(lines), due: asMoney(due()), ...extra }
+    const sent = { payment_method: jsonText(lines), due: asMoney(due()), ...deposits?.sent(), ...extra }
     const { code, msg, data } = await form.post(options => book(sent, options))
     if (code >= 0) return finish(data)
     busy.value = false
@@ -126,6 +131,7 @@ export function useCollect<Booked>({
     if (refused?.reason === 'changed') {
       scan.forget()
       choosing.value = false
+      void deposits?.load()
       changed?.((refused as ChangedBill).prices)
     }
     if (refused?.reason === 'method') {
@@ -170,12 +176,14 @@ export function useCollect<Booked>({
     void settle(withDebt([{ id: method.value, money: rest.value }]))
   }
 
+  const prepareAll = async () => (!deposits || (await sawPrice(due, deposits.prepare))) && (!prepare || (await prepare()))
+
   /** Goes on to pay once everything else is done. */
   async function whenPrepared(pay: () => void) {
     if (busy.value || checkingBluetooth) return
-    if (prepare) {
+    if (prepare || deposits) {
       busy.value = true
-      const done = await prepare().finally(() => (busy.value = false))
+      const done = await prepareAll().finally(() => (busy.value = false))
       if (!done) return
     }
     if (mayPay()) void withPrinter(pay)
@@ -219,6 +227,7 @@ export function useCollect<Booked>({
       split.value = []
       choose(id)
     },
+    split,
     /** What the customer has paid from his phone while the bill is not booked yet. */
     paid: scan.paid,
     cancelScan: scan.cancel,

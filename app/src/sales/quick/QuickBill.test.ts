@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { ApiCatalogue } from '@/api/catalogue'
+import { ApiCatalogue, ScanPayApi } from '@/api/catalogue'
 import * as feedback from '@/platform/feedback'
 import { topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -22,6 +22,7 @@ beforeEach(() => {
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(
     answer({ payment: [1, 2, 3, 4, 5, 6, 7, 8, 10].map(id => ({ id, name: `方式${id}`, img: '' })) }),
   )
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [{ id: 8, people: '李女士', money: '20.00' }] }))
   vi.spyOn(ApiCatalogue, 'recordconsumefastdiscount').mockImplementation((({ money }: { money: string }) =>
     Number(money) < 100
       ? answer({ full_minus: [], max_id: '', max_discount: '0.00', total_price: money })
@@ -78,7 +79,7 @@ test('an amount comes with the offer of the store, and whatever else is taken of
   expect(JSON.parse(staff_arr_all!)).toMatchObject([{ staff_id: 5, money: '6.00' }])
 })
 
-test('a member is named; a method and an employee where the store wants them', async () => {
+test('a member is named, and his deposit comes off by itself; a method and an employee where the store wants them', async () => {
   storage.set('payment_method_open', true)
   storage.set('commission_staff_open', true)
   const bill = await counter({ users_id: 7 })
@@ -88,7 +89,8 @@ test('a member is named; a method and an employee where the store wants them', a
     // The main button rests for two seconds after a tap.
     vi.spyOn(performance, 'now').mockReturnValue((now += 3000))
     bill.tap('保存')
-    await nextTick()
+    // It asks for deposits first.
+    await new Promise(done => setTimeout(done))
   }
   await save()
   Object.assign(topScreen()!.state!, { PerformanceList: [{ id: 5, name: '高远' }] })
@@ -100,7 +102,8 @@ test('a member is named; a method and an employee where the store wants them', a
   await save()
   expect(messages().slice(0, 2)).toEqual(['请选择员工', '请选择支付方式'])
   await vi.waitFor(() => expect(member).toHaveBeenCalledOnce())
-  expect(member.mock.calls[0]![0]).toMatchObject({ users_id: 7, full_minus_id: 3, payment_method: '[{"id":2,"money":"90.00"}]' })
+  const paid = { payment_method: '[{"id":2,"money":"70.00"}]', deposits: '[8]' }
+  expect(member.mock.calls[0]![0]).toMatchObject({ users_id: 7, full_minus_id: 3, ...paid })
 })
 
 test('a second tap on the key that opened it books nothing', async () => {

@@ -66,7 +66,7 @@ const notZero = (amount: string) => amount !== '0.00'
 
 /** How it was paid, and what lowered it. */
 export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
-  const { type, card, log, full_minus_info: offer, money_reward, real_collect, use_money, discount, level_radio_price } = record
+  const { type, card, log, full_minus_info: offer, money_reward, real_collect, use_money, discount, deposit, level_radio_price } = record
   const coupons = record.coupon.map(({ users_coupon_name, discount }) => ({
     label: `优惠券(${users_coupon_name})抵扣:`,
     off: discount,
@@ -96,6 +96,7 @@ export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
   return [
     ...(offer ? [{ label: '店铺满减:', note: `满${offer.full}减${offer.minus}`, off: record.full_minus_discount }] : []),
     ...(notZero(discount) ? [{ label: '自定义优惠:', off: discount }] : []),
+    ...(notZero(deposit) ? [{ label: '已付定金:', off: deposit }] : []),
     ...(member && notZero(money_reward) ? [{ label: '奖励金抵扣:', off: money_reward }] : []),
     ...(member ? coupons : []),
     // Beside money, on the bills of rooms and cars.

@@ -59,6 +59,7 @@ const record = (type: number, overrides: Partial<ConsumptionRecord> = {}) =>
     use_money: none,
     send_money: none,
     discount: none,
+    deposit: none,
     level_radio_price: none,
     vip_discount: none,
     money_reward: none,

@@ -61,7 +61,8 @@ export function useRecord({
     const record = info.value!
     if (record.is_wx_order) return toast('此订单为商城订单，不可直接退单，只能通过客户主动退单操作', 3000)
     const items = record.product.map(({ product }) => product)
-    if (!(await confirmed(refundQuestion(items, record.store_id !== storage.get('id'))))) return
+    const reopens = record.extra && `\n${record.extra}空闲时将重新开台，并暂停计时`
+    if (!(await confirmed(refundQuestion(items, record.store_id !== storage.get('id')) + reopens))) return
     form.busy = true
     showLoading('处理中', true)
     const { code, msg, data } = await ask(ApiCatalogue.logRefund({ id }))

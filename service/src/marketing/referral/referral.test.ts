@@ -1,6 +1,7 @@
 import type { Id } from '@velmora/contract/wire'
 import { eq, inArray } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { bookings } from '../../bookings/schema'
 import { card_types } from '../../cards/schema'
 import { users, users_coupon } from '../../members/schema'
 import { audit } from '../../sales/settle/audit'
@@ -180,7 +181,12 @@ test('what a member spends is rewarded on two levels by what came in, and taken 
   const one = { products: list({ id: S, number: 1 }), payment_method: cash(100) }
   // What he has given back was no purchase.
   await shop.call('/log/refund', await buy(one))
+  // What he had paid for his booking neither.
+  const { id: record_id } = await buy({ money: '20', payment_method: cash(20) })
+  await db.insert(bookings).values({ store_id: shop.store, record_id, start_at: new Date(0), end_at: new Date() })
   const first = await buy(one)
+  await db.delete(bookings)
+  await shop.call('/log/refund', { id: record_id })
   expect(await rewards(ben, ann)).toEqual(['10.00', '4.00'])
   // The buyer's record says nothing of it.
   expect(await shop.call('/log/infoPc', { id: first.id })).toMatchObject({ send_money_reward: null })

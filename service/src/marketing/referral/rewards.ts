@@ -3,6 +3,7 @@ import { CardSaleKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
 import { and, asc, eq, isNull, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
+import { bookings } from '../../bookings/schema'
 import { giveCoupons } from '../../members/coupons'
 import { moveMember } from '../../members/ledger'
 import { users } from '../../members/schema'
@@ -25,8 +26,10 @@ const findReferrer = prepared(tx =>
       set: referral_set,
       referrer: referrer.id,
       above: above.id,
+      // What he paid in advance belongs to his first purchase.
       spent: sql<boolean>`exists (
-        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} < ${placeholder('bill')})`,
+        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} < ${placeholder('bill')}
+          and not exists (select from ${bookings} where ${bookings.record_id} = ${records.id}))`,
     })
     .from(users)
     .innerJoin(referrer, and(eq(referrer.id, users.parent_id), isNull(referrer.deleted_at)))

@@ -27,7 +27,8 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
       price: sold.price,
       level_id: sold.level_id,
       duration_type: ends ? GradeTerm.days : GradeTerm.forever,
-      end_time: ends ? sql`${created_at.toISOString()}::timestamptz + ${length}::interval` : null,
+      // At the end of its last day: on the day of the sale it has all its days.
+      end_time: ends ? sql`date_trunc('day', ${created_at.toISOString()}::timestamptz + ${length}::interval) + interval '1 day'` : null,
       card: sold,
       created_at,
     })

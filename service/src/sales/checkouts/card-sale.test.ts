@@ -113,7 +113,7 @@ test.each<Kind>([
     expect(await items(held.id)).toEqual(counts)
     expect(await figures(users_id)).toMatchObject({ users_card_number: 1, ...gets })
     expect(await coupons(users_id)).toHaveLength(2)
-    if (days) expect((held.end_time!.getTime() - Date.now()) / day).toBeCloseTo(days, 2)
+    if (days) expect(Math.floor((held.end_time!.getTime() - Date.now()) / day)).toBe(days)
 
     await shop.call('/log/refund', { id })
     expect(await figures(users_id)).toMatchObject({ users_card_number: 0, money: '0.00', total: '0.00', level_id: null })

@@ -1,7 +1,7 @@
 // What the checkouts post, read as parts of a bill.
 import { PaymentMethodId } from '@velmora/contract/codes'
 import type { BillLine, OfferChoice, SoldLine } from '@velmora/contract/sales/bill'
-import type { BillInfo, BillPayment, StaffArrRow } from '@velmora/contract/sales/checkouts'
+import type { BillInfo, BillPayment, StaffArrRow, TakesDeposits } from '@velmora/contract/sales/checkouts'
 import type { SalesCalls } from '@velmora/contract/sales/index'
 import type { Id, Money } from '@velmora/contract/wire'
 import { z } from 'zod'
@@ -117,10 +117,11 @@ export const nothingChosen = {
   discount: '0.00',
 } as const
 
-export const payOf = (shop: Shop, sent: Read<BillInfo & BillPayment>): Pay => ({
+export const payOf = (shop: Shop, sent: Read<BillInfo & BillPayment & TakesDeposits>): Pay => ({
   pay: sent.payment_method ?? [],
   use_balance: false,
   due: sent.due,
+  deposits: sent.deposits,
   created_at: timeOf(shop, sent.created_at),
   sources: [],
   info: { remark: sent.remark, order_no: sent.order_no, images: sent.images, autograph: sent.autograph, car_number: sent.car_number },
@@ -130,6 +131,7 @@ export const payOf = (shop: Shop, sent: Read<BillInfo & BillPayment>): Pay => ({
 export const paidBill = { writes: true, whenRefused: returnNamed } as const
 /** How a bill is paid, and the amount that the screen shows. */
 export const sentPayment = { payment_method: sentPay, due: money.optional() }
+export const sentDeposits = { deposits: json(lines(id), []).optional() }
 /** What a customer chose of coupons and offers. */
 export const sentChoices = {
   coupon_discount_id: sentChoice,

@@ -13,6 +13,7 @@ import {
   paidBill,
   payOf,
   sentChoices,
+  sentDeposits,
   sentInfo,
   sentPayment,
   sentStaff,
@@ -44,6 +45,7 @@ async function sellForMoney(shop: Shop, sent: WalkIn) {
 const bill = {
   ...sentInfo,
   ...sentPayment,
+  ...sentDeposits,
   staff_arr: sentStaff,
   staff_arr_all: sentStaff,
   products: json(lines(soldLine), []).optional(),

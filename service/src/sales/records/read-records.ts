@@ -139,7 +139,7 @@ type Parts = ReturnType<Awaited<ReturnType<typeof readParts>>>
 // oxfmt-ignore
 const sentAsStored = [
   'id', 'store_id', 'type', 'type_name', 'open_type', 'extra', 'order_no', 'car_number', 'remark', 'images', 'autograph', 'cash_back',
-  'money', 'real_collect', 'use_money', 'send_money', 'discount', 'level_radio_price', 'vip_discount', 'full_minus_info',
+  'money', 'real_collect', 'use_money', 'send_money', 'discount', 'deposit', 'level_radio_price', 'vip_discount', 'full_minus_info',
   'full_minus_discount', 'money_reward',
   // Read by other callers alone.
   'admin_id', 'users_card_id', 'income',

@@ -96,8 +96,8 @@ const checks: Record<string, SQL> = {
     from bookings
     left join online_ledger online on source = 'booking' and online.source_id = bookings.id
     left join records on records.id = record_id
-    where deposit > 0 and bookings.status > 0 and (
-      online.value is distinct from deposit
+    where bookings.deposit > 0 and bookings.status > 0 and (
+      online.value is distinct from bookings.deposit
       or (online.status = 2) <> ((bookings.status = 3 or coalesce(records.refund, 0) = 1) and coalesce(cash_back, 0) = 0)
     )`,
   'a bill took in another sum than was paid': sql`

@@ -2,8 +2,9 @@ import type { PaymentMethodId } from '@velmora/contract/codes'
 import { methodNames, type PaymentCalls, type PaymentMethodEntry } from '@velmora/contract/sales/payment'
 import { z } from 'zod'
 import { calls } from '../../platform/http/calls'
-import { id, money, text } from '../../platform/input'
+import { id, maybe, money, text } from '../../platform/input'
 import { charge, chargeStatus } from './charge'
+import { depositsOf } from './deposits'
 
 export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([id, name]) => ({
   id: Number(id) as PaymentMethodId,
@@ -13,6 +14,10 @@ export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([i
 
 export default calls<PaymentCalls>({
   '/payment/method': { run: () => ({ payment }) },
+  '/payment/deposits': {
+    input: z.object({ users_id: maybe(id) }),
+    run: async (shop, { users_id }) => ({ list: await depositsOf(shop, users_id) }),
+  },
   '/payment/scanPay': {
     writes: true,
     anybody: 'the bill that it pays has a right; without a bill the customer gets his money back',

@@ -31,6 +31,7 @@ import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
 import { takeBackGrade } from './benefits'
+import { refuseTaken } from './deposits'
 import type { RecordRow } from './write-record'
 
 const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
@@ -98,6 +99,7 @@ export async function undoBill(caller: Shop, id: Id): Promise<Money> {
   const [record = refuse(notFound)] = await tx.select().from(records).where(eq(records.id, id)).for('no key update')
   if (record.refund) refuse('该记录已退单')
   if (!refundable.includes(record.type)) refuse('该记录不可退单')
+  await refuseTaken(tx, id)
   // It is the selling store that gives back.
   const shop = { ...caller, store: record.store_id }
 

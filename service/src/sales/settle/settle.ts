@@ -19,6 +19,7 @@ import { givePoints, raiseGrade } from './benefits'
 import { paidByCounts, cardsUsed, type CardsUsed } from './cards-used'
 import { refuseOutdated } from './charge'
 import { bookCommissions, commissionsOf, workOf, type Served } from './commissions'
+import { takeDeposits } from './deposits'
 import { checkTime, claimSources, moveForBill, refuseLaterDay, writeRecord, type RecordRow } from './write-record'
 
 export interface Settled {
@@ -43,11 +44,13 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   await claimSources(shop.tx, bill.sources)
   const member = bill.users_id ? await serveMember(shop, bill.users_id) : undefined
   if (bill.use_balance) checkBalance(shop, member ?? refuse(notFound))
-  const quoted = await quote(shop, bill)
+  const priced = await quote(shop, bill)
+  const typedDiscount = new Decimal(priced.beforeDiscount).minus(priced.due)
+  const { deposit, rest, used: taken } = await takeDeposits(shop, bill, priced.due)
+  const quoted = { ...priced, due: rest }
   const lines = quoted.lines.filter(line => !line.paid)
   if (lines.some(line => wasRepriced(line, bill))) refuseOutdated(shop, bill.pay)
 
-  const typedDiscount = new Decimal(quoted.beforeDiscount).minus(quoted.due)
   if (typedDiscount.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) needRight(shop, 'preferential')
   if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const byCard = bill.use_balance || lines.some(line => line.use_card)
@@ -59,7 +62,8 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card
   const due = asMoney(new Decimal(quoted.due).plus(bill.freight ?? 0))
-  const record = await writeRecord(shop, { ...bill, prices: pricesOf(quoted) }, due, {
+  const sources = [...bill.sources, ...taken]
+  const record = await writeRecord(shop, { ...bill, sources, prices: pricesOf(quoted) }, due, {
     type,
     type_name: !cash ? '扣卡结账' : Number(quoted.used) > 0 ? '储值卡' : '零散收银',
     users_card_id: cash || payer?.card_type === CardKind.value ? undefined : payer?.id,
@@ -67,6 +71,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
     money: quoted.list,
     use_money: quoted.used,
     discount: asMoney(typedDiscount),
+    deposit,
     level_radio_price: quoted.graded,
     vip_discount: quoted.vip,
     money_reward: quoted.reward,

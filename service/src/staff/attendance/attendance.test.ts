@@ -62,11 +62,12 @@ async function month(staff_id: Id, date: string) {
 test('days are judged by the clock: in time, late, early, absent; a month counts them', async () => {
   await clockAt('2024-03-01T08:00')
   await save({ late_time: '60' })
-  await clockAt('2024-03-01T08:01')
   expect(await outside(clockIn, { openid: 'wx1', photo: '', ...shopPlace })).toBe('请先扫描个人二维码')
   expect(await outside(scanStaffCode, { code: `staff/${store}/${A}`, openid: 'wx1' })).toBe('二维码无效')
   expect(await scan(A)).toBe('ok')
   expect((await shop.call('/staff/info', { id: A })).staff.openid).toBe('wx1')
+  // At once, not from the next minute on.
+  expect(await outside(clockIn, { openid: 'wx1', photo: '', ...shopPlace, latitude: 0 })).toBe('请在打卡位置100米内打卡')
 
   expect(await clocks('2024-03-01T08:30', clockIn, { latitude: 30.2751 })).toBe('请在打卡位置100米内打卡')
   expect(await clocks('2024-03-01T09:00:59', clockIn, { latitude: 30.2748 })).toBe('ok')

@@ -6,6 +6,7 @@ import { text } from '../../platform/input'
 import { act } from '../../platform/outside/acts'
 import { refuse, type Shop } from '../../platform/shop'
 import { attendance, staff } from '../schema'
+import { openDays } from './days'
 import { clockWindow, isThere, judge, minutesEarly, minutesLate } from './shift'
 
 export const codeText = ({ store_id, id, secret }: Pick<typeof staff.$inferSelect, 'store_id' | 'id' | 'secret'>) =>
@@ -61,6 +62,8 @@ async function clock({ tx, store, now }: Shop, side: 'start' | 'end', { openid, 
   if (!person) refuse('请先扫描个人二维码')
 
   const time = now()
+  // The rules may be newer than the last minute.
+  await openDays(tx, time, store)
   const around = (ms: number) => new Date(time.getTime() + ms)
   const [day] = await tx
     .select()

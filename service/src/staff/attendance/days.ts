@@ -1,6 +1,7 @@
 // Each day has a row for everyone who clocks in; whoever did not, was absent.
 import { AttendanceStatus } from '@velmora/contract/codes'
 import type { AttendanceSetting } from '@velmora/contract/staff/attendance'
+import type { Id } from '@velmora/contract/wire'
 import { and, eq, isNull, lt, or, sql } from 'drizzle-orm'
 import { transact, type Tx } from '../../platform/database/database'
 import { dateText } from '../../platform/dates'
@@ -21,7 +22,8 @@ export const keepDays: Job = {
   },
 }
 
-async function openDays(tx: Tx, now: Date) {
+/** Of all stores, or of one. */
+export async function openDays(tx: Tx, now: Date, store_id?: Id) {
   // For a shift that begins after midnight one can clock in on the evening before.
   const last = new Date(now.getTime() + clockWindow)
   for (const day of new Set([dateText(now), dateText(last)])) {
@@ -34,6 +36,7 @@ async function openDays(tx: Tx, now: Date) {
       .where(
         and(
           eq(staff.is_attendance, 1),
+          store_id ? eq(staff.store_id, store_id) : undefined,
           isNull(staff.deleted_at),
           // A leave may have been there first.
           isNull(attendance.start_at),
