@@ -21,6 +21,7 @@ import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, flag, id, json, lines, maybe, money, oneOf, optionalId, page, text, units } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
+import { lostReward } from '../sales/records/lost-reward'
 import { records } from '../sales/schema'
 import { checkOrder, receiveOrder, shipOrder } from './hand-over'
 import { answerRefund } from './refunds'
@@ -188,12 +189,12 @@ async function openByType(shop: Shop) {
 /** With the code that proves who fetches it: whoever scanned the customer's own picture need not type it. */
 async function orderInfo(shop: Shop, sent: { id: Id }): Promise<MallOrder> {
   const [found] = await shop.tx
-    .select({ code: mall_order.code })
+    .select({ code: mall_order.code, bill: mall_order.record_id })
     .from(mall_order)
     .where(and(ownOrders(shop), eq(mall_order.id, sent.id)))
   if (!found) refuse('没有该订单')
   const [order] = await ordersOf(shop, [sent.id])
-  return { ...order!, code: found.code }
+  return { ...order!, code: found.code, lost_reward: found.bill ? await lostReward(shop, found.bill) : '0.00' }
 }
 
 const refundState = z.union([z.literal('all'), code(MallRefundState)])

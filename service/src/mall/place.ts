@@ -321,6 +321,7 @@ async function buyGoods(shop: Shop, order: Order): Promise<{ id: Id }> {
     created_at,
     freight: freight_price,
     sources: [{ source: 'mall', id }],
+    won: order.type === MallOrderType.luckyDraw,
     info: { order_no, remark },
   })
   if (points) {

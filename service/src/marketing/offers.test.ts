@@ -94,8 +94,14 @@ test('of what a member consumes, the best rebate that he reaches comes back as r
   const sale = await buy(S, T)
   expect(await rewards()).toBe('18.50')
   expect((await shop.call('/log/infoPc', { id: sale })).send_money_reward).toEqual({ value: '13.50' })
+  // Whoever has spent it keeps it: the store is told before it pays back.
+  const lost = async () => (await shop.call('/log/infoPc', { id: sale })).lost_reward
+  expect(await lost()).toBe('0.00')
+  await shop.call('/users/adjust', { users_id, field: 'money_reward', reduce: '10.00' })
+  expect([await lost(), (await shop.call('/log/info', { id: sale })).lost_reward]).toEqual(['5.00', '5.00'])
+  await shop.call('/users/adjust', { users_id, field: 'money_reward', add: '10.00' })
   await shop.call('/log/refund', { id: sale })
-  expect(await rewards()).toBe('5.00')
+  expect([await rewards(), await lost()]).toEqual(['5.00', '0.00'])
 })
 
 test('the link to a short video can be taken away again', async () => {

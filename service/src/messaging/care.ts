@@ -1,11 +1,13 @@
 // What the service writes to members by itself: after a purchase, some time later, and on their birthday.
 import { ConsumptionRecordType } from '@velmora/contract/codes'
+import { MallOrderStatus } from '@velmora/contract/mall/orders'
 import { MassSmsStatus } from '@velmora/contract/messaging/batches'
 import type { BirthdayCare, CareCalls, ReturnVisit } from '@velmora/contract/messaging/care'
 import { day, hour, minute } from '@velmora/contract/time'
 import { and, eq, gt, inArray, isNull, lt, lte, ne, notExists, sql } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
+import { mall_order } from '../mall/schema'
 import { bornWithin } from '../members/profile/birthdays'
 import { users } from '../members/schema'
 import { lockStore, storeName } from '../platform/chain'
@@ -157,8 +159,14 @@ export const visitAgain = whereOn('return visits', visit, async shop => {
   if (until <= from) return
   await saveSetting(shop, visit, { seen: until.toJSON() })
   const types = Object.keys(purchases).map(Number) as ConsumptionRecordType[]
-  const counts = (bill: Record<'store_id' | 'refund' | 'type', PgColumn>) =>
-    and(eq(bill.store_id, shop.store), eq(bill.refund, 0), inArray(bill.type, types))
+  // Nobody is asked about goods of the online mall, or prizes, that he has not got yet.
+  const waiting = (bill: PgColumn) =>
+    tx
+      .select({ id: mall_order.id })
+      .from(mall_order)
+      .where(and(eq(mall_order.record_id, bill), inArray(mall_order.order_status, [MallOrderStatus.toShip, MallOrderStatus.toWriteOff])))
+  const counts = (bill: Record<'id' | 'store_id' | 'refund' | 'type', PgColumn>) =>
+    and(eq(bill.store_id, shop.store), eq(bill.refund, 0), inArray(bill.type, types), notExists(waiting(bill.id)))
   // Whoever buys a card and uses it at once has two bills, and came once.
   const before = alias(records, 'before')
   const sameDay = and(eq(before.users_id, records.users_id), sql`${before.created_at}::date = ${records.created_at}::date`)

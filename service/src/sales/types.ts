@@ -112,6 +112,8 @@ export interface Pay {
   /** The orders and held bills that are settled by this. */
   sources: { source: string; id: Id }[]
   sell?: CardSale
+  /** A prize: its member has neither come nor bought anything. */
+  won?: boolean
   info: RecordInfo
 }
 

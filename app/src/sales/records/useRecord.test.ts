@@ -61,9 +61,8 @@ test.each([
 })
 
 test('it is taken back once, and the screen goes; a refusal shows it as it is now', async () => {
-  const { posts, tap } = await open({ product: [{ product: { type: 1 } }] }, { index: 0 }, 0, -1, 0)
+  const { posts, tap } = await open({}, { index: 0 }, 0, -1, 0)
   await tap('退单')
-  expect(confirmed).toHaveBeenCalledWith(expect.stringContaining('商品将退回库存'))
   expect(refused).toHaveBeenCalledWith('请先退扣卡单', expect.anything())
   await tap('退单')
   await tap('退单')
@@ -87,6 +86,12 @@ test.each([{}, older])('who has to be given cash, and what not, is said until it
   expect(told).toContain('已还的欠款￥60.00已退至会员余额')
   expect(told).toContain('何静2027-01的工资已核算，本单提成￥784.00请从之后的工资中扣除')
   expect(screens).toHaveLength(2)
+})
+
+test.each([{}, older])('what has been spent of the reward that it gave is told before it is taken back (%#)', async fields => {
+  const { tap } = await open({ ...fields, lost_reward: '13.50' }, { index: 0 })
+  await tap('退单')
+  expect(confirmed).toHaveBeenLastCalledWith(expect.stringContaining('该单送出的奖励金已用掉￥13.50，退款后无法收回'))
 })
 
 test('orders of the online mall are not taken back here, and only the administrator deletes', async () => {

@@ -1,4 +1,4 @@
-import { ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
+import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Refunded } from '@velmora/contract/sales/refund'
 import { isLost, type Id, type Money } from '@velmora/contract/wire'
@@ -13,12 +13,17 @@ import { storage } from '@/platform/storage'
 import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
 
-/** Goods go back into stock, whatever state they are in; whoever hands out another store's money would miss it in his own till's books. */
-export const refundQuestion = (items: { type?: ProductKind }[], elsewhere = false) =>
+/** What whoever takes a bill back has to know before. */
+export const refundQuestion = (
+  { lost_reward, elsewhere, room }: { lost_reward?: Money; elsewhere?: boolean; room?: string },
+  question = '是否确认退单',
+) =>
   [
-    '是否确认退单',
+    ...(Number(lost_reward ?? 0) ? [`该单送出的奖励金已用掉￥${lost_reward}，退款后无法收回`] : []),
+    // The money would be missed in his own till's books.
     ...(elsewhere ? ['此单由其他店铺开出，退款会记入该店账目'] : []),
-    ...(items.some(({ type }) => type === ProductKind.goods) ? ['商品将退回库存，如有损坏请盘点'] : []),
+    ...(room ? [`${room}空闲时将重新开台，并暂停计时`] : []),
+    question,
   ].join('\n')
 
 /** The store has withdrawn what the customer had paid online, so that nothing goes back to him from there. Whatever else he had paid he gets back beside it. */
@@ -49,7 +54,7 @@ export function useRecord({
   const ask = useAsk()
   const form = useRecordForm()
   const printer = printReceipt()
-  const info = shallowRef<ConsumptionRecord & { unreturned: Money }>()
+  const info = shallowRef<ConsumptionRecord & { unreturned: Money; lost_reward: Money }>()
   const load = () =>
     form.load(
       () => ApiCatalogue.loginfoPc({ id, store_id }),
@@ -60,9 +65,8 @@ export function useRecord({
   async function refund() {
     const record = info.value!
     if (record.is_wx_order) return toast('此订单为商城订单，不可直接退单，只能通过客户主动退单操作', 3000)
-    const items = record.product.map(({ product }) => product)
-    const reopens = record.extra && `\n${record.extra}空闲时将重新开台，并暂停计时`
-    if (!(await confirmed(refundQuestion(items, record.store_id !== storage.get('id')) + reopens))) return
+    const elsewhere = record.store_id !== storage.get('id')
+    if (!(await confirmed(refundQuestion({ ...record, elsewhere, room: record.extra })))) return
     form.busy = true
     showLoading('处理中', true)
     const { code, msg, data } = await ask(ApiCatalogue.logRefund({ id }))

@@ -2,6 +2,7 @@
 import { FreightId } from '@velmora/contract/mall/freight'
 import { MallOrderType } from '@velmora/contract/mall/orders'
 import { BargainStatus, GroupStatus, type ActivityCalls } from '@velmora/contract/marketing/activities'
+import type { Money } from '@velmora/contract/wire'
 import { z } from 'zod'
 import { announced } from '../../messaging/mailings'
 import { calls } from '../../platform/http/calls'
@@ -49,6 +50,9 @@ const goods = {
   freight_id: maybe(z.coerce.number(wrongNumber).int(wrongNumber).min(FreightId.fetched, wrongNumber)),
 }
 
+/** A slip of the finger would be paid by customers. */
+const isCheaper = ({ price, price_activity }: { price: Money; price_activity: Money }) => Number(price_activity) <= Number(price)
+
 const seckillForm = z
   .object({
     ...goods,
@@ -58,21 +62,24 @@ const seckillForm = z
     base_number: count,
   })
   .refine(({ quota, stock }) => quota <= stock, '限购数量不能大于活动商品数量')
+  .refine(isCheaper, '秒杀价不能大于原价')
 
-const groupBuyForm = z.object({
-  ...goods,
-  price_activity: filled(money, '请输入成团价'),
-  people_number: filled(units, '请输入成团人数').pipe(z.number().min(2, '成团人数不能少于2人')),
-  quota: filled(units, '请输入限购数量'),
-  prescription: units.pipe(
-    z
-      .number()
-      .min(1, '请选择有效成团时效')
-      .max(31 * 24, wrongNumber),
-  ),
-  mode: oneOrTwo,
-  base_number: count,
-})
+const groupBuyForm = z
+  .object({
+    ...goods,
+    price_activity: filled(money, '请输入成团价'),
+    people_number: filled(units, '请输入成团人数').pipe(z.number().min(2, '成团人数不能少于2人')),
+    quota: filled(units, '请输入限购数量'),
+    prescription: units.pipe(
+      z
+        .number()
+        .min(1, '请选择有效成团时效')
+        .max(31 * 24, wrongNumber),
+    ),
+    mode: oneOrTwo,
+    base_number: count,
+  })
+  .refine(isCheaper, '成团价不能大于原价')
 
 const bargainForm = z
   .object({

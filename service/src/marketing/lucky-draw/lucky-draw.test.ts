@@ -1,12 +1,16 @@
 import { LuckyDrawPrizeType, LuckyDrawType, type LuckyDrawSettings } from '@velmora/contract/marketing/lucky-draw'
+import { minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { outsiders } from '../../finance/testing'
 import { product } from '../../items/schema'
 import { mall_order } from '../../mall/schema'
 import { moveMember } from '../../members/ledger'
 import { indexForSearch } from '../../members/profile/list'
 import { users, users_coupon } from '../../members/schema'
+import { visitAgain } from '../../messaging/care'
+import { outgoing } from '../../messaging/schema'
 import { inStore } from '../../platform/open-shop'
 import { store } from '../../platform/schema'
 import { audit } from '../../sales/settle/audit'
@@ -144,9 +148,11 @@ test('members draw as often as the rules say, however fast they tap', async () =
 
   await allow({ integral_switch: 1, integral_frequency: 9 })
   expect(await atOnce(points)).toBe(0)
-  await allow({ integral_switch: 1, integral_frequency: 9, integral: 20 })
+  await allow({ integral_switch: 1, integral_frequency: 1, integral: 20 })
   await shop.inside(shop => moveMember(shop, { users_id: Y, field: 'integral', value: 70, type_name: '测试' }))
-  expect(await atOnce(points)).toBe(3)
+  expect(await atOnce(points)).toBe(1)
+  await allow({ integral_switch: 1, integral: 20 })
+  expect(await atOnce(points)).toBe(2)
   await expect(drawn(Y, points)).rejects.toThrow('积分不足')
   expect((await shop.call('/luckdraw/join', { users_id: Y })).list.map(({ pay_integral }) => pay_integral)).toEqual([
     20, 20, 20, 0, 0, 0, 0,
@@ -193,4 +199,22 @@ test('who has drawn is seen by whoever looks after the draw', async () => {
   const cashier = await shop.operator()
   expect(await cashier.reply('/luckdraw/join')).toMatchObject({ msg: '您无此权限' })
   expect(await cashier.call('/luckdraw/join', { users_id: somebody })).toMatchObject({ total: 1 })
+})
+
+test('a prize is no purchase: whoever won it is neither written to nor taken for somebody who came', async () => {
+  const winner = await member('林')
+  await allow(often)
+  await wheel({ type: goods, name: 'H', product_id: H })
+  await db.update(store).set({ consume_sms_notify: 1 })
+  await db.update(users).set({ mobile: '13900000009' }).where(eq(users.id, winner))
+  await shop.call('/return/visit/set', { day: '', hour: '', minute: 5, status: 1, content: '还满意吗？' })
+  await outsiders(shop)('自动回访', 'approved')
+  const lastVisit = async () => (await db.select().from(users).where(eq(users.id, winner)))[0]!.dissipate_date
+  const before = await lastVisit()
+  const inMinutes = (minutes: number) => shop.setTime(new Date(now.getTime() + minutes * minute).toISOString())
+  inMinutes(1)
+  await drawn(winner)
+  inMinutes(10)
+  await visitAgain.run(shop.service)
+  expect([await db.$count(outgoing), await lastVisit()]).toEqual([0, before])
 })

@@ -64,8 +64,8 @@ export async function openFor(shop: Shop, users_id: Id, type: LuckyDrawType) {
       daily: rules.member_frequency || Infinity,
       all: rules.member_frequency_all || Infinity,
     },
-    [LuckyDrawType.points]: { on: rules.integral_switch && integral, daily: rules.integral_frequency, all: Infinity },
-    [LuckyDrawType.money]: { on: rules.pay_switch && Number(pay), daily: rules.pay_frequency, all: Infinity },
+    [LuckyDrawType.points]: { on: rules.integral_switch && integral, daily: rules.integral_frequency || Infinity, all: Infinity },
+    [LuckyDrawType.money]: { on: rules.pay_switch && Number(pay), daily: rules.pay_frequency || Infinity, all: Infinity },
   }[type]
   const prizes = await prizesOf(shop)
   if (!on || prizes.length < luckyDrawPrizes) refuse('该抽奖活动未开启')

@@ -272,6 +272,7 @@ test('a refund takes back what a referrer has asked for, unless he has enough be
   await askForMoney('7')
   await shop.call('/log/refund', { id: second.id })
   expect([await rewards(ann), await asked()]).toEqual([['0.00'], [['7.00', 0], ['3.00', 0]]]) // oxfmt-ignore
+  expect((await shop.call('/log/infoPc', { id: first.id })).lost_reward).toBe('0.00')
   await shop.call('/log/refund', { id: first.id })
   expect([await rewards(ann), await asked()]).toEqual([['0.00'], [['7.00', 2], ['3.00', 2]]]) // oxfmt-ignore
 })

@@ -28,7 +28,9 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
       level_id: sold.level_id,
       duration_type: ends ? GradeTerm.days : GradeTerm.forever,
       // At the end of its last day: on the day of the sale it has all its days.
-      end_time: ends ? sql`date_trunc('day', ${created_at.toISOString()}::timestamptz + ${length}::interval) + interval '1 day'` : null,
+      end_time: ends
+        ? sql`date_trunc('day', ${created_at.toISOString()}::timestamptz + ${length}::interval + interval '1 day - 1 microsecond')`
+        : null,
       card: sold,
       created_at,
     })

@@ -15,6 +15,7 @@ import { notFound, refuse, type Shop } from '../../platform/shop'
 import { room_order } from '../../rooms/schema'
 import { record_pay, record_product, record_source, records } from '../schema'
 import { adjustments } from './adjustments'
+import { lostReward } from './lost-reward'
 import { olderFields } from './older-record'
 import { latestFirst, recordsOf } from './read-records'
 
@@ -22,7 +23,11 @@ export default calls<RecordCalls>({
   '/log/list': { input: z.object({ ...page, users_id: id, type: count, third_store_id: optionalId }), run: listRecords },
   '/log/info': {
     input: z.object({ id }),
-    run: async (shop, sent) => ({ ...(await findRecord(shop, sent)), ...(await olderFields(shop, sent.id)) }),
+    run: async (shop, sent) => ({
+      ...(await findRecord(shop, sent)),
+      ...(await olderFields(shop, sent.id)),
+      lost_reward: await lostReward(shop, sent.id),
+    }),
   },
   '/log/infoPc': {
     input: z.object({ id, store_id: optionalId }),
@@ -30,6 +35,7 @@ export default calls<RecordCalls>({
       ...(await findRecord(shop, sent)),
       prepaid: await prepaid(shop, sent.id),
       unreturned: await unreturned(shop, sent.id),
+      lost_reward: await lostReward(shop, sent.id),
     }),
   },
   '/log/delete': { writes: true, admin: true, input: z.object({ id }), run: removeRecord },

@@ -84,8 +84,8 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   await bookCommissions(shop, record, served)
   await useCoupons(shop, quoted.coupons, record.id)
   await chargeCards(shop, record, lines, quoted, bill.use_balance ? due : undefined)
-  if (member) await rewardMember(shop, record, quoted, lines, bill.use_balance)
-  await follow(shop, shop.hooks.afterSale, record)
+  if (member && !bill.won) await rewardMember(shop, record, quoted, lines, bill.use_balance)
+  if (!bill.won) await follow(shop, shop.hooks.afterSale, record)
   const used = await cardsUsed(shop, lines, quoted)
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
   return { record, quoted, earned: served.map(({ staffs }) => staffs), used }
