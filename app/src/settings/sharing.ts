@@ -17,14 +17,15 @@ export const sharingNames: Record<Switch, string> = {
   commission_switch: '提成设置互通',
 }
 
-/** What a store has of the others while a switch is on, and has to do without once it is off. */
-export const shared: Record<Switch, string> = {
+/** What a store has of the others while a switch is on. */
+const shared: Record<Switch, string> = {
   users_switch: '会员和余额',
   product_switch: '项目商品和价格',
   card_switch: '会员卡',
   commission_switch: '岗位和提成规则',
 }
 
+/** What it has to do without from now on. */
 export const givenUp = (before: Sharing, now: Sharing) =>
   (Object.keys(shared) as Switch[]).filter(name => before[name] && !now[name]).map(name => shared[name])
 

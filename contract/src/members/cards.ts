@@ -26,7 +26,6 @@ export interface MemberCard {
   surplus_number: number
   use_money: Money
   price: Money
-  /** 1 for ever, 2 until its end. */
   duration_type: GradeTerm
   end_time: number
   is_expire: Flag

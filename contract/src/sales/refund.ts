@@ -5,8 +5,6 @@ export interface Refunded {
   cash_back: Money
   /** What he had repaid of the bill's debt: it is stored value now. */
   to_balance: Money
-  /** Commissions of the bill in months whose pay was settled before: nothing takes them back. */
-  paid_out: { name: string; month: string; money: Money }[]
 }
 
 export interface RefundCalls {

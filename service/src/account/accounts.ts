@@ -38,6 +38,13 @@ const setPassword = <T>(steps: Steps<Desk>, proof: Proof, password: string, set:
     })
   })
 
+/** From its first bill on it is asked how that was paid: else nobody could count the till in the evening. */
+export async function openStore(tx: Tx, values: typeof store.$inferInsert): Promise<typeof store.$inferSelect> {
+  const [opened] = await tx.insert(store).values(values).returning()
+  await saveSetting({ tx, store: opened!.id }, 'payment_commission', { payment_method_open: 1 })
+  return opened!
+}
+
 /** Opens a shop: its first store and its administrator, who is signed in at once. */
 async function register(
   steps: Steps<Desk>,
@@ -47,11 +54,10 @@ async function register(
   knownTrade(industry_id)
   await steps.transact(({ tx }) => needFree(tx, mobile))
   return setPassword(steps, { mobile, event: 'register', code: sent.code }, sent.password, async ({ tx, now }, password_hash) => {
-    const [opened] = await tx.insert(store).values({ nickname, industry_id, mobile, number: '0001', contacts_mobile: mobile }).returning()
-    await saveSetting({ tx, store: opened!.id }, 'payment_commission', { payment_method_open: 1 })
+    const opened = await openStore(tx, { nickname, industry_id, mobile, number: '0001', contacts_mobile: mobile })
     const [owner] = await tx
       .insert(admin)
-      .values({ store_id: opened!.id, username: mobile, mobile, name: '管理员', is_admin: 1, password_hash })
+      .values({ store_id: opened.id, username: mobile, mobile, name: '管理员', is_admin: 1, password_hash })
       .returning()
     return welcome(tx, owner!.id, now(), steps.address)
   })

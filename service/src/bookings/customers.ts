@@ -11,7 +11,7 @@ import { act } from '../platform/outside/acts'
 import { refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 import { book } from './bookings'
-import { pushBooking, payDeposit } from './deposits'
+import { payDeposit, pushBooking } from './deposits'
 import { bookableServices } from './offers'
 import { bookingSettings } from './settings'
 

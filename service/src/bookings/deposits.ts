@@ -2,7 +2,7 @@
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import { PaymentMethodId } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray, isNull } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, isNull, or } from 'drizzle-orm'
 import { push } from '../account/push'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { returnOnline } from '../finance/online-returns'
@@ -91,13 +91,16 @@ export const returnBilled = follower({
   },
 })
 
-/** Whether customers who have paid a deposit are still awaited. */
-export const holdsDeposits = async ({ tx }: Pick<Shop, 'tx'>, store: Id) =>
-  (await tx.$count(bookings, and(eq(bookings.store_id, store), eq(bookings.status, BookingStatus.waiting), gt(bookings.deposit, '0')))) > 0
-
-/** How many customers are still to come: nobody could tell them any more that the store has closed. */
-export const awaited = ({ tx, now }: Pick<Shop, 'tx' | 'now'>, store: Id) =>
-  tx.$count(bookings, and(eq(bookings.store_id, store), eq(bookings.status, BookingStatus.waiting), gt(bookings.end_at, now())))
+/** How many customers are still to come. Whoever has paid a deposit may be late. */
+export const awaited = ({ tx, store, now }: Pick<Shop, 'tx' | 'store' | 'now'>) =>
+  tx.$count(
+    bookings,
+    and(
+      eq(bookings.store_id, store),
+      eq(bookings.status, BookingStatus.waiting),
+      or(gt(bookings.end_at, now()), gt(bookings.deposit, '0')),
+    ),
+  )
 
 /** Whoever cannot come any more since the stores are emptied has his money back. Who did not come on his day has lost it. */
 export async function returnDeposits(shop: Shop, stores: Id[]) {

@@ -1,4 +1,4 @@
-import type { CardKind, CountLimit, GradeTerm, OwnPriceKind } from '@velmora/contract/codes'
+import { CountLimit, GradeTerm, type CardKind, type OwnPriceKind } from '@velmora/contract/codes'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, numeric, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
@@ -22,13 +22,11 @@ export const card_types = pgTable(
     discount: integer().notNull().default(100),
     level_id: ref().references(() => levels.id),
     number: count(),
-    /** 1 limited, 2 without limit. */
-    number_type: integer().$type<CountLimit>().notNull().default(1),
+    number_type: integer().$type<CountLimit>().notNull().default(CountLimit.counted),
     duration: count(),
     /** 1 days, 2 months, 3 years. */
     duration_unit: integer().notNull().default(1),
-    /** 1 for ever, 2 for its duration. */
-    duration_type: integer().$type<GradeTerm>().notNull().default(1),
+    duration_type: integer().$type<GradeTerm>().notNull().default(GradeTerm.forever),
     /** How those who serve a box set share its commission: 1 each all of it, 2 divided. */
     compute_mode: integer().notNull().default(1),
     /** Days between the services of a box set. */
@@ -59,7 +57,12 @@ const product_id = () =>
 /** The items on a card. */
 export const card_items = pgTable(
   'card_items',
-  { card_id: card_id(), product_id: product_id(), number: count(), number_type: integer().$type<CountLimit>().notNull().default(1) },
+  {
+    card_id: card_id(),
+    product_id: product_id(),
+    number: count(),
+    number_type: integer().$type<CountLimit>().notNull().default(CountLimit.counted),
+  },
   t => [primaryKey({ columns: [t.card_id, t.product_id] }), neverNegative(t.number)],
 )
 

@@ -15,7 +15,7 @@ export interface SoldCard {
   name: string
   price: Money
   usable: Money
-  /** For cards with a discount of their own: the general rate, and items with another rate (`type` 0) or a price (1). */
+  /** For cards with a discount of their own: the general rate, and items with a rate or a price of theirs. */
   discount: number
   product_set: { product_id: Id; type: OwnPriceKind; radio: number | null; price: Money | null }[]
   /** 1: the general rate holds for everything; 2: only for the card's items. */
@@ -32,7 +32,6 @@ export interface SoldCard {
   duration: number
   /** 1 days, 2 months, 3 years. */
   duration_unit: number
-  /** 1 for ever, 2 for its duration. */
   duration_type: GradeTerm
 }
 

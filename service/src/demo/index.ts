@@ -53,7 +53,6 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   fillMembers,
   fillHistory,
   fillRecords,
-  fillWork,
   fillCare,
   fillExpenses,
   fillBalance,
@@ -72,6 +71,8 @@ const parts: ((call: DemoCall, inside: DemoInside) => Promise<void>)[] = [
   // From here on bills reward others than their own members: none may be settled side by side.
   fillReferral,
   sortPayments,
+  // Pay is settled once all bills are there.
+  fillWork,
 ]
 
 /** Services that start together take turns. */

@@ -44,14 +44,12 @@ export async function inviteBalance(shop: Account): Promise<Money> {
   return asMoney(sum([earned!.money, `-${paid}`, `-${drawing}`]))
 }
 
-export const unfinished = (name: string) => `${name}还有已付款的预约或商城订单未完成，请先处理`
-
 /** Before a store closes: nobody could withdraw what is left, or what comes back from a withdrawal that is refused. */
 export async function checkPaidOut(shop: Account, name: string) {
   const { total, money, frozen } = await onlineBalance(shop)
   if (Number(money) < 0) refuse(`${name}的账户余额为￥${money}，请待线上收款补足后再试`)
   // That cannot be withdrawn yet.
-  if (Number(frozen)) refuse(unfinished(name))
+  if (Number(frozen)) refuse(`${name}还有已付款的预约或商城订单未完成，请先处理`)
   const left = sum([total, await inviteBalance(shop), (await withdrawn(shop, 1)).drawing])
   if (left.gt(0)) refuse(`${name}的账户余额还有￥${asMoney(left)}，请先提现，到账后再试`)
 }

@@ -6,7 +6,7 @@ import type { Right } from '@velmora/contract/rights'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, gt, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { mall_freight } from '../mall/schema'
-import { checkRow } from '../platform/database/rows'
+import { checkRow, idsOf } from '../platform/database/rows'
 import { searchPieces } from '../platform/database/search'
 import { visible } from '../platform/database/visible'
 import type { Read } from '../platform/http/calls'
@@ -192,7 +192,7 @@ export async function learnCosts({ tx }: Shop, bought: { product_id: Id; price: 
 }
 
 export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Promise<null> {
-  const ids = (await lockItem(shop, uuid, undefined)).map(row => row.id)
+  const ids = idsOf(await lockItem(shop, uuid, undefined))
   // Stores that share their catalogue share what is deleted, too: what stands on another one's shelves would be gone from its books.
   const [elsewhere] = await shop.tx
     .select({ name: store.nickname, left: stock.stock })

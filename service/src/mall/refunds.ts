@@ -74,9 +74,9 @@ export async function returnOrder(shop: Shop, id: Id, byHand = false): Promise<n
 const owedBy = (stores: Id[]) =>
   and(inArray(mall_order.store_id, stores), inArray(mall_order.order_status, [toShip, shipped, toWriteOff, afterSale]))
 
-/** However it was paid. Prizes keep nobody from closing a store. */
-export const owesOrders = async ({ tx }: Pick<Shop, 'tx'>, store: Id) =>
-  (await tx.$count(mall_order, and(owedBy([store]), ne(mall_order.type, MallOrderType.luckyDraw)))) > 0
+/** How many of them there are. Prizes keep nobody from closing a store. */
+export const owedOrders = ({ tx, store }: Pick<Shop, 'tx' | 'store'>) =>
+  tx.$count(mall_order, and(owedBy([store]), ne(mall_order.type, MallOrderType.luckyDraw)))
 
 /** Customers of stores that are emptied get that back. Other cards end with all that the store has sold. */
 export async function returnOrders(shop: Shop, stores: Id[]) {

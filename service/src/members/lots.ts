@@ -127,7 +127,7 @@ export async function usedIn(tx: Tx, record_id: Id): Promise<Id[]> {
 }
 
 /** How many members of a store still have stored value or counts. */
-export async function ownersIn({ tx, now }: Pick<Books, 'tx' | 'now'>, store: Id): Promise<number> {
+export async function ownersIn({ tx, store, now }: Pick<Books, 'tx' | 'store' | 'now'>): Promise<number> {
   const open = and(
     inArray(lots.field, ['money', 'use_money', 'number']),
     gt(lots.left, '0'),

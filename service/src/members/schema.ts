@@ -1,4 +1,4 @@
-import { type CardKind, CountLimit, GradeTerm, OwnPriceKind } from '@velmora/contract/codes'
+import { CountLimit, GradeTerm, OwnPriceKind, type CardKind } from '@velmora/contract/codes'
 import type { ReminderKind } from '@velmora/contract/members/reminders'
 import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
@@ -122,7 +122,6 @@ export const users_card = pgTable(
     surplus_number: count(),
     use_money: money(),
     price: money(),
-    /** 1 for ever, 2 until its end. */
     duration_type: integer().$type<GradeTerm>().notNull().default(GradeTerm.forever),
     end_time: time(),
     /** Since when its days do not run. */
@@ -155,7 +154,6 @@ export const users_card_product = pgTable(
       .notNull()
       .references(() => product.id),
     number: count(),
-    /** 1 limited, 2 without limit. */
     number_type: integer().$type<CountLimit>().notNull().default(CountLimit.counted),
     /** Taken off the card after it was used up; counts bought later show it again. */
     hidden: flag(),

@@ -46,7 +46,7 @@ import { endOrders, findOrder, lockOrder, ordersWith } from './change'
 import { secondsUsed } from './clock'
 import { cardClosed, cardsWhere } from './hand-cards'
 import { sameAddons, shownStaff, unitByUnit } from './lines'
-import { roomBill, chargeOf, isBoxSet, ordersWhere, running, type Order } from './read'
+import { chargeOf, isBoxSet, ordersWhere, roomBill, running, type Order } from './read'
 import { hand_card, room_order, type StoredLine } from './schema'
 
 type Sent<Path extends keyof RoomCheckoutCalls> = Read<RoomCheckoutCalls[Path]['sent']>

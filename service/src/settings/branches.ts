@@ -4,12 +4,13 @@ import type { BranchCalls, BranchForm, BranchInfo } from '@velmora/contract/sett
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNotNull, isNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
+import { openStore } from '../account/accounts'
 import { needConfirmed, storeRows } from '../account/sign-in'
-import { awaited, holdsDeposits } from '../bookings/deposits'
+import { awaited } from '../bookings/deposits'
 import { car_order } from '../cars/schema'
-import { checkPaidOut, unfinished } from '../finance/balances'
+import { checkPaidOut } from '../finance/balances'
 import { clothes_garment } from '../laundry/schema'
-import { owesOrders } from '../mall/refunds'
+import { owedOrders } from '../mall/refunds'
 import { openWithdrawals } from '../marketing/referral/withdrawals'
 import { ownersIn } from '../members/lots'
 import { recountMembers } from '../members/profile/list'
@@ -18,7 +19,6 @@ import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
 import { flag, id, maybe, text } from '../platform/input'
 import { admin, store } from '../platform/schema'
-import { saveSetting } from '../platform/settings'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { room_order } from '../rooms/schema'
 import { records } from '../sales/schema'
@@ -65,13 +65,9 @@ async function saveBranch(
   recountMembers(shop)
   if (!id) {
     const { id: parent_id, industry_id } = await headStore(shop)
-    const [opened] = await shop.tx
-      .insert(store)
-      .values({ ...branchInput.parse(fields), parent_id, industry_id, created_at: shop.now() })
-      .returning({ id: store.id })
-    await saveSetting({ tx: shop.tx, store: opened!.id }, 'payment_commission', { payment_method_open: 1 })
+    const opened = await openStore(shop.tx, { ...branchInput.parse(fields), parent_id, industry_id, created_at: shop.now() })
     if (!name) refuse('请输入姓名')
-    const operator = { name, password, status: status ?? 1, store_id: opened!.id, menus: jurisdictionList ?? refuse('请选择权限') }
+    const operator = { name, password, status: status ?? 1, store_id: opened.id, menus: jurisdictionList ?? refuse('请选择权限') }
     const username = await addOperator(shop, operator)
     return username === proposed ? {} : { username }
   }
@@ -95,15 +91,17 @@ async function listStores(shop: Shop, { users_id }: { users_id?: Id } = {}) {
   return { store: await storeRows(shop.tx, inChain(shop), visited ? inArray(store.id, visited) : undefined) }
 }
 
-/** What customers still expect of a store: nobody could find it any more. */
-async function expected(shop: Shop, id: Id): Promise<[string, number][]> {
-  const { tx } = shop
-  const unpaid = and(eq(car_order.store_id, id), ne(car_order.status, CarOrderStatus.done), isNull(car_order.deleted_at))
+/** What customers still expect of a store, whoever has their money: once it is closed nobody could find that any more. */
+async function expected(shop: Shop): Promise<[string, number][]> {
+  const { tx, store } = shop
+  const unpaid = and(eq(car_order.store_id, store), ne(car_order.status, CarOrderStatus.done), isNull(car_order.deleted_at))
   return [
-    ['个预约未到店', await awaited(shop, id)],
-    ['个房台未结账', await tx.$count(room_order, and(eq(room_order.store_id, id), isNull(room_order.ended_at)))],
+    ['个预约未到店', await awaited(shop)],
+    ['个商城订单未完成', await owedOrders(shop)],
+    ['个房台未结账', await tx.$count(room_order, and(eq(room_order.store_id, store), isNull(room_order.ended_at)))],
     ['个车辆订单未完成', await tx.$count(car_order, unpaid)],
-    ['件衣物未取', await tx.$count(clothes_garment, and(eq(clothes_garment.store_id, id), eq(clothes_garment.status, 0)))],
+    ['件衣物未取', await tx.$count(clothes_garment, and(eq(clothes_garment.store_id, store), eq(clothes_garment.status, 0)))],
+    ['笔奖励金提现未处理', await openWithdrawals(shop)],
   ]
 }
 
@@ -117,15 +115,13 @@ async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
     .where(branch(shop, sent.id))
     .returning({ nickname, users_switch })
   if (!gone) refuse(notFound)
+  const there = { ...shop, store: sent.id }
   // The other stores serve them on only while it shares them.
-  const owners = gone.users_switch ? 0 : await ownersIn(shop, sent.id)
+  const owners = gone.users_switch ? 0 : await ownersIn(there)
   if (owners) refuse(`${gone.nickname}还有${owners}位会员的余额或次数未用完，请先开启“跨店扣卡”，由其他店铺继续服务`)
-  // Nobody could hand over or give back any more what customers have paid or asked for, whoever has the money.
-  if ((await owesOrders(shop, sent.id)) || (await holdsDeposits(shop, sent.id))) refuse(unfinished(gone.nickname))
-  const [what, left] = (await expected(shop, sent.id)).find(([, count]) => count) ?? []
+  const [what, left] = (await expected(there)).find(([, count]) => count) ?? []
   if (what) refuse(`${gone.nickname}还有${left}${what}，请先处理`)
-  if (await openWithdrawals({ tx: shop.tx, store: sent.id })) refuse(`${gone.nickname}还有待处理的奖励金提现，请先处理`)
-  await checkPaidOut({ tx: shop.tx, store: sent.id }, gone.nickname)
+  await checkPaidOut(there, gone.nickname)
   const people = await shop.tx.select({ id: admin.id }).from(admin).where(eq(admin.store_id, sent.id))
   for (const { id } of people) await endSessions(shop.tx, id)
   recountMembers(shop)

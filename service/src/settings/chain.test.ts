@@ -166,7 +166,7 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   const phone = (await works(username, 'secret2')) as () => Promise<number>
   expect((await shop.reply('/store/del', { id })).msg).toBe('请验证登录密码')
 
-  const { users_id } = await shop.call('/users/post', { name: '李娜' }, { storeid: String(id) })
+  await shop.call('/users/post', { name: '李娜' }, { storeid: String(id) })
   const password = 'flowers'
   await shop.service.db
     .update(admin)
@@ -175,21 +175,9 @@ test('a branch is deleted by whoever has just proved his password; its people ar
   await shop.call('/checkPassword', { password })
   expect((await shop.reply('/store/del', { id }, { storeid: String(id) })).msg).toBe('不能删除当前店铺，请先切换到其他店铺')
   expect((await shop.reply('/store/del', { id: shop.store }, { storeid: String(id) })).msg).toBe('数据不存在')
-  const unfinished = '滨江店还有已付款的预约或商城订单未完成，请先处理'
-  // His balance has paid it: the online account knows nothing of that.
-  const order = {
-    store_id: id,
-    users_id,
-    type: MallOrderType.goods,
-    order_status: MallOrderStatus.toShip,
-    reductions: {} as never,
-  }
-  await shop.service.db.insert(mall_order).values(order)
-  expect((await shop.reply('/store/del', { id })).msg).toBe(unfinished)
-  await shop.service.db.delete(mall_order)
   const deposit = { source: 'booking', source_id: 1 } as const
   await shop.inside(shop => bookOnline({ ...shop, store: id }, { ...deposit, value: '100.00', payee: 0, status: OnlineStatus.open }))
-  expect((await shop.reply('/store/del', { id })).msg).toBe(unfinished)
+  expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店还有已付款的预约或商城订单未完成，请先处理')
   await shop.inside(shop => releaseOnline(shop, deposit.source, deposit.source_id))
   expect((await shop.reply('/store/del', { id })).msg).toBe('滨江店的账户余额还有￥99.65，请先提现，到账后再试')
   await shop.inside(shop => voidOnline({ ...shop, store: id }, deposit.source, deposit.source_id))
@@ -227,6 +215,11 @@ test('a branch closes once nobody is left behind; the others go on with its memb
   await shop.call('/store/sub', { id: branch.store, users_switch: 1 })
   expect(await close()).toBe('南门店还有1个预约未到店，请先处理')
   await branch.call('/subscribe/status', { id: booking!.id, status: 3 })
+  // Her balance has paid it: the online account knows nothing of that.
+  const order = { type: MallOrderType.goods, order_status: MallOrderStatus.toShip, reductions: {} as never }
+  await shop.service.db.insert(mall_order).values({ ...order, store_id: branch.store, users_id })
+  expect(await close()).toBe('南门店还有1个商城订单未完成，请先处理')
+  await shop.service.db.delete(mall_order)
   const [guests] = await shop.service.db.insert(room_order).values({ store_id: branch.store, start_time: new Date() }).returning()
   expect(await close()).toBe('南门店还有1个房台未结账，请先处理')
   await shop.service.db.delete(room_order).where(eq(room_order.id, guests!.id))

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, h, ref } from 'vue'
+import { defineComponent, h, nextTick, ref } from 'vue'
 import { show } from '@/platform/testing'
 import scrollList from './scrollList.vue'
 
@@ -28,4 +28,13 @@ test('asks for pages until all rows are in, or one brings nothing, and for none 
     await vi.advanceTimersByTimeAsync(1000)
     expect(asked).toHaveLength(pages)
   }
+})
+
+test('rows that others are to replace take no tap; the failure that comes instead does', async () => {
+  const list = ref<InstanceType<typeof scrollList>>()
+  const { element } = show(defineComponent({ render: () => h(scrollList, { ref: list, changing: true }) }))
+  expect(element.querySelector('.changing')).not.toBeNull()
+  list.value!.loadFailed({ code: -1, msg: '' })
+  await nextTick()
+  expect(element.querySelector('.changing')).toBeNull()
 })

@@ -19,26 +19,33 @@ function textOf(
   return card_type === CardKind.equity ? card.name : counts(products, true)
 }
 
-export function cardSummary({ list, user }: CardsReply): string {
+/** The cards of use, and how many things he holds: a balance counts without its card, too. */
+function heldBy({ list, user }: CardsReply) {
   const cards = list.filter(({ card_type, card_id }) => card_type !== CardKind.count || card_id === 1)
+  const others = cards.filter(({ card_type }) => card_type !== CardKind.value)
+  return { cards, held: Number(user.total) > 0 ? others.length + 1 : cards.length }
+}
+
+export function cardSummary(reply: CardsReply): string {
+  const { cards, held } = heldBy(reply)
+  const { user } = reply
   if (cards.length === 1) return textOf(cards[0]!, user)
-  const balance = Number(user.total) > 0
-  const held = balance ? cards.filter(({ card_type }) => card_type !== CardKind.value).length + 1 : cards.length
   return held === 0 ? '未办卡' : held === 1 ? user.money : `${held}张`
 }
 
 const named: CardKind[] = [CardKind.discount, CardKind.boxSet, CardKind.choice]
 
-/** Where that is only how many there are: what can still be used on them, the money first. Else why the only one pays no more. */
+/** Of several cards what can still be used on them, the money first. Of a single one why it pays no more. */
 export function cardContents(reply: CardsReply): string {
-  const { list, user } = reply
-  if (!/^\d+张$/.test(cardSummary(reply))) {
-    const only = list.find(isShown)
-    return only ? stateOf(only) : Number(user.money) > 0 && user.is_expire === 1 ? '已过期' : ''
-  }
-  const cards = list.filter(card => isShown(card) && card.card_type !== CardKind.equity && !stateOf(card))
+  const { cards, held } = heldBy(reply)
+  const { money, is_expire } = reply.user
+  const shown = cards.filter(isShown)
+  const balance = Number(money) > 0
+  if (cards.length === 1 || held < 2) return shown[0] ? stateOf(shown[0]) : balance && is_expire === 1 ? '已过期' : ''
   return [
-    ...(Number(user.money) > 0 && user.is_expire !== 1 ? [`余额${user.money}`] : []),
-    ...cards.map(card => `${named.includes(card.card_type) ? card.card.name : ''}${leftOn(card)[1]}`),
+    ...(balance && is_expire !== 1 ? [`余额${money}`] : []),
+    ...shown
+      .filter(card => card.card_type !== CardKind.equity && !stateOf(card))
+      .map(card => `${named.includes(card.card_type) ? card.card.name : ''}${leftOn(card)[1]}`),
   ].join('，')
 }

@@ -1,5 +1,5 @@
 // What the record of a card sale or a top-up says.
-import { CardKind, cardKindNames, CardSaleKind, GradeTerm, CountLimit } from '@velmora/contract/codes'
+import { CardKind, cardKindNames, CardSaleKind, CountLimit, GradeTerm } from '@velmora/contract/codes'
 import { asMoney, Decimal } from '@velmora/contract/money'
 import type { ConsumptionRecord, RecordCounts } from '@velmora/contract/sales/records'
 import { wholeNumber, type ShownFigure, type ShownItem } from './shown'

@@ -74,17 +74,14 @@ test('it is taken back once, and the screen goes; a refusal shows it as it is no
 
 const older = { screen: OlderRecord, uproduct: [], pay_method: [], coupon_gift_list: [], coupon_bargain_list: [] }
 
-const paid_out = [{ name: '何静', month: '2027-01', money: '784.00' }]
-
 test.each([{}, older])('who has to be given cash, and what not, is said until it has been read (%#)', async fields => {
-  const { page, tap } = await open({ ...fields, cash_back: '900.00', to_balance: '60.00', paid_out }, { index: 0 })
+  const { page, tap } = await open({ ...fields, cash_back: '900.00', to_balance: '60.00' }, { index: 0 })
   expect(page.text()).toContain('线上支付的￥900.00不能原路退回，请改退现金')
   await tap('退单')
   await vi.advanceTimersByTimeAsync(5000)
   const told = document.querySelector('.van-dialog')?.textContent
   expect(told).toContain('线上支付的￥900.00不能原路退回，请改退现金')
   expect(told).toContain('已还的欠款￥60.00已退至会员余额')
-  expect(told).toContain('何静2027-01的工资已核算，本单提成￥784.00请从之后的工资中扣除')
   expect(screens).toHaveLength(2)
 })
 

@@ -26,16 +26,14 @@ export const refundQuestion = (
     question,
   ].join('\n')
 
-/** The store has withdrawn what the customer had paid online, so that nothing goes back to him from there. Whatever else he had paid he gets back beside it. */
+/** Only of what he had paid online: the store has withdrawn that, or the provider keeps it. The rest goes back to him beside it. */
 export const cashBack = (money: Money) => `顾客线上支付的￥${money}不能原路退回，请改退现金`
 
 /** What whoever hands out the money has to know of a refund. */
-export const refundNote = ({ cash_back = '', to_balance = '', paid_out = [] }: Partial<Refunded>) =>
-  [
-    ...(Number(cash_back) ? [cashBack(cash_back)] : []),
-    ...(Number(to_balance) ? [`顾客已还的欠款￥${to_balance}已退至会员余额，请勿再退现金`] : []),
-    ...paid_out.map(({ name, month, money }) => `${name}${month}的工资已核算，本单提成￥${money}请从之后的工资中扣除`),
-  ].join('\n')
+export const refundNote = ({ cash_back, to_balance }: Refunded) =>
+  [Number(cash_back) ? cashBack(cash_back) : '', Number(to_balance) ? `顾客已还的欠款￥${to_balance}已退至会员余额，请勿再退现金` : '']
+    .filter(Boolean)
+    .join('\n')
 
 type Print = ReturnType<typeof printReceipt>
 

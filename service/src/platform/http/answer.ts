@@ -4,7 +4,6 @@ import type { FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
 import { databaseCode, read, singleRead, transact, transactThen, type Tx } from '../database/database'
 import type { Locks } from '../database/locks'
-import { turns } from '../database/turns'
 import { openShop } from '../open-shop'
 import { noRight, Refusal, refuse, type Desk, type SignedIn, type Steps } from '../shop'
 import type { AnyHandler } from './calls'
@@ -12,6 +11,7 @@ import type { Service } from './http'
 import { limit, lineOf } from './limits'
 import { claim, keepReply, onceInSteps, type Post } from './once'
 import { digest, findSession, keepSession, usePass, type SignIn } from './session'
+import { turns } from './turns'
 
 declare module 'fastify' {
   interface FastifyRequest {

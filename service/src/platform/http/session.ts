@@ -6,9 +6,9 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, isNull, ne, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
 import { placeholder, prepared } from '../database/prepared'
-import { turns } from '../database/turns'
 import { admin, session, store } from '../schema'
 import type { Admin } from '../shop'
+import { turns } from './turns'
 
 /** A sign-in ends after this time without use. */
 const lifetime = 30 * day

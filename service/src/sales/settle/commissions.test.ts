@@ -51,15 +51,6 @@ test('whoever serves a line earns with that line, and however often he is named,
   expect(await commissionsFor(topUp.data.id)).toEqual([{ money: '8.00' }])
 })
 
-test('a refund names the commissions that have been paid out with a month, and no others', async () => {
-  const staff_arr = JSON.stringify([A, B].map(staff_id => ({ product_id: S, staff_id, money: '10', typed: 1 })))
-  const { id } = await shop.call('/users/record/consume/fast', { products: JSON.stringify([{ id: S, number: 1 }]), staff_arr })
-  const month = timeText(new Date()).slice(0, 7)
-  await shop.call('/staff/month/post', { staff_id: A, month, other_add: '', other_reduce: '', remark: '' })
-  const { paid_out } = await shop.call('/log/refund', { id })
-  expect(paid_out).toEqual([{ name: expect.any(String), month, money: '10.00' }])
-})
-
 test('a bill that is entered afterwards earns what its own month has reached', async () => {
   const stage = { store_id: shop.store, ladder_type: 1, type: 1 } as const
   await db.insert(ladder).values([

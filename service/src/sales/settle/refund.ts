@@ -17,7 +17,6 @@ import { member_log, users } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
 import { lockStore } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
-import { sumOf } from '../../platform/database/sums'
 import { isVisible } from '../../platform/database/visible'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
@@ -26,7 +25,6 @@ import { asMoney, Decimal, sum } from '../../platform/money'
 import { returnPayment } from '../../platform/outside/payments'
 import { store } from '../../platform/schema'
 import { needRight, notFound, refuse, type Shop, type SignedIn } from '../../platform/shop'
-import { commission, staff, staff_month } from '../../staff/schema'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
@@ -58,21 +56,8 @@ export async function refund(shop: SignedIn, id: Id): Promise<Refunded> {
   needRight(shop, ...rightsFor(found))
   const to_balance = await undoBill(shop, id)
   const [{ cash_back } = refuse(notFound)] = await shop.tx.select({ cash_back: records.cash_back }).from(records).where(eq(records.id, id))
-  return { cash_back, to_balance, paid_out: await paidOut(shop, id) }
+  return { cash_back, to_balance }
 }
-
-/** What staff have earned with a bill in months whose pay is settled already. */
-const paidOut = ({ tx }: Shop, record_id: Id) =>
-  tx
-    .select({ name: staff.name, month: staff_month.month, money: sumOf(commission.money) })
-    .from(commission)
-    .innerJoin(staff, eq(staff.id, commission.staff_id))
-    .innerJoin(
-      staff_month,
-      and(eq(staff_month.staff_id, staff.id), eq(staff_month.month, sql`to_char(${commission.created_at}, 'YYYY-MM')`)),
-    )
-    .where(and(eq(commission.record_id, record_id), gt(commission.money, '0')))
-    .groupBy(staff.id, staff_month.month)
 
 /** Whether a card can go back: nothing of it was used, and nobody has thrown it away. */
 export const isWhole = async (tx: Tx, sale: Id) =>
