@@ -138,8 +138,11 @@ export interface OrderCalls {
     },
     { id: Id }
   >
-  /** By the room. */
-  '/room/consume/info/room': Call<{ id: Id }, { room: RoomTable; room_consume: RoomOrder; consume: RoomBill; hand_card: HandCard[] }>
+  /** By the room. `order_id`: the guest who was shown there; refused once he has moved. */
+  '/room/consume/info/room': Call<
+    { id: Id; order_id?: Id },
+    { room: RoomTable; room_consume: RoomOrder; consume: RoomBill; hand_card: HandCard[] }
+  >
   '/room/consume/info': Call<{ id: Id }, { info: { rooms: RoomBillEntry[]; total: Money } }>
   /** `status` 0: those of open rooms. */
   '/room/consume': Call<PageQuery & { status?: Flag }, PagedList<RoomBillRow>>

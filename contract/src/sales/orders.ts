@@ -10,6 +10,8 @@ export interface OrderOffers extends BillOffers {
   full_minus: FullMinusOffer[]
   /** The offer in use. */
   full_minus_info: FullMinusOffer | null
+  /** What the member's stored value pays. */
+  used_money: Money
 }
 
 /** How the price of a stored order is asked for. */

@@ -355,6 +355,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
     [repaid, 2, '已确认到店'],
   ] as const) {
     const [booking] = await db.select({ bill: bookings.record_id }).from(bookings).where(eq(bookings.id, id))
+    expect((await shop.call('/log/infoPc', { id: booking!.bill! })).remark).toBe('预约定金：李女士')
     await shop.call('/log/refund', { id: booking!.bill! })
     expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '0.00' }])
     expect(await status(id, then)).toBe(msg)

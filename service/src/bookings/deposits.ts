@@ -18,7 +18,7 @@ import { returnPaid, undoBill } from '../sales/settle/refund'
 import { settle } from '../sales/settle/settle'
 import { bookings, unpaid } from './schema'
 
-type Booking = Pick<typeof bookings.$inferSelect, 'id' | 'users_id' | 'status' | 'deposit' | 'record_id'>
+type Booking = Pick<typeof bookings.$inferSelect, 'id' | 'users_id' | 'people' | 'status' | 'deposit' | 'record_id'>
 
 export const payDeposit = customerPayment('booking', async (shop, id, payee) => {
   const paid = await shop.tx
@@ -53,7 +53,7 @@ async function buyerOf({ tx }: Shop, { users_id, status }: Booking): Promise<Id 
  * has then. Of a missed booking it stays, when he comes later. Answers what is to be taken off his bill.
  */
 export async function earnDeposit(shop: Shop, booking: Booking): Promise<Money> {
-  const { id, deposit, record_id } = booking
+  const { id, people, deposit, record_id } = booking
   if (!Number(deposit) || record_id) return heldDeposit(shop, booking)
   await releaseOnline(shop, 'booking', id)
   const record = await settle(shop, {
@@ -66,7 +66,8 @@ export async function earnDeposit(shop: Shop, booking: Booking): Promise<Money> 
     lines: [{ ...amountLine(deposit), typed: true }],
     pay: [{ id: PaymentMethodId.wechat, money: deposit }],
     sources: [{ source: 'booking', id }],
-    info: { remark: '预约定金' },
+    // Whoever takes it back later has to know whose it was.
+    info: { remark: `预约定金：${people}` },
   })
   await shop.tx.update(bookings).set({ record_id: record.id }).where(eq(bookings.id, id))
   return deposit

@@ -22,6 +22,8 @@ type Row = typeof room_order.$inferSelect
 /** What a phone shows may have ended meanwhile, and another guest be there. `payment_method`: what has been paid for it. */
 interface Seen {
   order_id?: Id
+  /** Who was there: whoever is there now will do, unless this one has moved. */
+  before?: Id
   payment_method?: PaymentLine[]
 }
 
@@ -31,10 +33,10 @@ export async function lockOrder(shop: Shop, room_id: Id, seen?: Seen): Promise<O
   return findOrder(shop, room_id, seen)
 }
 
-export async function findOrder(shop: Shop, room_id: Id, { order_id, payment_method }: Seen = {}): Promise<Order> {
+export async function findOrder(shop: Shop, room_id: Id, { order_id, before = order_id, payment_method }: Seen = {}): Promise<Order> {
   const [order] = await ordersWhere(shop, and(eq(room_order.room_id, room_id), running))
-  if (order_id && order_id !== order?.row.id) {
-    const [moved] = await ordersWhere(shop, and(eq(room_order.id, order_id), running))
+  if (before && before !== order?.row.id) {
+    const [moved] = await ordersWhere(shop, and(eq(room_order.id, before), running))
     if (moved) refuseOutdated(shop, payment_method, `客人已转至${moved.name}，请核对`)
   }
   if (!order) return refuseOutdated(shop, payment_method, '该房台未开台，或已结账')

@@ -104,8 +104,8 @@ async function takeCards(shop: Shop, order: Id, cards: Id[], seen?: Id[]) {
   if (ids.length) await tx.update(room_order).set({ with_id: order }).where(inArray(room_order.id, ids))
 }
 
-async function openRoom(shop: Shop, { id }: { id: Id }) {
-  const order = await findOrder(shop, id)
+async function openRoom(shop: Shop, { id, order_id }: { id: Id; order_id?: Id }) {
+  const order = await findOrder(shop, id, { before: order_id })
   const { id: bill_id, users_id, remark } = await roomBill(shop, order)
   const [user] = await memberRecords(shop, users_id ? [users_id] : [])
   return {
@@ -203,7 +203,7 @@ const shown = { room_id: id, order_id: maybe(id) }
 
 export default calls<OrderCalls>({
   '/room/consume/post': { ...writes, input: posted, run: postOrders },
-  '/room/consume/info/room': { right, input: z.object({ id }), run: openRoom },
+  '/room/consume/info/room': { right, input: z.object({ id, order_id: maybe(id) }), run: openRoom },
   '/room/consume/info': { right, input: z.object({ id }), run: billInfo },
   '/room/consume': { right, input: z.object({ ...page, status: maybe(flag) }), run: listBills },
   '/room/consume/add/order': {

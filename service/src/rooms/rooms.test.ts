@@ -135,8 +135,19 @@ test('each room charges the time that was spent in it', async () => {
   shop.setTime('2027-01-31T10:00:00+08:00')
   await move(room_id, free)
   shop.setTime('2027-01-31T11:00:00+08:00')
-  expect((await info(free)).room_consume.total).toBe('30.00')
+  const { id: order_id, total } = (await info(free)).room_consume
+  expect(total).toBe('30.00')
   await move(free, dear)
+  // Whoever still looks at the old room reads where the guest is, also when another one is there; and nobody else is kept from that one.
+  for (const _ of ['free', 'taken']) {
+    expect(await shop.reply('/room/consume/info/room', { id: free, order_id })).toMatchObject({
+      code: -1,
+      msg: expect.stringContaining('客人已转至'),
+    })
+    await post({ room_id: free })
+  }
+  expect((await info(free)).room_consume.id).not.toBe(order_id)
+  await shop.call('/room/consume/shutdown', { room_id: free })
   shop.setTime('2027-01-31T11:30:00+08:00')
   expect((await info(dear)).room_consume.total).toBe('45.00')
   await shop.call('/room/consume/shutdown', { room_id: dear })
@@ -384,7 +395,9 @@ test('a phone that still shows the guest before does nothing to the next', async
     const products = jsonText([{ product_id: H, use_card_id: balance, typed: 0, users_product: { product_price: '25.00' } }])
     return pay({ due: '0.00', payment_method: '[]', products, ...extra })
   }
-  const balance = (await shop.call('/room/consume/dealOrder', { consume_id: room_id, users_id })).products[0]!.use_card!.id
+  const { products: units, used_money } = await shop.call('/room/consume/dealOrder', { consume_id: room_id, users_id })
+  expect(used_money).toBe('25.00')
+  const balance = units[0]!.use_card!.id
   await shop.call('/room/consume/add/order', { room_id, order_id, products: jsonText(tea.products) })
   expect(await fromBalance()).toMatchObject(outdated('账单已变动，请重新结算'))
   await edit(room_id, tea, { users_id: X })

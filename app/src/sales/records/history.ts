@@ -35,6 +35,10 @@ export function amountOf(record: ConsumptionRecord, tab = all): Money | undefine
   return card_type === value || card_type === discount ? use_money : real_collect
 }
 
+/** What stored value has paid of a bill whose amount says what was collected. */
+export const paidBeside = ({ type, use_money }: ConsumptionRecord, tab = all): Money | undefined =>
+  type === paid && tab !== deductions && Number(use_money) ? use_money : undefined
+
 /** What was sold. */
 export function soldText({ card, open_type, money, real_give }: ConsumptionRecord): string[] {
   const { type_name = '', name = '' } = card?.card ?? {}

@@ -4,7 +4,7 @@ import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import * as sale from './cardSale'
 import * as deduction from './deduction'
-import { amountOf, soldText, titleOf, usedItems } from './history'
+import { amountOf, paidBeside, soldText, titleOf, usedItems } from './history'
 import type { ShownFigure, ShownItem } from './shown'
 
 type Card = Partial<Omit<RecordCard, 'card'>> & { card?: Partial<RecordCard['card']> }
@@ -165,6 +165,10 @@ test.each<[string, ConsumptionRecord, tab: number, title: string, amount: string
   ['an amount',            record(5, { real_collect: '40.00' }),                      3, '零散收银', '40.00',   '未记录消费项'],
 ])('a history shows a bill paid by %s', (_, record, tab, title, amount, detail) => {
   expect([titleOf(record, tab), amountOf(record, tab), used(record, tab)]).toEqual([title, amount, detail])
+})
+
+test('a history shows what cards have paid of a bill, once', () => {
+  expect([0, 2, 3].map(tab => paidBeside(record(5, byCards), tab))).toEqual(['20.00', undefined, '20.00'])
 })
 
 test('a history shows sales, and no amount of one that was voided', () => {

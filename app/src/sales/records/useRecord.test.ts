@@ -1,9 +1,11 @@
+import { PaymentMethodId } from '@velmora/contract/codes'
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, type Component } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { screens } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
+import { now, timestampToTime } from '@/platform/time'
 import OlderRecord from './OlderRecord.vue'
 import RecordPage from './RecordPage.vue'
 import { useRecord } from './useRecord'
@@ -30,7 +32,8 @@ async function open({ screen = Page, ...record }: { screen?: Component; [field: 
   const posts: string[] = []
   vi.stubGlobal('fetch', async (url: string) => {
     posts.push(new URL(url, 'http://x').pathname.slice(4))
-    const data = { refund: 0, type: 2, user: { id: 0 }, admin: {}, product: [], commission: [], ...record }
+    const written = { store_id: storage.get('id'), created_at: timestampToTime(now(), 'str'), pay_method: [], product: [], commission: [] }
+    const data = { refund: 0, type: 2, user: { id: 0 }, admin: {}, ...written, ...record }
     return new Response(JSON.stringify({ code: replies.shift() ?? 0, msg: '请先退扣卡单', data }))
   })
   const page = show(screen, {}, {}, { id: 7, ...query })
@@ -70,6 +73,20 @@ test('it is taken back once, and the screen goes; a refusal shows it as it is no
   expect(screens).toHaveLength(2)
   await vi.advanceTimersByTimeAsync(1000)
   expect(screens).toHaveLength(1)
+})
+
+const cash = [{ payment_id: PaymentMethodId.cash, money: '350.00' }]
+
+test.each([
+  [{ extra: '汤房-松', admin: { name: '何琴' } }, '汤房-松空闲时将重新开台'],
+  // Guests have ordered that themselves.
+  [{ extra: '汤房-松' }, ''],
+  [{ created_at: '2027-01-08 19:50:16', pay_method: cash }, '现金￥350.00从2027-01-08的收入中扣除'],
+  [{ pay_method: cash }, ''],
+])('before a refund of %o one reads "%s"', async (record, note) => {
+  const { tap } = await open(record, { index: 0 })
+  await tap('退单')
+  expect(confirmed.mock.lastCall?.[0]).toMatch(note ? new RegExp(`^.*${note}.*\n是否确认退单$`) : /^是否确认退单$/)
 })
 
 const older = { screen: OlderRecord, uproduct: [], pay_method: [], coupon_gift_list: [], coupon_bargain_list: [] }

@@ -1,4 +1,4 @@
-import { ConsumptionRecordType } from '@velmora/contract/codes'
+import { ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Refunded } from '@velmora/contract/sales/refund'
 import { isLost, type Id, type Money } from '@velmora/contract/wire'
@@ -11,17 +11,19 @@ import { signedInAsAdmin } from '@/platform/permission'
 import { useAsk, useQuery } from '@/platform/screen'
 import { storage } from '@/platform/storage'
 import { spaced } from '@/platform/taps'
+import { now, timestampToTime } from '@/platform/time'
 import { printReceipt } from '@/printing/printReceipt'
 
 /** What whoever takes a bill back has to know before. */
 export const refundQuestion = (
-  { lost_reward, elsewhere, room }: { lost_reward?: Money; elsewhere?: boolean; room?: string },
+  { lost_reward, elsewhere, cash, room }: { lost_reward?: Money; elsewhere?: boolean; cash?: { money: Money; day: string }; room?: string },
   question = '是否确认退单',
 ) =>
   [
     ...(Number(lost_reward ?? 0) ? [`该单送出的奖励金已用掉￥${lost_reward}，退款后无法收回`] : []),
     // The money would be missed in his own till's books.
     ...(elsewhere ? ['此单由其他店铺开出，退款会记入该店账目'] : []),
+    ...(cash ? [`退出的现金￥${cash.money}从${cash.day}的收入中扣除，今天清点现金时请减去`] : []),
     ...(room ? [`${room}空闲时将重新开台，并暂停计时`] : []),
     question,
   ].join('\n')
@@ -63,8 +65,18 @@ export function useRecord({
   async function refund() {
     const record = info.value!
     if (record.is_wx_order) return toast('此订单为商城订单，不可直接退单，只能通过客户主动退单操作', 3000)
-    const elsewhere = record.store_id !== storage.get('id')
-    if (!(await confirmed(refundQuestion({ ...record, elsewhere, room: record.extra })))) return
+    const { store_id, extra, admin, created_at, pay_method } = record
+    const day = created_at.slice(0, 10)
+    const paid =
+      day === timestampToTime(now(), 'ymd') ? undefined : pay_method.find(({ payment_id }) => payment_id === PaymentMethodId.cash)
+    const question = refundQuestion({
+      ...record,
+      elsewhere: store_id !== storage.get('id'),
+      cash: paid && { money: paid.money, day },
+      // Guests have ordered the others themselves.
+      room: admin.name && extra,
+    })
+    if (!(await confirmed(question))) return
     form.busy = true
     showLoading('处理中', true)
     const { code, msg, data } = await ask(ApiCatalogue.logRefund({ id }))

@@ -81,6 +81,7 @@ export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> 
     coupon_discount_money_use_id: inUse(quoted, CouponType.discount, order.coupon_discount_id),
     full_minus: quoted.offers.map(offerRow),
     full_minus_info: quoted.offer ? offerRow(quoted.offer) : null,
+    used_money: quoted.used,
     units,
     total: quoted.list,
     real_collect: quoted.due,
