@@ -160,6 +160,9 @@ export type TransferStatus = Values<typeof TransferStatus>
 export const IndustryId = { carCare: 1, teaRoom: 6, billiards: 7, education: 10, bathing: 13, laundry: 14, drinks: 21, bakery: 25 } as const
 export type IndustryId = Values<typeof IndustryId>
 
+/** The trades that sell goods rather than services. */
+export const retailTrades = [18, 19, 20, 21, 22, 23, 24, 25]
+
 /** How the freight of the supply mall's goods is paid. */
 export const SupplyFreight = { withOrder: 1, onDelivery: 3 } as const
 export type SupplyFreight = Values<typeof SupplyFreight>

@@ -3,7 +3,7 @@ import { CardKind, ProductKind } from '@velmora/contract/codes'
 import { timeLine } from '@velmora/contract/rooms/orders'
 import type { NodePgDatabase } from 'drizzle-orm/node-postgres'
 import { card_types } from './cards/schema'
-import { tutorial } from './home/schema'
+import { news, tutorial } from './home/schema'
 import { product } from './items/schema'
 
 /** Counts are held on one card of this type, whatever was sold. */
@@ -30,6 +30,20 @@ const films = {
   MicroMall: '开好微商城',
 }
 
+/** The first notice of every shop, below all others. */
+const firstSteps = {
+  id: 1,
+  title: '新店第一天：从添加商品到查看收入',
+  content: `<ol>
+<li>在“项目商品”添加商品或服务，可以拍照。</li>
+<li>在“零散收银”点选商品收款；只收一笔钱，用“快速收银”。</li>
+<li>晚上对账：“统计”里有当天收入和各种收款方式。开错的单，在“收入明细”点开它，点“退单”。</li>
+<li>员工要用自己的手机收银，在“系统设置-系统操作员”给他开账号。</li>
+<li>要接受预约，先在“预约管理”设好预约项目、预约员工和预约设置。</li>
+</ol>`,
+  created_at: new Date(0),
+}
+
 export async function builtIn(db: NodePgDatabase) {
   await db
     .insert(card_types)
@@ -42,6 +56,7 @@ export async function builtIn(db: NodePgDatabase) {
     .insert(product)
     .values({ id: timeLine, store_id: 0, uuid: 'time', type: ProductKind.service, name: '计时费' })
     .onConflictDoNothing()
+  await db.insert(news).values(firstSteps).onConflictDoNothing()
   await db
     .insert(tutorial)
     .values(

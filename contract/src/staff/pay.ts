@@ -81,8 +81,8 @@ export interface PayrollDraft extends PayrollBase {
   /** Penalties, and what attendance costs. */
   fine: Money
   prize2: Money
-  /** The month that was settled last, where its bills earn something else by now: one was taken back, or dated back. */
-  changed?: { month: string; money: Money }
+  /** What bills of settled months earn more or less since the last sheet: one was taken back, or dated back. */
+  changed?: Money
 }
 
 /** A month as it was saved; `total` is what is paid. */

@@ -79,10 +79,11 @@ test('of two who want the last free slot, one gets it', async () => {
   expect(await freeSlots()).toEqual(['10:00'])
   await saveSettings()
 
-  expect(await freeSlots({ date: '2027-02-01' })).toEqual([])
+  const tooEarly = '最多可提前30天预约，可在“预约设置”中修改'
+  expect(await shop.reply('/subscribe/get', { date: '2027-02-14', staff_id: su, products: '[]' })).toMatchObject({ msg: tooEarly })
   for (const [time, msg] of [
     ['2027-01-02 9:10', '该时间段不可预约，请重新选择'],
-    ['2027-02-01 9:00', '该时间段不可预约，请重新选择'],
+    ['2027-02-14 9:00', tooEarly],
     ['', '请选择正确的到店时间'],
   ])
     expect(await shop.reply('/subscribe/post', { ...body(''), arrival_time: time })).toMatchObject({ msg })

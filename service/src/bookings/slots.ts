@@ -39,7 +39,9 @@ export async function slotsOf(shop: Shop, { date, staffs, products, id = 0 }: Wa
   const settings = await bookingSettings(shop)
   if (!settings.time_slot.length) refuse('还没有可预约的时间，请在“预约设置”中设置')
   const today = dateText(shop.now())
-  if (date < today || date > dateText(timeOn(today, Number(settings.ahead_day) * 24 * 60))) return null
+  if (date < today) return null
+  if (date > dateText(timeOn(today, Number(settings.ahead_day) * 24 * 60)))
+    refuse(`最多可提前${settings.ahead_day}天预约，可在“预约设置”中修改`)
 
   const byService = settings.time_slot_type === '1'
   const mostBookings = byService ? 1 : Number(settings.max_num) || 1

@@ -150,6 +150,8 @@ export const staff_month = pgTable(
     other_reduce: money(),
     remark: text().notNull().default(''),
     total: money(),
+    /** How much the commissions of earlier months had changed by then, since those were settled. The next sheet says what came later. */
+    changed_before: money(),
     created_at: createdAt(),
   },
   t => [uniqueIndex().on(t.staff_id, t.month)],

@@ -1,8 +1,8 @@
 // What employees earned with bills. Pay, their own records and the reports all count it here.
 import { LadderKind, type CardSaleKind, type CommissionScene } from '@velmora/contract/codes'
 import type { CommissionEntry, CommissionRecordCalls, Earned, EarnedKind } from '@velmora/contract/staff/pay'
-import type { Id } from '@velmora/contract/wire'
-import { and, desc, eq, gte, inArray, lt, sql, type SQL } from 'drizzle-orm'
+import type { Id, Money } from '@velmora/contract/wire'
+import { and, desc, eq, gte, inArray, lt, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { checkRow } from '../../platform/database/rows'
@@ -43,6 +43,16 @@ export async function earned({ tx }: Shop, whose: { staff_id: Id }, period: Peri
     .innerJoin(records, eq(records.id, commission.record_id))
     .where(ownOf(whose, period))
   return row!
+}
+
+/** All that he has earned in these months. */
+export async function earnedIn({ tx }: Shop, staff_id: Id, months: SQLWrapper): Promise<Money> {
+  const [row] = await tx
+    .select({ money: sumOf(commission.money) })
+    .from(commission)
+    .innerJoin(records, eq(records.id, commission.record_id))
+    .where(and(eq(commission.staff_id, staff_id), eq(records.refund, 0), sql`to_char(${commission.created_at}, 'YYYY-MM') in ${months}`))
+  return row!.money
 }
 
 const sold: Record<CardSaleKind | 0, string> = { 0: '', 1: '办卡', 2: '充次', 3: '充值' }

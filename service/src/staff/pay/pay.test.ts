@@ -1,10 +1,10 @@
 import { AchievementType, type CommissionScene } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import { eq } from 'drizzle-orm'
+import { eq, gt } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { records } from '../../sales/schema'
 import { exampleShop } from '../../sales/testing'
-import { attendance, commission, staff } from '../schema'
+import { attendance, commission, staff, staff_month } from '../schema'
 
 const { shop, db, S, G, A } = await exampleShop()
 const store_id = shop.store
@@ -123,9 +123,13 @@ test('a month is reckoned from what happened, saved once, and stays as it was sa
   // What a phone says of the other figures is not heard.
   expect((await save({ other_add: '100', other_reduce: '30', remark: '房补', total: '9', salary: '9' })).msg).toBe('核算成功')
   expect((await sheet('2024-4')).changed).toBeUndefined()
+  await save({ month: '2024-4' })
   await db.update(records).set({ refund: 1 })
-  // He was paid for bills that have been taken back: the next month says so.
-  expect((await sheet('2024-4')).changed).toEqual({ month: '2024-03', money: '-45.00' })
+  // He was paid for bills of both months that have been taken back: the next sheet says so, and no other.
+  expect((await sheet('2024-5')).changed).toBe('-144.00')
+  await save({ month: '2024-5' })
+  expect((await sheet('2024-6')).changed).toBeUndefined()
+  await db.delete(staff_month).where(gt(staff_month.month, '2024-03'))
   const saved = {
     salary: '3000.00',
     service: '15.00',

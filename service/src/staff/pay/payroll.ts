@@ -1,10 +1,11 @@
 // A sheet for each month of an employee: reckoned until it is saved, and kept as it was saved.
 import type { PayrollCalls, PayrollDraft } from '@velmora/contract/staff/pay'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, desc, eq, getTableColumns, lt } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, lt, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
 import { ownRows } from '../../platform/database/rows'
+import { sumOf } from '../../platform/database/sums'
 import { calls } from '../../platform/http/calls'
 import { id, money, page, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
@@ -13,7 +14,7 @@ import { countsOf } from '../attendance/month'
 import { attendanceRules } from '../attendance/rules'
 import { month, monthPeriod } from '../month'
 import { staff, staff_month } from '../schema'
-import { earned } from './earned'
+import { earned, earnedIn } from './earned'
 import { prizeTotals } from './prizes'
 
 interface Sheet {
@@ -21,7 +22,7 @@ interface Sheet {
   month: string
 }
 
-const { id: _, store_id: __, created_at: ___, ...saved } = getTableColumns(staff_month)
+const { id: _, store_id: __, created_at: ___, changed_before: ____, ...saved } = getTableColumns(staff_month)
 const savedSheet = (shop: Shop, { staff_id, month }: Sheet) =>
   shop.tx
     .select(saved)
@@ -36,18 +37,31 @@ async function finesOf(shop: Shop, { staff_id, month }: Sheet) {
   return sum([fine(late_penalty, num1), fine(leave_penalty, num2), fine(neglect_penalty, num3)])
 }
 
-/** What the month that was settled last earned him since then, or less than he was paid. */
-async function changedSince(shop: Shop, { staff_id, month }: Sheet): Promise<PayrollDraft['changed']> {
-  const [last] = await shop.tx
-    .select(saved)
+const earlierSheets = (shop: Shop, { staff_id, month }: Sheet) =>
+  and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id), lt(staff_month.month, month))
+
+/** How much the commissions of earlier months have changed since they were settled. */
+async function changedBefore(shop: Shop, sheet: Sheet): Promise<Money> {
+  const { month, selling_cards, service, commodity, all_zd } = staff_month
+  const earlier = earlierSheets(shop, sheet)
+  const [paid] = await shop.tx
+    .select({ money: sumOf(sql`${selling_cards} + ${service} + ${commodity} + ${all_zd}`) })
     .from(staff_month)
-    .where(and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id), lt(staff_month.month, month)))
+    .where(earlier)
+  const earned = await earnedIn(shop, sheet.staff_id, shop.tx.select({ month }).from(staff_month).where(earlier))
+  return asMoney(new Decimal(earned).minus(paid!.money))
+}
+
+/** What of that no sheet has said yet. */
+async function changedSince(shop: Shop, sheet: Sheet): Promise<Money | undefined> {
+  const [last] = await shop.tx
+    .select({ said: staff_month.changed_before })
+    .from(staff_month)
+    .where(earlierSheets(shop, sheet))
     .orderBy(desc(staff_month.month))
     .limit(1)
-  if (!last) return
-  const { count } = await earned(shop, { staff_id }, monthPeriod(last.month))
-  const money = asMoney(new Decimal(count.money).minus(sum([last.selling_cards, last.service, last.commodity, last.all_zd])))
-  return Number(money) ? { month: last.month, money } : undefined
+  const money = last && asMoney(new Decimal(await changedBefore(shop, sheet)).minus(last.said))
+  return Number(money) ? money : undefined
 }
 
 async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
@@ -91,7 +105,8 @@ async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_red
   const { staff_id, month, other_add, other_reduce, remark } = sent
   const { all: _, prize1, reward: __, fine, prize2: ___, changed: ____, ...draft } = await reckon(shop, { staff_id, month })
   const total = asMoney(sum([draft.total, other_add]).minus(other_reduce))
-  const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine }
+  const changed_before = await changedBefore(shop, draft)
+  const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine, changed_before }
   await shop.tx
     .insert(staff_month)
     .values({ ...sheet, store_id: shop.store, created_at: shop.now() })
