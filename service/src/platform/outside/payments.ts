@@ -24,8 +24,8 @@ const life: Record<PaymentState, { [Event in PaymentEvent]?: [next: PaymentState
   waiting: {
     'phone asks': ['waiting', patience],
     paid: ['paid', day],
-    // The phone that collects sleeps, or has no network: it gets some time to ask again.
-    'paid unheard': ['paid', 2 * minute],
+    // The phone that collects is in a call, or has no network: it gets some time to ask again.
+    'paid unheard': ['paid', 10 * minute],
     refused: ['refused', 2 * minute],
     returned: ['returning'],
     'give up': ['returning'],
