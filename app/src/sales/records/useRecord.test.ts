@@ -82,7 +82,7 @@ test.each([{}, older])('who has to be given cash, and what not, is said until it
   const told = document.querySelector('.van-dialog')?.textContent
   expect(told).toContain('线上付款￥900.00请改退现金')
   expect(told).toContain('已还的欠款￥60.00已退至余额')
-  expect(told).toContain('今天清点现金时请减去￥950.00')
+  expect(told).toContain('今天对账时，现金请减去￥950.00')
   expect(screens).toHaveLength(2)
 })
 

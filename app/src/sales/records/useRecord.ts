@@ -24,7 +24,7 @@ export const refundNote = ({ cash_back, to_balance, off_till }: Refunded) =>
   [
     Number(cash_back) ? cashBack(cash_back) : '',
     Number(to_balance) ? `已还的欠款￥${to_balance}已退至余额，请勿再退现金` : '',
-    Number(off_till) ? `今天清点现金时请减去￥${off_till}` : '',
+    Number(off_till) ? `今天对账时，现金请减去￥${off_till}` : '',
   ]
     .filter(Boolean)
     .join('\n')
