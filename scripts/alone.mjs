@@ -12,14 +12,15 @@ const port =
     .readUInt16BE() %
     12_000)
 
-async function holdPort() {
+/** Another program may have it by chance, and for ever: installing and building take less than these ten minutes. */
+async function holdPort(until = Date.now() + 600_000) {
   const place = createServer().listen(port, '127.0.0.1')
   try {
     await once(place, 'listening')
   } catch (error) {
-    if (error.code !== 'EADDRINUSE') return place
+    if (error.code !== 'EADDRINUSE' || Date.now() > until) return place
     await sleep(200)
-    return holdPort()
+    return holdPort(until)
   }
   return place
 }
