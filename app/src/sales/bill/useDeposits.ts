@@ -12,6 +12,8 @@ export function useDeposits(member: () => Id | '' | undefined = () => undefined)
   const list = ref<OpenDeposit[]>([])
   /** A member's own come off by themselves, those of others are ticked. Here is what the cashier has turned round. */
   const turned = ref<Id[]>([])
+  /** Hardly anybody who pays is one of those others: they share a row until one of them does. */
+  const unfolded = ref(false)
   const taken = computed(() => list.value.filter(({ id }) => turned.value.includes(id) === !member()))
 
   async function load() {
@@ -22,12 +24,15 @@ export function useDeposits(member: () => Id | '' | undefined = () => undefined)
   function begin() {
     list.value = []
     turned.value = []
+    unfolded.value = false
     void load()
   }
   watch(member, begin, { immediate: true })
 
   return reactive({
     list,
+    folded: computed(() => !member() && list.value.length > 1 && !unfolded.value),
+    unfold: () => void (unfolded.value = true),
     taken,
     load,
     begin,

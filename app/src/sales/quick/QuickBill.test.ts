@@ -106,6 +106,20 @@ test('a member is named, and his deposit comes off by itself; a method and an em
   expect(member.mock.calls[0]![0]).toMatchObject({ users_id: 7, full_minus_id: 3, ...paid })
 })
 
+test('who has paid a deposit and is no member is looked for when he says so, among those who have come today', async () => {
+  const others = ['李女士', '王先生'].map((people, place) => ({ id: 8 + place, people, money: '20.00' }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: others }))
+  const bill = await counter()
+  await bill.open('60.00')
+  await vi.waitFor(() => expect(bill.text()).toContain('点击选择顾客'))
+  expect(bill.text()).not.toContain('王先生')
+  bill.tap('点击选择顾客')
+  await nextTick()
+  bill.element.querySelectorAll<HTMLElement>('[role=checkbox]')[1]!.click()
+  await nextTick()
+  expect(bill.due()).toBe('40.00')
+})
+
 test('a second tap on the key that opened it books nothing', async () => {
   guardScreens()
   const guard = () => document.querySelector('.second-tap')
