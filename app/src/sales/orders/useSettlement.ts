@@ -38,8 +38,8 @@ export function useSettlement<Data extends Booked>({
   receipt,
   changed,
 }: Checkout<Data>) {
-  const deposits = useDeposits(() => member().id)
-  const { discount, due } = useDiscount(() => deposits.lower(left()), '已超过优惠最大金额', '')
+  const deposits = useDeposits(left, () => member().id)
+  const { discount, due } = useDiscount(() => deposits.left, '已超过优惠最大金额', '')
   const consent = useConsent(
     () => member().id ?? 0,
     () => ({
@@ -63,7 +63,7 @@ export function useSettlement<Data extends Booked>({
     print: finish.print,
     changed,
     book: (payment, options) => book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options),
-    booked: settled => void finish(settled),
+    booked: finish,
   })
 
   return reactive({ discount, due, deposits, consent, ...toRefs(info), collect })
