@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createApp, h, type App } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
-import { useCart } from '@/items/choose/useCart'
+import { useCart, type CartLine } from '@/items/choose/useCart'
 import type { Variant } from '@/items/choose/variants'
 import * as dialogs from '@/platform/dialogs'
 import { provideScreen } from '@/platform/screen'
@@ -36,9 +36,9 @@ test('whoever leaves a bill without a cart is asked before those who served are 
 test("whoever goes back to the cart to add an item finds both as he left them, at today's price, and is asked before he leaves that", async () => {
   const confirmed = vi.spyOn(dialogs, 'confirmed').mockReset().mockResolvedValue(false)
   const cart = useCart()
-  const reload = vi.fn()
+  const reprice = vi.fn((line: CartLine, price: string) => (line.price = price))
   let linesOfBill!: ReturnType<typeof useLeftBill>
-  show({ setup: () => ((linesOfBill = useLeftBill('收银', { cart, list: { reload }, total: '1' } as never)), () => null) }, {}, {})
+  show({ setup: () => ((linesOfBill = useLeftBill('收银', { cart, reprice, total: '1' } as never)), () => null) }, {}, {})
   let app: App
   const openBill = (split = false) => {
     const query = { products: JSON.stringify(linesOfBill(split)) }
@@ -59,7 +59,7 @@ test("whoever goes back to the cart to add an item finds both as he left them, a
   bill.remark = '老客户'
   leaveBill()
   expect([screens.length, confirmed.mock.calls.length]).toEqual([2, 0])
-  expect([cart.count, cart.total, reload.mock.calls.length]).toEqual([2, '130.00', 1])
+  expect([cart.count, cart.total]).toEqual([2, '130.00'])
   back()
   expect([screens.length, confirmed.mock.calls.length]).toEqual([2, 1])
 

@@ -31,8 +31,8 @@ declare module '@/platform/screen' {
 const keyOf = ({ id, addons = [] }: Pick<SaleLine, 'id' | 'addons'>) => [id, ...addons.map(label => label.id)].join()
 
 /** For the screen of a cart: whoever goes back to it from the bill, to add an item, finds both as he has left them. Answers what makes the lines of the next bill. */
-export function useLeftBill(work: string, sale: Pick<Sale, 'cart' | 'list' | 'total'>) {
-  const { cart, list } = sale
+export function useLeftBill(work: string, sale: Pick<Sale, 'cart' | 'total' | 'reprice'>) {
+  const { cart } = sale
   const page = offer({ left: undefined as LeftBill | undefined, keepBill })
 
   /** What a line of the cart was on the bill: one line, or one for each unit. */
@@ -42,10 +42,8 @@ export function useLeftBill(work: string, sale: Pick<Sale, 'cart' | 'list' | 'to
     page.left = bill
     for (const line of cart.lines) {
       const lines = billed(line)
-      const price = lines[0]?.old_price ?? line.price
-      // The row that it came from still shows the old one.
-      if (Number(price) !== Number(line.price)) void list.reload()
-      cart.set({ ...line, price }, countOf(lines))
+      sale.reprice(line, lines[0]?.old_price ?? line.price)
+      cart.set(line, countOf(lines))
     }
   }
 
