@@ -14,8 +14,6 @@ test('another stored value pays what is in the cart beneath; counts have a scree
     const { text, tap } = show(ChooseCard, { margin: 60 }, beneath, { id: 7 })
     await vi.waitFor(() => expect(text()).toContain(name))
     tap(name)
-      .findLast(one => one.textContent!.includes(name))!
-      .dispatchEvent(new Event('click', { bubbles: true }))
     return [screens.length, topScreen()!.path.split('/').at(-1)]
   }
   const cart = { payingCard: {} }

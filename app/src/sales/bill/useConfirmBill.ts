@@ -60,6 +60,8 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     created_at: '',
     order_no: query.order_no ?? '',
     remark: query.remark ?? '',
+    /** What the cashier takes off by hand. */
+    discount: '',
     getorder,
     updateCommissions,
     hasStaff,
@@ -124,8 +126,12 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   const { left } = cart
   const me = signedInStaff()
   if (left) {
-    const { PerformanceList, images, created_at, order_no, remark, car_number } = left
-    Object.assign(page, { PerformanceList, images, created_at, order_no, remark }, left.member?.id === member?.id && { car_number })
+    const { PerformanceList, images, created_at, order_no, remark, discount, car_number } = left
+    Object.assign(
+      page,
+      { PerformanceList, images, created_at, order_no, remark, discount },
+      left.member?.id === member?.id && { car_number },
+    )
     void updateCommissions()
   } else if (me.length && !onlyNamed) {
     page.PerformanceList = me
@@ -134,9 +140,9 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
 
   /** What was entered here. */
   const work = () => {
-    const { remark, order_no, images, created_at, PerformanceList, list } = page
+    const { remark, order_no, images, created_at, discount, PerformanceList, list } = page
     const served = [PerformanceList, ...list.map(({ staff }) => staff)].map(staff => staff.map(({ id }) => id))
-    return JSON.stringify([remark, order_no, images, created_at, served, list.map(({ typed, number }) => [typed, number])])
+    return JSON.stringify([remark, order_no, images, created_at, discount, served, list.map(({ typed, number }) => [typed, number])])
   }
   const opened = work()
   const changedBefore = !!left?.changed()

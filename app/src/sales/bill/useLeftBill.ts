@@ -16,6 +16,7 @@ export interface LeftBill {
   created_at: string
   order_no: string
   remark: string
+  discount: string
   car_number: string
   /** Whether anything was entered on it. */
   changed: () => boolean
