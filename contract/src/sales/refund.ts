@@ -7,6 +7,8 @@ export interface Refunded {
   to_balance: Money
   /** Cash that goes out today, though today's figures of this store don't know of it: their cash is more than the till holds. */
   off_till: Money
+  /** What he had paid in advance: his next bill takes it off, unless it goes back to him with its own. */
+  deposit: Money
 }
 
 export interface RefundCalls {

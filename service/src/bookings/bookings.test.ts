@@ -337,7 +337,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
   expect((await shop.reply('/log/refund', { id: deposit })).msg).toBe('该定金已抵扣其他账单，请先退那张账单')
   const { id: paid } = bills.find(({ code }) => code === 0)!.data as { id: number }
   expect(await shop.call('/log/infoPc', { id: paid })).toMatchObject({ deposit: '20.00', discount: '0.00', real_collect: '30.00' })
-  await shop.call('/log/refund', { id: paid })
+  expect(await shop.call('/log/refund', { id: paid })).toMatchObject({ deposit: '40.00' })
   expect(await open()).toEqual([deposit, other])
 
   // What his bill does not need, since it is smaller or his card pays, he has on his balance until the bill is taken back.

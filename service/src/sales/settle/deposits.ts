@@ -9,6 +9,7 @@ import { users } from '../../members/schema'
 import type { Tx } from '../../platform/database/database'
 import { placeholder, prepared } from '../../platform/database/prepared'
 import { idsOf } from '../../platform/database/rows'
+import { sumOf } from '../../platform/database/sums'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
 import { record_source, records } from '../schema'
@@ -89,4 +90,14 @@ export async function takeDeposits(shop: Shop, { deposits = [], pay }: Bill & Pa
 /** Nobody has a deposit back while a bill is lower by it. */
 export async function refuseTaken(tx: Tx, id: Id) {
   if (await isSettled(tx, source, id)) refuse('该定金已抵扣其他账单，请先退那张账单')
+}
+
+/** What a bill had taken of them. */
+export async function depositTaken(tx: Tx, record_id: Id): Promise<Money> {
+  const [taken] = await tx
+    .select({ money: sumOf(records.real_collect) })
+    .from(record_source)
+    .innerJoin(records, eq(records.id, record_source.source_id))
+    .where(and(eq(record_source.record_id, record_id), eq(record_source.source, source)))
+  return taken!.money
 }

@@ -31,7 +31,7 @@ import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
 import { takeBackGrade } from './benefits'
-import { refuseTaken } from './deposits'
+import { depositTaken, refuseTaken } from './deposits'
 import type { RecordRow } from './write-record'
 
 const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
@@ -59,7 +59,8 @@ export async function refund(shop: SignedIn, id: Id): Promise<Refunded> {
   const to_balance = await undoBill(shop, id)
   const [{ cash_back } = refuse(notFound)] = await shop.tx.select({ cash_back: records.cash_back }).from(records).where(eq(records.id, id))
   const ofToday = found.store_id === shop.store && dateText(found.created_at) === dateText(shop.now())
-  return { cash_back, to_balance, off_till: asMoney(sum([cash_back, ofToday ? 0 : await cashOf(shop.tx, id)])) }
+  const off_till = asMoney(sum([cash_back, ofToday ? 0 : await cashOf(shop.tx, id)]))
+  return { cash_back, to_balance, off_till, deposit: await depositTaken(shop.tx, id) }
 }
 
 async function cashOf(tx: Tx, id: Id): Promise<Money> {
