@@ -312,7 +312,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
   // He is late, and still waited for.
   await watchBookings.run(shop.service)
   expect(await deposits()).toEqual(['0.00', '0.00', '99.65'])
-  expect(await status(early, 2)).toBe('已确认到店，顾客已付定金20.00元，结账时请扣除')
+  expect(await status(early, 2)).toBe('已确认到店，定金20.00元结账时抵扣')
   expect(await deposits()).toEqual(['20.00', '19.93', '79.72'])
 
   shop.setTime('2027-01-03T12:00:00')

@@ -1,11 +1,12 @@
 // Empties stores. Which rows are theirs, and in which order they can go, the database itself says: a new area needs no line here.
 import type { Id } from '@velmora/contract/wire'
-import { and, getTableName, is, notInArray, or, sql, Table, type SQL } from 'drizzle-orm'
+import { and, getTableName, inArray, is, notInArray, or, sql, Table, type SQL } from 'drizzle-orm'
 import { levels, users } from '../members/schema'
 import { inChain } from '../platform/chain'
 import type { Tx } from '../platform/database/database'
 import { idsOf } from '../platform/database/rows'
 import { giveUpUploads } from '../platform/http/uploads'
+import { advance } from '../platform/outside/payments'
 import { payment, review } from '../platform/outside/schema'
 import { admin, request_keys, settings, store, upload } from '../platform/schema'
 import type { Shop } from '../platform/shop'
@@ -101,8 +102,14 @@ export async function storeRows(shop: Shop, stores: Id[]) {
   return { links, hasColumn, storeCondition, keptTables, memberOwned }
 }
 
-/** Every bill begins with its member, so this lock keeps all bills waiting before they have written anything: and others who empty stores. */
-export const holdBills = (tx: Tx) => tx.execute(sql`lock table ${users} in exclusive mode`)
+/**
+ * Before stores are emptied or closed. Every bill begins with its member, so this lock keeps all bills waiting before they have written
+ * anything: and others who empty stores. Who is just paying online is waited for; what nothing has used by then goes back.
+ */
+export async function holdBills({ tx }: Pick<Shop, 'tx'>, stores: Id[]) {
+  await tx.execute(sql`lock table ${users} in exclusive mode`)
+  await advance({ tx }, 'give up', inArray(payment.store_id, stores))
+}
 
 /** Call `holdBills` first. */
 export async function clearStores(shop: Shop, stores: Id[]) {

@@ -22,7 +22,7 @@ async function emptyStore(steps: Steps, sent: { password: string }): Promise<nul
   // Meanwhile the bills of all stores wait.
   await limit(steps, `emptying ${store}`, 3, 10)
   return steps.transact(async shop => {
-    await holdBills(shop.tx)
+    await holdBills(shop, [shop.store])
     await returnDeposits(shop, [shop.store])
     await returnOrders(shop, [shop.store])
     await clearStores(shop, [shop.store])
@@ -41,7 +41,6 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
       now,
     } = shop
     const deleted_at = now()
-    await holdBills(tx)
     const closed = await tx
       .update(store)
       .set({ deleted_at })
@@ -50,6 +49,7 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
     // It was tapped twice.
     if (!closed.length) return null
     const stores = idsOf(closed)
+    await holdBills(shop, stores)
     await returnDeposits(shop, stores)
     await returnOrders(shop, stores)
     for (const { id, nickname } of closed) await checkPaidOut({ tx, store: id }, nickname)

@@ -9,6 +9,7 @@ import { addedRows, placeholder, prepared } from '../platform/database/prepared'
 import { isVisible } from '../platform/database/visible'
 import { wrongNumber } from '../platform/input'
 import { Decimal, sum } from '../platform/money'
+import { store as stores } from '../platform/schema'
 import { notFound, refuse, type Books, type Shop } from '../platform/shop'
 import {
   closeLot,
@@ -302,6 +303,8 @@ const lockServed = prepared(tx =>
         eq(users.id, placeholder('id')),
         isNull(users.deleted_at),
         isVisible({ tx, store: placeholder('store') }, 'users', users.store_id),
+        // It may have been closed while this bill waited.
+        sql`exists (select from ${stores} where ${stores.id} = ${placeholder('store')} and ${stores.deleted_at} is null)`,
       ),
     )
     .for('no key update')

@@ -9,6 +9,7 @@ import { needConfirmed, storeRows } from '../account/sign-in'
 import { awaited } from '../bookings/deposits'
 import { car_order } from '../cars/schema'
 import { checkPaidOut } from '../finance/balances'
+import { holdBills } from '../home/clear'
 import { clothes_garment } from '../laundry/schema'
 import { owedOrders } from '../mall/refunds'
 import { openWithdrawals } from '../marketing/referral/withdrawals'
@@ -115,6 +116,7 @@ async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
     .where(branch(shop, sent.id))
     .returning({ nickname, users_switch })
   if (!gone) refuse(notFound)
+  await holdBills(shop, [sent.id])
   const there = { ...shop, store: sent.id }
   // The other stores serve them on only while it shares them.
   const owners = gone.users_switch ? 0 : await ownersIn(there)

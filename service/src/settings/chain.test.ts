@@ -2,17 +2,22 @@ import { PaymentMethodId } from '@velmora/contract/codes'
 import { MallOrderStatus, MallOrderType } from '@velmora/contract/mall/orders'
 import { menuTree } from '@velmora/contract/rights'
 import { hour } from '@velmora/contract/time'
-import { jsonText } from '@velmora/contract/wire'
+import { jsonText, type ApiResponse } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
 import { expect, test } from 'vitest'
 import { bookings } from '../bookings/schema'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { voidOnline } from '../finance/online-returns'
+import { online_ledger } from '../finance/schema'
 import { mall_order } from '../mall/schema'
+import { users } from '../members/schema'
 import { hashPassword } from '../platform/http/session'
-import { admin } from '../platform/schema'
+import { payment } from '../platform/outside/schema'
+import { admin, store } from '../platform/schema'
 import { testShop, type TestUser } from '../platform/testing'
 import { room_order } from '../rooms/schema'
+import { records } from '../sales/schema'
 
 const shop = await testShop()
 const rights = menuTree[0]!.children!.map(({ id }) => id)
@@ -231,4 +236,29 @@ test('a branch closes once nobody is left behind; the others go on with its memb
   expect((await shop.call('/users/balanceTotal')).total_money).toBe('400.00')
   await shop.call('/users/record/consume/money', { users_id, consumption_amount: '30' })
   expect(await shop.call('/tongji', { type: 'kk', is_third_consume: 1 })).toMatchObject({ kkje: '30.00' })
+})
+
+test('what is paid while its branch is being closed keeps it open, or is not paid there', async () => {
+  const branch = await shop.branch()
+  await shop.call('/store/sub', { id: branch.store, nickname: '北门店', users_switch: 0 })
+  const { users_id } = await branch.call('/users/post', { name: '郑洁' })
+  const cash = jsonText([{ id: PaymentMethodId.cash, money: '500' }])
+  const topUp = () => branch.reply('/users/card/post1', { users_id, type: 3, money: '500', real_collect: '500', payment_method: cash })
+  const { id: charge_id } = await branch.call('/payment/scanPay', { authCode: '1', tradeAmt: '60' })
+  const scanned = jsonText([{ id: PaymentMethodId.scanned, money: '60', charge_id }])
+  const sell = () => branch.reply('/users/record/consume/fast', { money: '60', payment_method: scanned })
+
+  const whileClosing = async (table: PgTable, pay: () => Promise<ApiResponse<unknown>>) => {
+    await shop.call('/checkPassword', { password: 'flowers' })
+    const replies = await shop.atOnceIn(table, pay, () => shop.reply('/store/del', { id: branch.store }))
+    expect(replies.filter(({ code }) => code === 0)).toHaveLength(1)
+    // As if it had stayed open, for the next try.
+    await shop.service.db.update(store).set({ deleted_at: null }).where(eq(store.id, branch.store))
+  }
+  await whileClosing(payment, sell)
+  await shop.followPayments()
+  const used = await shop.service.db.$count(records, eq(records.store_id, branch.store))
+  expect(await shop.service.outside.payment.status(charge_id)).toBe(used ? 'paid' : 'returned')
+  await shop.service.db.delete(online_ledger)
+  await whileClosing(users, topUp)
 })

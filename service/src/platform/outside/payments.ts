@@ -24,15 +24,16 @@ const life: Record<PaymentState, { [Event in PaymentEvent]?: [next: PaymentState
   waiting: {
     'phone asks': ['waiting', patience],
     paid: ['paid', day],
-    // The phone that collects sleeps, or has no network: it gets some time to ask again.
-    'paid unheard': ['paid', 2 * minute],
+    // The phone that collects is in a call, or has no network: it gets some time to ask again.
+    'paid unheard': ['paid', 10 * minute],
     refused: ['refused', 2 * minute],
     returned: ['returning'],
     'give up': ['returning'],
   },
   // The provider may not have known it yet. The phone was told: unless it asks again, the customer has paid in another way.
   refused: { paid: ['paid', 2 * minute], 'give up': ['returning'] },
-  paid: { use: ['used'], 'give up': ['returning'] },
+  // The phone has been told: its bill may take a while.
+  paid: { 'phone asks': ['paid', day], use: ['used'], 'give up': ['returning'] },
   // A bill or an order stands on it.
   used: { 'take back': ['returning'] },
   returning: { 'is over': ['returned'], 'given otherwise': ['settled'] },
@@ -83,13 +84,15 @@ export const returnPayments: Job = {
   name: 'returned payments',
   every: 'minute',
   async run({ db, outside, now }) {
-    const silent = and(eq(payment.state, 'waiting'), lt(payment.until, now()))
+    // Providers take their time: whoever falls silent meanwhile is asked about first, a minute later.
+    const over = lt(payment.until, now())
+    const silent = and(eq(payment.state, 'waiting'), over)
     for (const { id } of await db.select({ id: payment.id }).from(payment).where(silent)) {
       const answer = await outside.payment.status(id).catch(error => logError(`payment ${id}`, error))
       if (answer === 'paid') await advance({ tx: db, now }, 'paid unheard', and(eq(payment.id, id), silent))
     }
     // First, so that nothing can use the money while it is on its way back.
-    await advance({ tx: db, now }, 'give up', lt(payment.until, now()))
+    await advance({ tx: db, now }, 'give up', over)
     const returning = eq(payment.state, 'returning')
     for (const { id } of await db.select().from(payment).where(returning)) {
       // Providers may take long to answer: somebody may have given it back otherwise since.

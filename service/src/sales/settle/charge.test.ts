@@ -88,11 +88,28 @@ test('who pays while the cashier is on the phone has paid, unless nobody comes b
   await shop.followPayments()
   const [booked, left] = charges as [number, number]
   expect(await shop.call('/payment/status', { id: booked })).toEqual({ payment_status: 1 })
-  await spend('6.00', booked)
-  wait(72.08)
+  wait(72.25)
   await shop.followPayments()
+  // The cashier was asked for something that her bill lacked.
+  await spend('6.00', booked)
   expect(await Promise.all(charges.map(providerSays))).toEqual(['paid', 'returned'])
   expect((await shop.reply('/payment/status', { id: left })).code).toBe(-1)
+})
+
+test('nobody is given up unasked, though the provider takes a minute to speak of another', async () => {
+  const scan = async () => (await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '7.00' })).id
+  const silent = await scan()
+  wait(72.3)
+  const paid = await scan()
+  await customer(paid, 'paid')
+  vi.spyOn(shop.service.outside.payment, 'status').mockImplementationOnce(async () => {
+    wait(72.32)
+    return 'waiting'
+  })
+  await shop.followPayments()
+  await shop.followPayments()
+  expect(await Promise.all([silent, paid].map(providerSays))).toEqual(['returned', 'paid'])
+  expect(await shop.call('/payment/status', { id: paid })).toEqual({ payment_status: 1 })
 })
 
 test('who pays after his charge was given up gets his money back, though the provider fails with another', async () => {
