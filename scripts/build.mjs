@@ -1,8 +1,9 @@
 // Builds the app into a folder named after its sources, so that a running service keeps the one it serves.
 import { spawnSync } from 'node:child_process'
-import { createHash, randomUUID } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { alone } from './alone.mjs'
 
 const sources = ['app/src', 'app/public', 'app/index.html', 'app/vite.config.ts', 'contract/src', 'package-lock.json']
 
@@ -16,23 +17,21 @@ export async function buildApp() {
   const hash = createHash('sha256').update(settings.sort().join('\n'))
   for (const source of sources) for (const file of filesOf(source)) hash.update(file).update(readFileSync(file))
   const dir = join('app/dist', hash.digest('hex').slice(0, 16))
-  if (existsSync(dir)) return dir
+  if (!existsSync(dir)) await alone(() => existsSync(dir) || build(dir))
+  return dir
+}
 
-  const part = join('app/dist', `part-${randomUUID()}`)
+function build(dir) {
+  // Whole or not at all.
+  const part = 'app/dist/part'
   // In a process of its own: the service that starts next would keep half a gigabyte.
   const options = ['--config', 'app/vite.config.ts', '--logLevel', 'error', '--outDir', join(process.cwd(), part), '--emptyOutDir']
   const { status } = spawnSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', ...options], { stdio: ['ignore', 2, 2] })
   if (status !== 0) process.exit(1)
-  try {
-    renameSync(part, dir)
-  } catch {
-    // Another build of the same sources was faster.
-    rmSync(part, { recursive: true, force: true })
-  }
+  renameSync(part, dir)
   const yesterday = Date.now() - 86_400_000
   for (const name of readdirSync('app/dist')) {
     const old = join('app/dist', name)
     if (old !== dir && statSync(old).mtimeMs < yesterday) rmSync(old, { recursive: true, force: true })
   }
-  return dir
 }

@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
+import { alone } from './alone.mjs'
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
@@ -15,11 +16,11 @@ if (major < 20 || major === 21 || minor < { 20: 19, 22: 12 }[major]) {
 
 const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
 const mark = 'node_modules/.installed'
+const installed = () => existsSync(mark) && readFileSync(mark, 'utf8') === wanted
 
-if (!existsSync(mark) || readFileSync(mark, 'utf8') !== wanted) {
-  console.log('Installing packages…')
+function install() {
   let reason
-  const install = () => {
+  const tried = () => {
     const { status, stderr, error } = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
       stdio: ['ignore', 2, 'pipe'],
       encoding: 'utf8',
@@ -32,9 +33,14 @@ if (!existsSync(mark) || readFileSync(mark, 'utf8') !== wanted) {
     return status === 0
   }
   // The network may have hiccups.
-  if (!install() && !install()) {
+  if (!tried() && !tried()) {
     console.error(`The packages cannot be installed: ${reason ?? 'see above'}`)
     process.exit(1)
   }
   writeFileSync(mark, wanted)
+}
+
+if (!installed()) {
+  console.log('Installing packages…')
+  await alone(() => installed() || install())
 }

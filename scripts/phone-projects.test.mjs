@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { edition } from '@velmora/contract/edition'
 import { Window } from 'happy-dom'
 import { expect, onTestFinished, test } from 'vitest'
 import { writeProjects } from './phone-projects.mjs'
@@ -51,6 +52,10 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
   const android = join(app, 'android')
   const main = join(android, 'app/src/main')
   expect(readFileSync(join(android, 'variables.gradle'), 'utf8')).toContain('minSdkVersion = 26\n')
+  const { version, version_code } = edition
+  expect(readFileSync(join(android, 'app/build.gradle'), 'utf8')).toMatch(
+    new RegExp(`versionCode ${version_code}\\n.*versionName "${version}"\\n`),
+  )
   const own = rightsOf(join(main, 'AndroidManifest.xml'))
   const plugins = [...readFileSync(join(android, 'capacitor.settings.gradle'), 'utf8').matchAll(/File\('(.*)'\)/g)]
   // One that asks for nothing may have none.
@@ -98,7 +103,13 @@ test.skipIf(offline)('writes projects that phones take, and changes nothing when
   )
   const settings = project.match(/buildSettings = {[^}]*PRODUCT_BUNDLE_IDENTIFIER[^}]*}/g)
   expect(settings).toHaveLength(2)
-  for (const target of settings) expect(target).toContain('\tCODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n')
+  for (const target of settings)
+    for (const setting of [
+      'CODE_SIGN_ENTITLEMENTS = App/App.entitlements',
+      `MARKETING_VERSION = ${version}`,
+      `CURRENT_PROJECT_VERSION = ${version_code}`,
+    ])
+      expect(target).toContain(`\t${setting};\n`)
   // The oldest on which the app runs.
   expect(new Set(project.match(/IPHONEOS_DEPLOYMENT_TARGET.*/g))).toEqual(new Set(['IPHONEOS_DEPLOYMENT_TARGET = 15.4;']))
   const [delegate, ...after] = readFileSync(join(ios, 'App/AppDelegate.swift'), 'utf8').split('\n}\n')

@@ -76,13 +76,13 @@ async function openShop(config: Config, url: string, databaseDir?: string) {
     now: () => new Date(),
     hooks,
   }
-  if (config.databaseUrl) await checkFolder(service)
   const http = openHttp(service, handlers, acts, routes)
   const close = async () => {
     await http.close()
     await db.close()
   }
   try {
+    if (config.databaseUrl) await checkFolder(service)
     if (!outside.played) await closeDemo(service)
     return { service, http, close, demo: config.demo ? await fillDemo(http, service, config.demoPassword) : undefined }
   } catch (error) {

@@ -11,7 +11,7 @@ import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useTimers } from '@/platform/screen'
 import { back, relaunch } from '@/platform/stack'
-import { sawPrice, usePricing } from '@/sales/bill/usePricing'
+import { usePricing } from '@/sales/bill/usePricing'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { noneWanted } from '@/sales/offers/choice'
 import { useCollect } from '@/sales/pay/useCollect'
@@ -101,17 +101,17 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
     () => (byCard() && quote.value?.user) || {},
   )
 
-  const collect = useCollect({
+  const collect = useCollect('laundry', {
     due: () => due.value,
+    consent,
     async prepare() {
       // They may have been taken in unpaid, without a reply.
-      const toPay = async () => !ended.value && !unpaid.posted && (await unpaid.free()) && prepare()
-      return (await sawPrice(() => due.value, toPay)) && consent.given()
+      if (ended.value || unpaid.posted || !(await unpaid.free()) || !(await prepare())) return false
+      return !!quote.value || (toast('网速慢请稍候~'), false)
     },
-    ready: () => !!quote.value || (toast('网速慢请稍候~'), false),
     book: (payment, options) => {
       const bill = { ...body(), ...payment, payment: 1 as const, autograph: consent.autograph }
-      return consent.checkReply(orderId ? LaundryApi.clothespayment(bill, options) : LaundryApi.postOrder(bill, options))
+      return orderId ? LaundryApi.clothespayment(bill, options) : LaundryApi.postOrder(bill, options)
     },
     booked: ({ taken }) => done(taken),
     changed: () => void reprice(),

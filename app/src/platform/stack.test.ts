@@ -1,18 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import {
-  back,
-  closeBetween,
-  depthOf,
-  onPageNotFound,
-  open,
-  openLink,
-  openWhen,
-  relaunch,
-  replace,
-  resolvePath,
-  screens,
-  topScreen,
-} from './stack'
+import { back, depthOf, onPageNotFound, open, openLink, openWhen, relaunch, replace, resolvePath, screens, topScreen } from './stack'
 
 const home = '/pages/tabbar/home/index'
 const stock = '/pages/tabbar/home/stock/warehousing'
@@ -77,8 +64,4 @@ test('a screen that must be told something first is there at once, and closes wh
   back()
   expect(await late).toBe(false)
   expect(topScreen()?.path).toBe(stock)
-
-  open('/pages/login/agreement')
-  closeBetween()
-  expect(screens.map(({ path }) => path)).toEqual([home, '/pages/login/agreement'])
 })

@@ -88,12 +88,6 @@ export async function openWhen(path: PagePath, query: Promise<Params | undefined
   return !!found && place >= 0
 }
 
-/** Closes what lies between the first screen and the one that is seen: whoever leaves that is back at the beginning. */
-export function closeBetween() {
-  screens.splice(1, screens.length - 2)
-  for (const run of watchers) run()
-}
-
 export function replace(path: PagePath, params: Params = {}): boolean {
   return enter(path, params, () => Math.max(screens.length - 1, 0))
 }

@@ -2,7 +2,7 @@
 import { isIPhone } from './phone/iphone'
 
 /** Numbers of phones, cards and codes are none: their keypad is `tel`, `text` or the phone's own. */
-const isFigure = (field: EventTarget | null): field is HTMLInputElement =>
+export const isFigure = (field: EventTarget | null): field is HTMLInputElement =>
   field instanceof HTMLInputElement && field.type !== 'password' && (/^(decimal|numeric)$/.test(field.inputMode) || isSigned(field))
 
 /** Whether it may fall below zero. */

@@ -1,6 +1,6 @@
 // The lines of a stock document while its form is filled in.
 import type { SkuRow } from '@velmora/contract/items/products'
-import { Decimal, sum } from '@velmora/contract/money'
+import { cents, Decimal, sum } from '@velmora/contract/money'
 import { momentOf } from '@/platform/time'
 
 export interface StockFormLine extends SkuRow {
@@ -17,7 +17,7 @@ const numberOf = ({ number }: StockFormLine) => Number(number) || 0
 export const piecesOf = (lines: StockFormLine[]) => sum(lines.map(numberOf)).toNumber()
 
 /** What all of them cost, at the price of each line. */
-export const costOf = (lines: StockFormLine[]) => sum(lines.map(line => new Decimal(Number(line.cost) || 0).times(numberOf(line))))
+export const costOf = (lines: StockFormLine[]) => sum(lines.map(line => cents(new Decimal(Number(line.cost) || 0).times(numberOf(line)))))
 
 /** The day that a new document proposes. */
 export const dayOfBusiness = () => momentOf().slice(0, 3).join('-')

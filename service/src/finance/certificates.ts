@@ -1,6 +1,6 @@
 // Pictures of identity papers, licences and premises. Their files are shown to the store alone, for an hour at a time.
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { createReadStream, mkdirSync } from 'node:fs'
+import { createReadStream } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { day, hour } from '@velmora/contract/time'
@@ -20,11 +20,7 @@ import { certificate, merchant_account } from './schema'
 /** More than all forms of an application ask for, several times over. */
 const mostOfDay = 100
 
-const fileOf = ({ dataDir }: Service, name: string) => {
-  const folder = join(dataDir, 'certificates')
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  return join(folder, name)
-}
+const pathOf = (name: string) => join('certificates', name)
 
 type Certificate = typeof certificate.$inferSelect
 
@@ -69,7 +65,7 @@ async function saveCertificate(service: Service, request: FastifyRequest) {
 
   const name = `${randomBytes(16).toString('hex')}.${picture.ext}`
   const row = { store_id: store, pic_mode, name, secret: randomBytes(32).toString('hex'), created_at: now() }
-  const [saved] = await keepFile(fileOf(service, name), picture.content, () => db.insert(certificate).values(row).returning())
+  const [saved] = await keepFile(service, pathOf(name), picture.content, () => db.insert(certificate).values(row).returning())
   return { fileId: saved!.id, oss: signedAddress(saved!, now()) }
 }
 
@@ -94,7 +90,7 @@ export function certificateRoutes(http: FastifyInstance, service: Service) {
       return reply
         .type(`image/${found.name.split('.')[1]!.replace('jpg', 'jpeg')}`)
         .header('Cache-Control', 'private, no-store')
-        .send(createReadStream(fileOf(service, found.name)))
+        .send(createReadStream(join(service.dataDir, pathOf(found.name))))
     },
   )
 }
@@ -117,7 +113,7 @@ export const removeCertificates: Job = {
       .from(certificate)
       .where(lt(certificate.deleted_at, await forgottenBefore(service.dataDir)))
     for (const { id, name } of gone) {
-      await rm(fileOf(service, name), { force: true })
+      await rm(join(service.dataDir, pathOf(name)), { force: true })
       await db.delete(certificate).where(eq(certificate.id, id))
     }
   },

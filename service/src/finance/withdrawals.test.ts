@@ -101,7 +101,7 @@ test('what the store has withdrawn it gives back in cash, and has it but once', 
   expect((await totals()).money).toBe('897.90')
   await shop.call('/draw', { type: bank, money: '500' })
   expect(await shop.call('/log/refund', first)).toMatchObject({ cash_back: '0.00' })
-  expect(await shop.call('/log/refund', second)).toMatchObject({ cash_back: '300.00' })
+  expect(await shop.call('/log/refund', second)).toMatchObject({ cash_back: '300.00', off_till: '300.00' })
   expect((await totals()).money).toBe('98.95')
   expect(await shop.call('/log/infoPc', second)).toMatchObject({ refund: 1, cash_back: '300.00' })
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])

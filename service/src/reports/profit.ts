@@ -19,7 +19,7 @@ import { incomeOf, type Income } from './income'
 import { earnedHere } from './performance'
 
 async function costsOf(shop: Shop, period: Period): Promise<{ services: Money; goods: Money }> {
-  const cost = (type: ProductKind) => sumOf(sql`${record_product.cost} * ${record_product.use_number}`, eq(product.type, type))
+  const cost = (type: ProductKind) => sumOf(sql`round(${record_product.cost} * ${record_product.use_number}, 2)`, eq(product.type, type))
   const [costs] = await shop.tx
     .select({ services: cost(ProductKind.service), goods: cost(ProductKind.goods) })
     .from(record_product)

@@ -51,6 +51,8 @@ beforeAll(async () => {
   await db.insert(record_product).values([
     { ...service, product_id: S, name: 'S', use_number: '1', cost: '5.00' },
     { ...goods, product_id: G, name: 'G', use_number: '2', cost: '30.00' },
+    // Half a cent is one in each line, so that days add up to their week.
+    ...[1, 2].map(() => ({ ...goods, product_id: G, name: 'G', use_number: '0.5', cost: '0.01' })),
   ])
   const spent = { store_id: shop.store, time_date: '2026-03-04', money: '30.00' }
   await db
@@ -78,7 +80,7 @@ test('the statistics tab divides the same income by kind and by method, and reck
     kk_price: '10.00',
     fkk_price: '100.10',
     wsc_price: '25.00',
-    total_profit: '528.10',
+    total_profit: '528.08',
     total_prize: '100.10',
     pay: [
       { id: 2, name: '支付宝', value: '500.00' },

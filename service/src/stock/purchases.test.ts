@@ -227,3 +227,11 @@ test('goods without a cost take that of their first purchase, and keep it as one
   const costs = [balm, soap].map(async ({ uuid }) => (await shop.call('/product/info', { uuid }))[0]!.cost)
   expect(await Promise.all(costs)).toEqual(['6.00', '8.00'])
 })
+
+test('half a cent is one in each line, so that these add up to their document and its statistics', async () => {
+  shop.setTime('2026-06-01T10:00:00')
+  const products = jsonText([soap, cream].map(({ id }) => ({ product_id: id, number: '0.5', cost: '0.25' })))
+  await shop.call('/purchase/post', bill(await supplier('零头'), { payment_id: cash, time: '2026-6-1', products }))
+  const { all_total, list } = await shop.call('/purchase/product', { time_type: 1 })
+  expect([all_total, ...list.list.map(({ totals }) => totals)]).toEqual(['0.26', '0.13', '0.13'])
+})

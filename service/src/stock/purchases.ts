@@ -138,11 +138,9 @@ export async function savePurchase(shop: Shop, sent: Read<PurchaseForm>) {
   if (!products.length) refuse(kind.empty)
   const lines = await priced(shop, products)
 
-  const actual = cents(
-    sum(lines.map(({ price, number }) => new Decimal(price).times(number)))
-      .minus(discount)
-      .plus(other_fees),
-  )
+  const actual = sum(lines.map(({ price, number }) => cents(new Decimal(price).times(number))))
+    .minus(discount)
+    .plus(other_fees)
   if (actual.lt(0)) refuse('优惠金额不能大于商品总价')
   const all = shop.can('seeProductCost') ? undefined : asMoney(actual)
   const owed = payment_id === PaymentMethodId.arrears ? (current_arrears ?? all ?? refuse('请输入欠款金额')) : '0.00'

@@ -19,7 +19,7 @@ import { sumOf } from '../platform/database/sums'
 import { dateText, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, oneOf, page } from '../platform/input'
-import { asMoney, Decimal, sum } from '../platform/money'
+import { asMoney, cents, Decimal, sum } from '../platform/money'
 import { bookPeriods, periodOf } from '../platform/period'
 import { store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
@@ -52,7 +52,12 @@ const line = (document: Column, product_id: Column, pieces: SQLWrapper, value: S
 const purchaseLines = (shop: Shop, condition: SQL | undefined) =>
   shop.tx
     .select(
-      line(purchase.id, purchase_product.product_id, purchase_product.number, sql`${purchase_product.number} * ${purchase_product.price}`),
+      line(
+        purchase.id,
+        purchase_product.product_id,
+        purchase_product.number,
+        sql`round(${purchase_product.number} * ${purchase_product.price}, 2)`,
+      ),
     )
     .from(purchase_product)
     .innerJoin(purchase, eq(purchase.id, purchase_product.purchase_id))
@@ -143,7 +148,7 @@ async function purchasesOf(shop: Shop, sent: { id: Id }): Promise<PurchasesOfIte
     .innerJoin(purchase, eq(purchase.id, purchase_product.purchase_id))
     .where(and(purchased(shop), eq(purchase_product.product_id, sent.id)))
     .orderBy(desc(purchase.time), desc(purchase.id), purchase_product.id)
-  const cost = ({ number, price }: (typeof rows)[number]) => new Decimal(price).times(number)
+  const cost = ({ number, price }: (typeof rows)[number]) => cents(new Decimal(price).times(number))
   const visibleCost = (cost: Decimal.Value) => (shop.can('seeProductCost') ? asMoney(cost) : null)
   const [number, total] = [sum(rows.map(row => row.number)), sum(rows.map(cost))]
   return {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
-import { listening, show } from '@/platform/testing'
+import { listening, put, show } from '@/platform/testing'
 import { helpTyping } from '@/platform/typing'
 import SearchField from './SearchField.vue'
 
@@ -60,4 +60,22 @@ test('a screen frees the field for the next text; what was found stays until the
   expect([sought.value, onSearch.mock.calls.length]).toEqual(['香皂', 1])
   input.click()
   expect([sought.value, onSearch.mock.lastCall]).toEqual(['', ['', false]])
+})
+
+// oxfmt-ignore
+test.each([
+  ['a button that was tapped',   '<button></button>',                       '6970', ''],
+  ['a quantity',                 '<input inputmode="numeric" value="2">',   '6970', '2'],
+  ['another text',               '<input value="2">',                       undefined, '26970'],
+])('a scanner types into %s', (_, html, searched, left) => {
+  const onSearch = vi.fn()
+  show(SearchField, { modelValue: '', scan: true, onSearch })
+  const other = put(html).firstElementChild as HTMLInputElement
+  const pressed = vi.fn()
+  other.addEventListener('keydown', ({ key }) => key === 'Enter' && pressed())
+  for (const key of [...'6970', 'Enter']) {
+    other.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    if (other.matches('input') && key !== 'Enter') other.value += key
+  }
+  expect([onSearch.mock.lastCall, other.value, pressed.mock.calls.length]).toEqual([searched && [searched, true], left, searched ? 0 : 1])
 })

@@ -16,7 +16,7 @@ export async function answerRefund(
   const agrees = refund === MallRefundState.agreed
   // All of it is paid back, and goes back into stock.
   const question = checked_num ? `顾客已取走${checked_num}件，请先收回。\n是否同意全额退款？` : '是否同意退款'
-  if (!(await confirmed(agrees ? refundQuestion({ lost_reward }, question) : '是否拒绝退款'))) return false
+  if (!(await confirmed(agrees ? refundQuestion(lost_reward, question) : '是否拒绝退款'))) return false
   const said = agrees ? '已同意申请' : '已拒绝申请'
   const answered = await form.answer(ApiCatalogue.orderrefund({ id, refund }), said)
   if (Number(answered?.data.cash_back)) await showMessage(cashBack(answered!.data.cash_back), { title: said })

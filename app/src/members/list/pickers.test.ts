@@ -37,13 +37,15 @@ test.each([
   expect(users).toHaveBeenCalledExactlyOnceWith({ name: '', page: 1, limit: 30, ...asked })
 })
 
-test('otherwise it hands him to the screen beneath', async () => {
+test('otherwise it hands him to the screen beneath, or takes him off again', async () => {
   const beneath = { user: {}, users_id: '', orderOBj: {} }
   expect(await choose(Picker, { type: 997 }, beneath)).toHaveLength(1)
   expect(beneath).toEqual({ user: member, users_id: '', orderOBj: {} })
   await choose(Picker, { forConsume: 1 }, beneath)
   expect(beneath).toMatchObject({ users_id: 7, orderOBj: member })
   expect(users).toHaveBeenLastCalledWith(expect.objectContaining({ for_consume: 1 }))
+  show(Picker, {}, beneath).tap('不选会员')
+  expect([beneath, screens.length]).toEqual([{ user: member, users_id: '', orderOBj: {} }, 1])
 })
 
 test('a referrer is saved before the member’s page, which reads him anew, is seen again', async () => {

@@ -1,5 +1,10 @@
 import { Capacitor } from '@capacitor/core'
+import { onUnmounted } from 'vue'
 import { askText } from '@/platform/dialogs'
+import { thisScreen } from '@/platform/screen'
+import { topScreen } from '@/platform/stack'
+import { topPopup } from '@/platform/topPopup'
+import { isFigure } from '@/platform/typing'
 import { authPopupMixin } from './authPopup'
 
 /** Whether there is a camera that reads codes: a browser has none. */
@@ -15,4 +20,34 @@ export async function scanCode(what: 'any' | 'qr' = 'any'): Promise<string> {
     ScanResult: '',
   }))
   return ScanResult.trim()
+}
+
+/**
+ * Runs with each code from a scanner that stands for a keyboard: it types faster than people do, and ends with Enter. The code becomes no
+ * figure, and presses no button that has the focus. Fields for texts take it as it is.
+ */
+export function onScan(run: (code: string) => void) {
+  const screen = thisScreen()
+  let code = ''
+  let last = 0
+  /** What stood in the field before. */
+  let before = ''
+
+  function hear(event: KeyboardEvent) {
+    const { key, timeStamp } = event
+    const field = event.target as HTMLElement
+    if (timeStamp - last > 50) [code, before] = ['', (field as HTMLInputElement).value]
+    last = timeStamp
+    if (key.length === 1) code += key
+    if (key !== 'Enter' || code.length < 4 || topScreen() !== screen) return
+    if (isFigure(field)) {
+      field.value = before
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+    } else if (field.matches('input, textarea')) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (!topPopup()) run(code)
+  }
+  document.addEventListener('keydown', hear, true)
+  onUnmounted(() => document.removeEventListener('keydown', hear, true))
 }

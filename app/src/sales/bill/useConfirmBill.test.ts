@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { createApp, h } from 'vue'
+import { createApp, h, type App } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
+import { useCart, type CartLine } from '@/items/choose/useCart'
+import type { Variant } from '@/items/choose/variants'
 import * as dialogs from '@/platform/dialogs'
 import { provideScreen } from '@/platform/screen'
 import { back, open, screens, topScreen } from '@/platform/stack'
@@ -31,31 +33,45 @@ test('whoever leaves a bill without a cart is asked before those who served are 
   expect(confirmed).toHaveBeenCalledTimes(1)
 })
 
-test('whoever goes back to the cart to add an item finds the bill as he left it, and is asked before he leaves that', async () => {
+test("whoever goes back to the cart to add an item finds both as he left them, at today's price, and is asked before he leaves that", async () => {
   const confirmed = vi.spyOn(dialogs, 'confirmed').mockReset().mockResolvedValue(false)
-  let cart!: ReturnType<typeof useLeftBill>
-  show({ setup: () => ((cart = useLeftBill('收银', { cart: { lines: [] }, total: '1' } as never)), () => null) }, {}, {})
-  const openBill = (lines: SaleLine[]) => {
-    const query = { products: JSON.stringify(cart.lines(lines)), ...cart.query() }
+  const cart = useCart()
+  const reprice = vi.fn((line: CartLine, price: string) => (line.price = price))
+  let linesOfBill!: ReturnType<typeof useLeftBill>
+  show({ setup: () => ((linesOfBill = useLeftBill('收银', { cart, reprice, total: '1' } as never)), () => null) }, {}, {})
+  let app: App
+  const openBill = (split = false) => {
+    const query = { products: JSON.stringify(linesOfBill(split)) }
     open(path)
-    createApp({ setup: () => (provideScreen(topScreen()!), () => h(page(query))) }).mount(document.createElement('div'))
+    app = createApp({ setup: () => (provideScreen(topScreen()!), () => h(page(query))) })
+    app.mount(document.createElement('div'))
   }
-  openBill([cut])
+  const leaveBill = () => {
+    back()
+    app.unmount()
+  }
+  const item = (id: number, name: string, price: string) => ({ id, name, price }) as Variant
+
+  cart.set(item(1, '剪发', '60.00'), 1)
+  openBill()
   const staff = [{ id: 7, name: '苏晴' }]
-  Object.assign(bill.list[0]!, { staff, price: '50.00', typed: 1 })
-  bill.remark = '老客户'
-  back()
+  Object.assign(bill.list[0]!, { staff, price: '50.00', old_price: '65.00', typed: 1, number: 2 })
+  Object.assign(bill, { remark: '老客户', discount: '5' })
+  leaveBill()
   expect([screens.length, confirmed.mock.calls.length]).toEqual([2, 0])
+  expect([cart.count, cart.total]).toEqual([2, '130.00'])
   back()
   expect([screens.length, confirmed.mock.calls.length]).toEqual([2, 1])
 
-  const wash = { ...cut, id: 2, name: '洗发' }
-  openBill([wash, cut])
-  expect([bill.remark, bill.list]).toMatchObject([
-    '老客户',
-    [
-      { id: 2, price: '60.00', staff: [] },
-      { id: 1, price: '50.00', typed: 1, staff },
-    ],
-  ])
+  cart.set(item(2, '洗发', '20.00'), 1)
+  openBill(true)
+  const cut = { id: 1, price: '50.00', old_price: '65.00', typed: 1, number: 1, staff }
+  expect([bill.remark, bill.discount, bill.list]).toMatchObject(['老客户', '5', [cut, cut, { id: 2, price: '20.00', staff: [] }]])
+  leaveBill()
+
+  // The next customer's bill is his own.
+  cart.clear()
+  cart.set(item(1, '剪发', '65.00'), 1)
+  openBill()
+  expect([bill.remark, bill.list]).toMatchObject(['', [{ price: '65.00', staff: [] }]])
 })

@@ -1,18 +1,17 @@
 import { IndustryId } from '@velmora/contract/codes'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { HeldForm } from '@velmora/contract/sales/held'
-import type { Id, JsonText, Money } from '@velmora/contract/wire'
-import { ref } from 'vue'
+import type { Id, Money } from '@velmora/contract/wire'
+import { onUnmounted, ref } from 'vue'
 import { useUnfinished } from '@/components/forms/useUnfinished'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
-import { thisScreen, useScreen } from '@/platform/screen'
+import { screenBeneath, useScreen } from '@/platform/screen'
 import { isTrade } from '@/platform/trade'
 import { needsStaff, signedInStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { commissionBasis, useCommission } from '@/staff/useCommission'
 import { holdOrderMixin } from './holdOrder'
 import { heldLines, heldStaff, sentLines, serveAll, staffOfBill, staffOfLines, type SaleLine } from './saleLine'
-import { leaveBill, type Noted } from './useLeftBill'
 
 /** What a bill is opened with. Lists travel as JSON text. */
 export type BillQuery = {
@@ -25,8 +24,6 @@ export type BillQuery = {
   order_no?: string
   proType?: number
   PerformanceList?: string
-  /** What had been entered before its cart was changed. */
-  noted?: JsonText<Noted>
 }
 
 interface Kind {
@@ -47,21 +44,24 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   /** The note of a held bill. */
   const note = ref(query.note ?? '')
   const plates = platesOf(member, query.car_number)
-  const noted = query.noted && (JSON.parse(query.noted) as Noted)
+  /** The cart that it was made of, which keeps what is entered here for whoever goes back to add an item. */
+  const cart = screenBeneath<'/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_file'>()
 
   const page = useScreen({
     member,
     plates,
     /** The one that was chosen before, or the only one. */
-    car_number: noted?.car_number || query.car_number || (plates.length === 1 ? plates[0]! : ''),
+    car_number: query.car_number || (plates.length === 1 ? plates[0]! : ''),
     list: JSON.parse(query.products || '[]') as SaleLine[],
     /** Who served the whole bill. */
-    PerformanceList: query.proType ? (JSON.parse(query.PerformanceList || '[]') as LineStaff[]) : (noted?.PerformanceList ?? []),
-    images: noted?.images ?? [],
+    PerformanceList: JSON.parse((query.proType && query.PerformanceList) || '[]') as LineStaff[],
+    images: [] as { url: string }[],
     /** Empty until somebody chooses another time than that at which the bill is paid. */
-    created_at: noted?.created_at ?? '',
-    order_no: noted?.order_no ?? query.order_no ?? '',
-    remark: noted?.remark ?? query.remark ?? '',
+    created_at: '',
+    order_no: query.order_no ?? '',
+    remark: query.remark ?? '',
+    /** What the cashier takes off by hand. */
+    discount: '',
     getorder,
     updateCommissions,
     hasStaff,
@@ -69,6 +69,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     hold,
     holding,
     note,
+    changed,
   })
 
   /** Puts those who served the whole bill on every line. */
@@ -122,28 +123,35 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     })
   }
 
+  const { left } = cart
   const me = signedInStaff()
-  if (noted) void updateCommissions()
-  else if (me.length && !onlyNamed) {
+  if (left) {
+    const { PerformanceList, images, created_at, order_no, remark, discount, car_number } = left
+    Object.assign(
+      page,
+      { PerformanceList, images, created_at, order_no, remark, discount },
+      left.member?.id === member?.id && { car_number },
+    )
+    void updateCommissions()
+  } else if (me.length && !onlyNamed) {
     page.PerformanceList = me
     getorder()
   }
 
   /** What was entered here. */
   const work = () => {
-    const { remark, order_no, images, created_at, PerformanceList, list } = page
+    const { remark, order_no, images, created_at, discount, PerformanceList, list } = page
     const served = [PerformanceList, ...list.map(({ staff }) => staff)].map(staff => staff.map(({ id }) => id))
-    return JSON.stringify([remark, order_no, images, created_at, served, list.map(({ typed, number }) => [typed, number])])
+    return JSON.stringify([remark, order_no, images, created_at, discount, served, list.map(({ typed, number }) => [typed, number])])
   }
   const opened = work()
-  const screen = thisScreen()
-  useUnfinished('账单', () => {
-    const { list, PerformanceList, images, created_at, order_no, remark, car_number } = page
-    const changed = work() !== opened
-    const bill = { list, changed, noted: { PerformanceList, images, created_at, order_no, remark, car_number } }
-    // Where there is no cart beneath, it is lost.
-    return !leaveBill(screen, bill) && changed
-  })
+  const changedBefore = !!left?.changed()
+  function changed(): boolean {
+    return changedBefore || work() !== opened
+  }
+
+  useUnfinished('账单', () => !cart.keepBill && changed())
+  onUnmounted(() => cart.keepBill?.(page))
   return page
 }
 

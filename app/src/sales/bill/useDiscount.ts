@@ -3,9 +3,8 @@ import { ref, watch } from 'vue'
 import { toast } from '@/platform/feedback'
 import { takeOff } from '@/sales/offers/storeOffers'
 
-/** What the cashier takes off by hand, and what is due then. `left`: what there is to take it off. Whoever types more reads `tooMuch`, and `instead` stands in the field. */
-export function useDiscount(left: () => Money, tooMuch: string, instead = '0') {
-  const discount = ref('')
+/** What the cashier takes off by hand, and what is due then. `left`: what there is to take it off. Whoever types more reads `tooMuch`, and `instead` stands in the field. `discount`: what stands there at first. */
+export function useDiscount(left: () => Money, tooMuch: string, instead = '0', discount = ref('')) {
   const due = ref('0.00' as Money)
 
   watch([left, discount], ([left, typed]) => (due.value = takeOff(left, '0', typed).due), { immediate: true, flush: 'sync' })

@@ -1,74 +1,71 @@
-import { jsonText, type JsonText } from '@velmora/contract/wire'
+import type { Id } from '@velmora/contract/wire'
 import { useUnfinished } from '@/components/forms/useUnfinished'
-import { thisScreen } from '@/platform/screen'
-import { screens, type Screen } from '@/platform/stack'
+import { countOf } from '@/items/choose/useCart'
+import { offer } from '@/platform/screen'
 import type { LineStaff } from '@/staff/lineStaff'
 import type { Sale } from '../cart/useSale'
-import type { SaleLine } from './saleLine'
+import { saleLines, type SaleLine } from './saleLine'
 
-/** What was entered on a bill beside its lines. */
-export interface Noted {
+/** A bill as somebody has left it. */
+export interface LeftBill {
+  member?: { id: Id }
+  list: SaleLine[]
   /** Who served the whole bill. */
   PerformanceList: LineStaff[]
   images: { url: string }[]
   created_at: string
   order_no: string
   remark: string
+  discount: string
   car_number: string
+  /** Whether anything was entered on it. */
+  changed: () => boolean
 }
 
-interface LeftBill {
-  list: SaleLine[]
-  /** Whether anything was entered since it was opened. */
-  changed: boolean
-  noted: Noted
+declare module '@/platform/screen' {
+  interface Pickers {
+    /** A bill that was made of a cart. */
+    '/pages/tabbar/home/Individualconsumption/indCommodityCheckoutew_file': { left: LeftBill; keepBill: (bill: LeftBill) => void }
+  }
 }
 
-const carts = new WeakMap<Screen, (bill: LeftBill) => void>()
+const keyOf = ({ id, addons = [] }: Pick<SaleLine, 'id' | 'addons'>) => [id, ...addons.map(label => label.id)].join()
 
-/** Whether there is a cart beneath a bill's screen: it keeps what was entered. */
-export function leaveBill(screen: Screen, bill: LeftBill): boolean {
-  const keep = carts.get(screens[screens.indexOf(screen) - 1]!)
-  keep?.(JSON.parse(JSON.stringify(bill)) as LeftBill)
-  return !!keep
-}
+/** For the screen of a cart: whoever goes back to it from the bill, to add an item, finds both as he has left them. Answers what makes the lines of the next bill. */
+export function useLeftBill(work: string, sale: Pick<Sale, 'cart' | 'total' | 'reprice'>) {
+  const { cart } = sale
+  const page = offer({ left: undefined as LeftBill | undefined, keepBill })
 
-const keyOf = ({ id, addons = [] }: SaleLine) => [id, ...addons.map(label => label.id)].join()
+  /** What a line of the cart was on the bill: one line, or one for each unit. */
+  const billed = (line: Pick<SaleLine, 'id' | 'addons'>) => page.left?.list.filter(one => keyOf(one) === keyOf(line)) ?? []
 
-/** For the screen of a cart: whoever goes back to it from the bill, to add an item, finds the bill as he has left it. */
-export function useLeftBill(work: string, sale: Pick<Sale, 'cart' | 'total'>) {
-  let left: LeftBill | undefined
-  /** The lines of that bill, as they were in the cart. */
-  let billed: SaleLine[] = []
-  carts.set(thisScreen(), bill => (left = { ...bill, changed: bill.changed || !!left?.changed }))
-  // One item is put back by a tap.
-  useUnfinished(work, () => sale.cart.lines.length > 1 || (!!left?.changed && Number(sale.total) > 0))
-
-  /** What is new is served by those who serve the whole bill. */
-  function lines(cart: SaleLine[]): SaleLine[] {
-    const before = billed
-    billed = cart
-    if (!left) return cart
-    const { list, noted } = left
-    const rest = list.map((line, place) => ({ line, number: before[place]?.number }))
-    return cart.map(line => {
-      const at = rest.findIndex(one => keyOf(one.line) === keyOf(line))
-      if (at < 0) return { ...line, staff: noted.PerformanceList }
-      const [{ line: after, number }] = rest.splice(at, 1) as [(typeof rest)[number]]
-      return {
-        ...line,
-        staff: after.staff,
-        ...(after.typed && { price: after.price, typed: after.typed }),
-        // Unless there are more or fewer in the cart now.
-        ...(line.number === number && { number: after.number }),
-      }
-    })
+  function keepBill(bill: LeftBill) {
+    page.left = bill
+    for (const line of cart.lines) {
+      const lines = billed(line)
+      sale.reprice(line, lines[0]?.old_price ?? line.price)
+      cart.set(line, countOf(lines))
+    }
   }
 
-  return {
-    lines,
-    staff: () => left?.noted.PerformanceList,
-    /** Goes along with the bill that is opened. */
-    query: (): { noted?: JsonText<Noted> } => (left ? { noted: jsonText(left.noted) } : {}),
+  // Whoever empties the cart begins with another customer.
+  const { clear } = cart
+  cart.clear = () => {
+    clear()
+    page.left = undefined
+  }
+
+  // One item is put back by a tap.
+  useUnfinished(work, () => cart.lines.length > 1 || (!!page.left?.changed() && Number(sale.total) > 0))
+
+  return (split?: boolean): SaleLine[] => {
+    let unit = 0
+    return saleLines(cart.lines, split).map((line, place, all) => {
+      unit = place && keyOf(all[place - 1]!) === keyOf(line) ? unit + 1 : 0
+      const lines = billed(line)
+      // What is new is served by those who serve the whole bill.
+      const before: Partial<SaleLine> = lines[unit] ?? lines.at(-1) ?? { staff: page.left?.PerformanceList }
+      return { ...line, staff: before.staff ?? [], ...(before.typed && { price: before.price, typed: 1 }) }
+    })
   }
 }

@@ -1,15 +1,7 @@
-import type { ApiResponse, Money } from '@velmora/contract/wire'
+import type { ApiResponse } from '@velmora/contract/wire'
 import { ref } from 'vue'
 import { toast } from '@/platform/feedback'
 import { useAsk, useTimers, type Reply } from '@/platform/screen'
-
-/** Whether the amount due is still what it was at the tap, once everything is prepared: whoever was quicker has not seen it. */
-export async function sawPrice(due: () => Money, prepare: () => Promise<boolean>): Promise<boolean> {
-  const shown = due()
-  if (!(await prepare())) return false
-  if (due() !== shown) toast('请核对应收金额')
-  return due() === shown
-}
 
 /** Asks what a bill costs by now. Only the newest question counts, and whoever is about to pay waits for its answer. */
 export function usePricing() {

@@ -127,15 +127,13 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     () => sale.users_id!,
     () => ({ password_open: sale.Memberinformation.password_open }),
   )
-  const collect = useCollect({
+  const collect = useCollect(() => (cardOnly ? 'cardOnly' : sale.optIndex === CardSaleKind.storedValue ? 'topUp' : 'card'), {
     print: finish?.print,
     due: () => asMoney(Number(form.value.real_collect) || 0),
     balance: () => takesBalance(sale, sale.optIndex),
-    consent: consent.given,
-    asks: owing => cardOnly || (owing && sale.optIndex !== CardSaleKind.storedValue),
-    tooMuch: '欠款金额不得大于应付金额',
-    prepare: async () => (!save || (await save())) && (await fields.filled()),
-    ready: () => {
+    consent,
+    async prepare() {
+      if ((save && !(await save())) || !(await fields.filled())) return false
       const missing = whatIsMissing()
       if (missing) toast(missing)
       return !missing
@@ -143,12 +141,11 @@ export function useCardSale({ id, save, fromHisPage = false, cardOnly = false }:
     book(payment, options) {
       const { users_id, mobile, swictch } = sale
       const body = { ...sharedBody(form.value, opened), users_id: users_id!, mobile, swictch, ...payment }
-      if (sale.optIndex === CardSaleKind.counts)
-        return consent.checkReply(ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options))
+      if (sale.optIndex === CardSaleKind.counts) return ApiCatalogue.usersCardPost1({ ...body, ...countsBody(sale.FollowCardOne) }, options)
       if (sale.optIndex === CardSaleKind.storedValue)
         return ApiCatalogue.usersCardPost1({ ...body, ...valueBody(sale.FollowCard) }, options)
       const { level_type, info } = sale
-      return consent.checkReply(ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options))
+      return ApiCatalogue.usersCardPost({ ...body, card_id: info.card_id, level_type }, options)
     },
     booked(sold) {
       finished()

@@ -1,9 +1,10 @@
 import type { ProductQuery, ProductRecord } from '@velmora/contract/items/products'
 import { asMoney } from '@velmora/contract/money'
+import type { Money } from '@velmora/contract/wire'
 import { computed, reactive, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useList } from '@/components/lists/useList'
-import { useCart } from '@/items/choose/useCart'
+import { useCart, type CartLine } from '@/items/choose/useCart'
 import { useItemFilter } from '@/items/choose/useItemFilter'
 import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
@@ -61,6 +62,13 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
       filter.name = ''
     },
     searched: () => looking,
+    /** An item costs something else by now, as its bill has said. */
+    reprice(line: CartLine, price: Money) {
+      if (Number(price) === Number(line.price)) return
+      line.price = price
+      // The row that it came from still shows the old one.
+      void list.reload()
+    },
   })
 }
 

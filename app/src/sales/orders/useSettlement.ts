@@ -9,7 +9,6 @@ import type { PrintKind } from '@/printing/receipt/data'
 import { useFinishSale } from '@/printing/useFinishSale'
 import { useDeposits } from '@/sales/bill/useDeposits'
 import { useDiscount } from '@/sales/bill/useDiscount'
-import { sawPrice } from '@/sales/bill/usePricing'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { useCollect } from '@/sales/pay/useCollect'
 
@@ -39,8 +38,8 @@ export function useSettlement<Data extends Booked>({
   receipt,
   changed,
 }: Checkout<Data>) {
-  const deposits = useDeposits(() => member().id)
-  const { discount, due } = useDiscount(() => deposits.lower(left()), '已超过优惠最大金额', '')
+  const deposits = useDeposits(left, () => member().id)
+  const { discount, due } = useDiscount(() => deposits.left, '已超过优惠最大金额', '')
   const consent = useConsent(
     () => member().id ?? 0,
     () => ({
@@ -56,17 +55,15 @@ export function useSettlement<Data extends Booked>({
     created_at: '',
   })
 
-  const collect = useCollect<Data>({
+  const collect = useCollect<Data>('order', {
     due: () => due.value,
     deposits,
-    prepare: async () => (await sawPrice(() => due.value, prepare)) && consent.given(),
-    ready: () => true,
-    unmarked: true,
+    consent,
+    prepare,
     print: finish.print,
     changed,
-    book: (payment, options) =>
-      consent.checkReply(book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options)),
-    booked: settled => void finish(settled),
+    book: (payment, options) => book({ ...payment, ...info, discount: discount.value, autograph: consent.autograph }, options),
+    booked: finish,
   })
 
   return reactive({ discount, due, deposits, consent, ...toRefs(info), collect })

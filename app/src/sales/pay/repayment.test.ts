@@ -58,8 +58,9 @@ test('without a method the amount is booked at once; a refusal is told, and the 
 
 test('where a method is required it is asked for, and debts are none', async () => {
   await repay('30.50', true)
-  const sheet = [...document.querySelectorAll('[role=radiogroup]')].at(-1)!
-  expect([sheet.textContent!.match(/方式\d+/g), post.mock.calls.length]).toEqual([['方式1', '方式4'], 0])
+  const sheet = () => [...document.querySelectorAll('[role=radiogroup]')].at(-1)
+  await vi.waitFor(() => expect(sheet()?.textContent!.match(/方式\d+/g)).toEqual(['方式1', '方式4']))
+  expect(post).not.toHaveBeenCalled()
   const confirm = [...document.querySelectorAll<HTMLElement>('.methods button')].filter(one => one.textContent!.trim() === '确定').at(-1)!
   confirm.click()
   confirm.click()

@@ -80,3 +80,5 @@ export function useScanToCollect(collectionPayRef: Ref<{ open(): void; close(): 
     forget: () => void (charge = paid.value = undefined),
   }
 }
+
+export type ScanToCollect = ReturnType<typeof useScanToCollect>

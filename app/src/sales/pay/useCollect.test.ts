@@ -9,6 +9,7 @@ import * as scanner from '@/platform/phone/scanner'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import type { PrintReceipt } from '@/printing/printReceipt'
+import type { Checkout } from './checkouts'
 import { useCollect, type Collect } from './useCollect'
 
 const reply = <T>(code: number, data: T = null as T, msg = '') => Promise.resolve({ data: { code, msg, data } })
@@ -19,14 +20,15 @@ beforeEach(() => {
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply(0, { payment: methods as never }))
 })
 
-type More = Partial<Parameters<typeof useCollect>[0]>
+type More = Partial<Parameters<typeof useCollect>[1]>
 
 async function checkout({
+  from = 'walkin',
   due = '100.00',
   required = true,
   owed,
   ...more
-}: { due?: string; required?: boolean; owed?: string } & Omit<More, 'due'>) {
+}: { from?: Checkout; due?: string; required?: boolean; owed?: string } & Omit<More, 'due'>) {
   storage.set('payment_method_open', required)
   const toast = vi.spyOn(feedback, 'toast').mockReset()
   const amount = ref(due)
@@ -34,7 +36,7 @@ async function checkout({
   const book = vi.fn((_: { payment_method: string; due: string }, __: { key?: string }) => reply(codes.shift() ?? 0))
   const booked = vi.fn()
   let collect!: Collect
-  show({ setup: () => ((collect = useCollect({ ...more, due: () => amount.value, ready: () => true, book, booked })), () => null) })
+  show({ setup: () => ((collect = useCollect(from, { ...more, due: () => amount.value, book, booked })), () => null) })
   if (owed !== undefined) {
     collect.arrears = true
     await nextTick()
@@ -55,32 +57,32 @@ test.each([
   ['the shop collects what does not stay owing', { required: false, owed: '30' }, false, [['5: 30.00']]],
 ])('the main button: %s', async (_, bill, asks, lines) => {
   const { collect, posted } = await checkout(bill)
-  collect.save()
+  await collect.save()
   expect([collect.choosing, posted()]).toEqual([asks, lines])
 })
 
 test('where all is owed or nothing, no part of it is left to the cashier', async () => {
-  const { collect, posted, messages } = await checkout({ required: false, owed: '30', owesAll: true })
-  collect.save()
+  const { collect, posted, messages } = await checkout({ from: 'member', required: false, owed: '30' })
+  await collect.save()
   expect([posted(), messages()]).toEqual([[], ['当前支付金额错误请重新核对']])
   collect.owed = '100'
-  collect.save()
+  await collect.save()
   expect(posted()).toEqual([['5: 100.00']])
 })
 
 test('what is left to pay comes off the balance, below zero if need be, without a method', async () => {
-  const { collect, book, messages } = await checkout({ owed: '30', overdraws: true })
+  const { collect, book, messages } = await checkout({ from: 'stored', owed: '30' })
   collect.overdrawn = true
-  collect.scan()
+  await collect.scan()
   expect(messages()).toEqual(['无需扫码支付'])
-  collect.save()
+  await collect.save()
   expect(book).toHaveBeenCalledExactlyOnceWith({ payment_method: '[]', due: '100.00', use_balance: 1 }, expect.anything())
   expect(collect.choosing).toBe(false)
 })
 
 test('a method pays what does not stay owing; arrears are no method', async () => {
   const { collect, posted, messages } = await checkout({ owed: '30' })
-  collect.save()
+  await collect.save()
   expect([collect.method, collect.methods.length]).toEqual([1, 8])
   collect.method = undefined
   collect.pay()
@@ -91,8 +93,8 @@ test('a method pays what does not stay owing; arrears are no method', async () =
 })
 
 test('where no method is required, none is recorded that nobody chose', async () => {
-  const { collect, posted } = await checkout({ required: false, owed: '30', asks: owing => owing })
-  collect.save()
+  const { collect, posted } = await checkout({ from: 'order', required: false, owed: '30' })
+  await collect.save()
   expect([collect.choosing, posted()]).toEqual([true, []])
   collect.pay()
   expect(posted()).toEqual([['5: 30.00']])
@@ -102,8 +104,9 @@ test('no more stays owing than is due, also when that has fallen since', async (
   const { amount, collect, posted, messages } = await checkout({ owed: '100.01' })
   expect([collect.owed, messages()]).toEqual(['0', ['请重新输入小于等于欠款金额']])
   collect.owed = '90'
+  await nextTick()
   amount.value = '80.00'
-  collect.save()
+  await collect.save()
   expect([posted(), messages().length]).toEqual([[], 2])
 })
 
@@ -123,8 +126,8 @@ test.each([
 })
 
 test('where none is marked, a hasty tap books no method that nobody chose', async () => {
-  const { collect, posted, messages } = await checkout({ unmarked: true })
-  collect.save()
+  const { collect, posted, messages } = await checkout({ from: 'order' })
+  await collect.save()
   collect.pay()
   expect([posted(), messages()]).toEqual([[], ['请选择支付方式']])
   collect.choose(4)
@@ -148,16 +151,16 @@ test('a bill is posted once at a time, under one key, until it is booked', async
 
 test.each<[string, (collect: Collect) => void, string[]]>([
   ['by card', collect => (collect.choose(3), collect.pay()), ['3: 100.00']],
-  ['in two parts', collect => collect.getPost([1, 4].map(id => ({ id, money: '50' }) as PaymentLine)), ['1: 50', '4: 50']],
+  ['in two parts', collect => collect.page.getPost([1, 4].map(id => ({ id, money: '50' }) as PaymentLine)), ['1: 50', '4: 50']],
 ])('who pays %s does so after a refusal and a closed sheet, too', async (_, pay, lines) => {
   const { codes, collect, posted } = await checkout({})
   codes.unshift(-100001)
   await vi.waitFor(() => expect(collect.methods).not.toEqual([]))
-  collect.save()
+  await collect.save()
   pay(collect)
   await vi.waitFor(() => expect(collect.busy).toBe(false))
   collect.choosing = false
-  collect.save()
+  await collect.save()
   collect.pay()
   expect(posted()).toEqual([lines, lines])
 })
@@ -181,9 +184,8 @@ async function counter(
   const booked = vi.fn()
   let collect!: Collect
   const setup = () => {
-    collect = useCollect({
+    collect = useCollect('walkin', {
       due: () => '100.00',
-      ready: () => true,
       book: (pay, options) => post('/sell', pay, options),
       booked,
       ...collecting,
@@ -281,7 +283,7 @@ test('a receipt wants Bluetooth before anybody pays; who has paid gets his bill 
   collect.scan()
   collect.save()
   await vi.waitFor(() => expect(getopen).toHaveBeenCalledTimes(1))
-  expect(calls).toEqual([])
+  await vi.waitFor(() => expect([calls, collect.busy]).toEqual([[], false]))
 
   getopen.mockResolvedValueOnce(true)
   collect.scan()

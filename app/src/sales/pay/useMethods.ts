@@ -1,51 +1,61 @@
 import { PaymentMethodId } from '@velmora/contract/codes'
-import type { PaymentMethodEntry } from '@velmora/contract/sales/payment'
-import { ref } from 'vue'
+import { asMoney, sum } from '@velmora/contract/money'
+import type { PaymentLine, PaymentMethodEntry } from '@velmora/contract/sales/payment'
+import type { Money } from '@velmora/contract/wire'
+import { computed, ref, type Ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
 import { useAsk } from '@/platform/screen'
 import { storage } from '@/platform/storage'
+import type { Rules } from './checkouts'
 
-export interface MethodOptions {
-  /** The methods stand on the bill itself, so that nobody is asked. */
-  onBill?: boolean
-  /** The cashier names the method of every bill by himself. That it stays owing is one of them. */
-  named?: boolean
-  /** Where a method is required, none is marked until the cashier chooses one. */
-  unmarked?: boolean
-}
+/** The member's stored value among the methods. No bill names it as one. */
+export const balanceEntry = { id: 9 as never, name: '余额', img: '/static/payment/balance.svg' } satisfies PaymentMethodEntry
 
-/** The ways in which a customer may pay, and the one that is marked. */
-export function useMethods({ onBill = false, named = false, unmarked = false }: MethodOptions) {
+/** The ways in which a customer may pay, and what the cashier has chosen: one of them, or two that share what there is to collect. */
+export function useMethods({ methods: place, scans }: Rules, rest: Ref<Money>, balance: () => boolean) {
   const ask = useAsk()
   /** Without it, money may be collected outside the app. */
-  const required = ref(named || !!storage.get('payment_method_open'))
-  const methods = ref<PaymentMethodEntry[]>([])
+  const required = ref(place === 'named' || !!storage.get('payment_method_open'))
+  const marks = place === 'marked' || place === 'onBill'
+  const loaded = ref<PaymentMethodEntry[]>([])
+  const methods = computed(() => (balance() ? [...loaded.value, balanceEntry] : loaded.value))
   const method = ref<PaymentMethodId>()
+  const split = ref<PaymentLine[]>([])
+  /** The split for as long as it pays just what is due. */
+  const parts = computed(() => (asMoney(sum(split.value.map(({ money }) => money))) === rest.value ? split.value : []))
 
-  const markDefault = () => void (method.value = required.value && !named && !unmarked ? methods.value[0]?.id : undefined)
+  /** What was chosen before a refusal, or before the sheet was closed, still holds. */
+  function mark() {
+    if (parts.value.length || methods.value.some(({ id }) => id === method.value)) return
+    method.value = required.value && marks ? methods.value[0]?.id : undefined
+  }
 
   async function load() {
     const { code, msg, data } = await ask.patiently(() => ApiCatalogue.paymentmethod())
     if (code < 0) return toast(msg)
     const { arrears, scanned } = PaymentMethodId
-    // On the bill, the code on the customer's phone has a button of its own.
-    methods.value = data.payment.filter(({ id }) => named || (id !== arrears && !(onBill && id === scanned)))
-    markDefault()
+    loaded.value = data.payment.filter(({ id }) => (id !== arrears || place === 'named') && (id !== scanned || scans))
+    mark()
   }
   void load()
 
-  /** The service wants one: the store has switched that on since. */
-  function makeRequired() {
-    storage.set('payment_method_open', true)
-    required.value = true
+  return {
+    required,
+    methods,
+    method,
+    split,
+    parts,
+    mark,
+    /** The service wants one: the store has switched that on since. */
+    makeRequired() {
+      storage.set('payment_method_open', true)
+      required.value = true
+    },
+    /** A second tap on the marked method takes it back, unless it was marked for the cashier. */
+    choose(id: PaymentMethodId) {
+      split.value = []
+      method.value = method.value === id && !(required.value && place === 'marked') ? undefined : id
+    },
   }
-
-  /** A second tap on the marked method takes it back, unless the cashier was asked for one. */
-  function choose(id: PaymentMethodId) {
-    const optional = onBill || named || unmarked || !required.value
-    method.value = method.value === id && optional ? undefined : id
-  }
-
-  return { required, makeRequired, methods, method, markDefault, choose }
 }

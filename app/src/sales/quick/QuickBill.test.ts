@@ -83,6 +83,9 @@ test('a member is named, and his deposit comes off by itself; a method and an em
   storage.set('payment_method_open', true)
   storage.set('commission_staff_open', true)
   const bill = await counter({ users_id: 7 })
+  // Not off a trifle, which would use it up.
+  await bill.open('19.00')
+  expect(bill.due()).toBe('19.00')
   await bill.open('100.00')
   let now = performance.now()
   const save = async () => {
@@ -104,6 +107,20 @@ test('a member is named, and his deposit comes off by itself; a method and an em
   await vi.waitFor(() => expect(member).toHaveBeenCalledOnce())
   const paid = { payment_method: '[{"id":2,"money":"70.00"}]', deposits: '[8]' }
   expect(member.mock.calls[0]![0]).toMatchObject({ users_id: 7, full_minus_id: 3, ...paid })
+})
+
+test('who has paid a deposit and is no member is looked for when he says so, among those who have come today', async () => {
+  const others = ['李女士', '王先生'].map((people, place) => ({ id: 8 + place, people, money: '20.00' }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: others }))
+  const bill = await counter()
+  await bill.open('60.00')
+  await vi.waitFor(() => expect(bill.text()).toContain('点击选择顾客'))
+  expect(bill.text()).not.toContain('王先生')
+  bill.tap('点击选择顾客')
+  await nextTick()
+  bill.element.querySelectorAll<HTMLElement>('[role=checkbox]')[1]!.click()
+  await nextTick()
+  expect(bill.due()).toBe('40.00')
 })
 
 test('a second tap on the key that opened it books nothing', async () => {

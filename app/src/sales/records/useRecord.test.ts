@@ -1,11 +1,9 @@
-import { PaymentMethodId } from '@velmora/contract/codes'
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, type Component } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { screens } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
-import { now, timestampToTime } from '@/platform/time'
 import OlderRecord from './OlderRecord.vue'
 import RecordPage from './RecordPage.vue'
 import { useRecord } from './useRecord'
@@ -32,8 +30,7 @@ async function open({ screen = Page, ...record }: { screen?: Component; [field: 
   const posts: string[] = []
   vi.stubGlobal('fetch', async (url: string) => {
     posts.push(new URL(url, 'http://x').pathname.slice(4))
-    const written = { store_id: storage.get('id'), created_at: timestampToTime(now(), 'str'), pay_method: [], product: [], commission: [] }
-    const data = { refund: 0, type: 2, user: { id: 0 }, admin: {}, ...written, ...record }
+    const data = { refund: 0, type: 2, user: { id: 0 }, admin: {}, commission: [], ...record }
     return new Response(JSON.stringify({ code: replies.shift() ?? 0, msg: '请先退扣卡单', data }))
   })
   const page = show(screen, {}, {}, { id: 7, ...query })
@@ -75,37 +72,24 @@ test('it is taken back once, and the screen goes; a refusal shows it as it is no
   expect(screens).toHaveLength(1)
 })
 
-const cash = [{ payment_id: PaymentMethodId.cash, money: '350.00' }]
-
-test.each([
-  [{ extra: '汤房-松', admin: { name: '何琴' } }, '汤房-松空闲时将重新开台'],
-  // Guests have ordered that themselves.
-  [{ extra: '汤房-松' }, ''],
-  [{ created_at: '2027-01-08 19:50:16', pay_method: cash }, '现金￥350.00从2027-01-08的收入中扣除'],
-  [{ pay_method: cash }, ''],
-])('before a refund of %o one reads "%s"', async (record, note) => {
-  const { tap } = await open(record, { index: 0 })
-  await tap('退单')
-  expect(confirmed.mock.lastCall?.[0]).toMatch(note ? new RegExp(`^.*${note}.*\n是否确认退单$`) : /^是否确认退单$/)
-})
-
 const older = { screen: OlderRecord, uproduct: [], pay_method: [], coupon_gift_list: [], coupon_bargain_list: [] }
 
 test.each([{}, older])('who has to be given cash, and what not, is said until it has been read (%#)', async fields => {
-  const { page, tap } = await open({ ...fields, cash_back: '900.00', to_balance: '60.00' }, { index: 0 })
-  expect(page.text()).toContain('线上支付的￥900.00不能原路退回，请改退现金')
+  const { page, tap } = await open({ ...fields, cash_back: '900.00', to_balance: '60.00', off_till: '950.00' }, { index: 0 })
+  expect(page.text()).toContain('线上付款￥900.00请改退现金')
   await tap('退单')
   await vi.advanceTimersByTimeAsync(5000)
   const told = document.querySelector('.van-dialog')?.textContent
-  expect(told).toContain('线上支付的￥900.00不能原路退回，请改退现金')
-  expect(told).toContain('已还的欠款￥60.00已退至会员余额')
+  expect(told).toContain('线上付款￥900.00请改退现金')
+  expect(told).toContain('已还的欠款￥60.00已退至余额')
+  expect(told).toContain('今天对账时，现金请减去￥950.00')
   expect(screens).toHaveLength(2)
 })
 
 test.each([{}, older])('what has been spent of the reward that it gave is told before it is taken back (%#)', async fields => {
   const { tap } = await open({ ...fields, lost_reward: '13.50' }, { index: 0 })
   await tap('退单')
-  expect(confirmed).toHaveBeenLastCalledWith(expect.stringContaining('该单送出的奖励金已用掉￥13.50，退款后无法收回'))
+  expect(confirmed).toHaveBeenLastCalledWith(expect.stringContaining('送出的奖励金已用掉￥13.50，无法收回'))
 })
 
 test('orders of the online mall are not taken back here, and only the administrator deletes', async () => {

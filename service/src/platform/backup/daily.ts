@@ -1,6 +1,7 @@
 // A copy of the database for each day, beside it: whoever runs the service takes them to another machine.
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { folderAnswers } from '../disk'
 import type { Job } from '../schedule'
 import { writeBackup } from './backup'
 
@@ -9,7 +10,7 @@ const backupName = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)\.backup$/
 
 async function folderOf(dataDir: string): Promise<string> {
   const folder = join(dataDir, 'backups')
-  // A folder on the network may take its time: sales go on meanwhile.
+  await folderAnswers(dataDir)
   await mkdir(folder, { recursive: true, mode: 0o700 })
   return folder
 }

@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import cors from '@fastify/cors'
 import multipart from '@fastify/multipart'
 import files from '@fastify/static'
@@ -6,6 +7,7 @@ import { ApiResultCode } from '@velmora/contract/wire'
 import Fastify, { type FastifyInstance } from 'fastify'
 import type { Database } from '../database/database'
 import { openLocks } from '../database/locks'
+import { folderAnswers } from '../disk'
 import { cleanJson } from '../input'
 import { logError } from '../log'
 import type { Outside } from '../outside'
@@ -127,8 +129,11 @@ export function openHttp(
   http.all('/api/*', async () => refuse('暂不支持该操作'))
 
   deskRoutes(http, service, acts)
+  const root = uploadDir(service.dataDir)
+  mkdirSync(root, { recursive: true, mode: 0o700 })
+  http.addHook('onRequest', async ({ url }) => void (url.startsWith('/uploads/') && (await folderAnswers(service.dataDir))))
   http.register(files, {
-    root: uploadDir(service.dataDir),
+    root,
     prefix: '/uploads/',
     cacheControl: false,
     setHeaders: reply => void reply.setHeader('Cache-Control', 'private, max-age=31536000, immutable'),

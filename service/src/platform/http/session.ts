@@ -16,7 +16,7 @@ const lifetime = 30 * day
 const digestSlowly = promisify(scrypt) as (password: string, salt: Buffer, length: number, options: object) => Promise<Buffer>
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 2 ** 20 }
 /** There are four threads, by which long replies are compressed, too. */
-const hashing = turns(2, 1)
+const hashing = turns(2)
 const derive = (password: string, salt: Buffer) => hashing(salt.toString('hex'), () => digestSlowly(password, salt, 32, cost))
 
 export async function hashPassword(password: string): Promise<string> {

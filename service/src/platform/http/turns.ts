@@ -1,8 +1,8 @@
 /**
  * Lets those who ask take turns: whoever asks for a thousand things at once waits for himself, and nobody for him. So many are served
- * together, and so many of one.
+ * together. The last free place is for those who have none; all others one may have, or fewer where each costs much.
  */
-export function turns(size: number, each: number) {
+export function turns(size: number, each = size) {
   let free = size
   const served = new Map<unknown, number>()
   const waiting = new Map<unknown, (() => void)[]>()
@@ -18,7 +18,8 @@ export function turns(size: number, each: number) {
   function letIn() {
     for (const [who, queue] of waiting) {
       if (!free) return
-      if ((served.get(who) ?? 0) >= each) continue
+      const has = served.get(who) ?? 0
+      if (has >= each || (has && free === 1)) continue
       count(who, 1)
       waiting.delete(who)
       queue.shift()!()

@@ -1,9 +1,13 @@
+import { spawnSync } from 'node:child_process'
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { and, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { drawRiddle } from '../../account/riddle'
 import { users } from '../../members/schema'
 import { store, upload } from '../schema'
 import { testShop, type TestUser } from '../testing'
+import { hashPassword } from './session'
 import { giveUpUploads, removeUploads } from './uploads'
 
 const shop = await testShop()
@@ -67,4 +71,17 @@ test('the pictures of a store go with its data, unless the store or its chain st
   for (const address of [logo, face, shared, other]) found.push((await open(address)).statusCode)
   expect(found).toEqual([200, 404, 200, 200])
   expect(await db.$count(upload, eq(upload.store_id, branch.store))).toBe(2)
+})
+
+test('while the folder of the pictures gives no answer, people can still sign in', async () => {
+  const files = ['.folder', '1.png', '2.png', '3.png', '4.png'].map(name => join(shop.service.dataDir, 'uploads', name))
+  // Whoever opens a pipe waits until somebody writes to it.
+  spawnSync('mkfifo', files)
+  const pictures = Promise.all([1, 2, 3, 4].map(name => open(`/uploads/${name}.png`)))
+  // While the first is reckoned the pictures have been asked for.
+  await hashPassword('secret')
+  await hashPassword('secret')
+  for (const file of files.slice(1)) rmSync(file)
+  writeFileSync(files[0]!, '')
+  expect((await pictures).map(({ statusCode }) => statusCode)).toEqual([404, 404, 404, 404])
 })

@@ -1,8 +1,7 @@
 // Pictures that people attach to records. They belong to the store in which they were sent.
 import { randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
-import { rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import type { MultipartFile } from '@fastify/multipart'
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
@@ -11,7 +10,7 @@ import { fileTypeFromBuffer } from 'file-type'
 import { forgottenBefore } from '../backup/daily'
 import { inChain } from '../chain'
 import { transact, type Database, type Tx } from '../database/database'
-import { sharedText } from '../disk'
+import { folderAnswers, folderMark, sharedText } from '../disk'
 import { logError } from '../log'
 import type { Job } from '../schedule'
 import { settings, store as stores, upload } from '../schema'
@@ -29,15 +28,11 @@ const mostBytes = 5 * 2 ** 30
 /** Branches are opened at will, and share what ten stores may keep. */
 const mostOfChain = 10 * mostBytes
 
-export function uploadDir(dataDir: string): string {
-  const dir = join(dataDir, 'uploads')
-  mkdirSync(dir, { recursive: true, mode: 0o700 })
-  return dir
-}
+export const uploadDir = (dataDir: string) => join(dataDir, 'uploads')
 
 /** Says so when others on this database keep their pictures in another folder: each would miss those that were sent to the other. */
 export async function checkFolder({ db, dataDir }: Service) {
-  const folder = sharedText(join(uploadDir(dataDir), '.folder'), randomBytes(8).toString('hex'))
+  const folder = sharedText(join(dataDir, folderMark), randomBytes(8).toString('hex'))
   const registered = await transact(db, async tx => {
     const row = { store_id: 0, key: folderKey, value: { folder } }
     await tx.insert(settings).values(row).onConflictDoNothing()
@@ -62,13 +57,16 @@ export async function saveUpload(service: Service, by: { store: Id; admin: { id:
   await checkRoom(service, by)
   const name = `${randomBytes(16).toString('hex')}.${ext}`
   const row = { name, store_id: by.store, admin_id: by.admin.id, bytes: content.length, created_at: service.now() }
-  await keepFile(join(uploadDir(service.dataDir), name), content, () => service.db.insert(upload).values(row))
+  await keepFile(service, join('uploads', name), content, () => service.db.insert(upload).values(row))
   return `/uploads/${name}`
 }
 
 /** Writes a file and what is known of it: both, or neither. */
-export async function keepFile<Row>(file: string, content: Buffer, writeRow: () => Promise<Row>): Promise<Row> {
+export async function keepFile<Row>({ dataDir }: Service, path: string, content: Buffer, writeRow: () => Promise<Row>): Promise<Row> {
+  const file = join(dataDir, path)
+  await folderAnswers(dataDir)
   try {
+    await mkdir(dirname(file), { recursive: true, mode: 0o700 })
     await writeFile(file, content, { flag: 'wx', mode: 0o600 })
     return await writeRow()
   } catch (error) {

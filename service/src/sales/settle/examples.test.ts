@@ -496,6 +496,15 @@ test('two phones refund a walk-in sale once', async () => {
   expect([replies.map(({ msg }) => msg).toSorted(), await inStock(H)]).toEqual([['', '该记录已退单'], 10])
 })
 
+test('cash of another day or store is missing in the till of whoever gives it back', async () => {
+  const branch = await shop.branch()
+  const offTill = async (created_at: string, till: Pick<typeof shop, 'call'> = shop) => {
+    const { id } = await shop.call('/users/record/consume/fast', { money: '30', created_at, payment_method: pays([4, 20], [1, 10]) })
+    return (await till.call('/log/refund', { id })).off_till
+  }
+  expect([await offTill(''), await offTill('2024-02-29 10:00:00'), await offTill('', branch)]).toEqual(['0.00', '20.00', '20.00'])
+})
+
 /** Checkouts of other areas settle the orders that they keep; here the bill is made by hand. */
 const bill: Omit<Bill & Pay, 'from' | 'lines' | 'created_at'> = {
   card: 'auto',

@@ -1,5 +1,5 @@
 // Takes a bill back, by its own rows in the ledgers.
-import { CardSaleKind, ConsumptionRecordType } from '@velmora/contract/codes'
+import { CardSaleKind, ConsumptionRecordType, PaymentMethodId } from '@velmora/contract/codes'
 import type { Right } from '@velmora/contract/rights'
 import type { RefundCalls, Refunded } from '@velmora/contract/sales/refund'
 import { day } from '@velmora/contract/time'
@@ -17,7 +17,9 @@ import { member_log, users } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
 import { lockStore } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
+import { sumOf } from '../../platform/database/sums'
 import { isVisible } from '../../platform/database/visible'
+import { dateText } from '../../platform/dates'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
@@ -56,7 +58,17 @@ export async function refund(shop: SignedIn, id: Id): Promise<Refunded> {
   needRight(shop, ...rightsFor(found))
   const to_balance = await undoBill(shop, id)
   const [{ cash_back } = refuse(notFound)] = await shop.tx.select({ cash_back: records.cash_back }).from(records).where(eq(records.id, id))
-  return { cash_back, to_balance }
+  const ofToday = found.store_id === shop.store && dateText(found.created_at) === dateText(shop.now())
+  return { cash_back, to_balance, off_till: asMoney(sum([cash_back, ofToday ? 0 : await cashOf(shop.tx, id)])) }
+}
+
+async function cashOf(tx: Tx, id: Id): Promise<Money> {
+  const paidInCash = and(eq(record_pay.record_id, id), eq(record_pay.payment_id, PaymentMethodId.cash))
+  const [paid] = await tx
+    .select({ money: sumOf(record_pay.money) })
+    .from(record_pay)
+    .where(paidInCash)
+  return paid!.money
 }
 
 /** Whether a card can go back: nothing of it was used, and nobody has thrown it away. */

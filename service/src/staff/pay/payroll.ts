@@ -61,7 +61,7 @@ async function owedFromBefore(shop: Shop, sheet: Sheet) {
     .orderBy(desc(staff_month.month))
     .limit(1)
   const owed = last ? new Decimal(await changedBefore(shop, sheet)).minus(last.settled) : new Decimal(0)
-  const remark = owed.isZero() ? '' : `${owed.gt(0) ? '补发' : '扣回'}已核算月份变动的提成（退单或补单）`
+  const remark = owed.isZero() ? '' : `${owed.gt(0) ? '补发' : '扣回'}已核算月份变动的提成`
   return { other_add: asMoney(Decimal.max(0, owed)), other_reduce: asMoney(Decimal.max(0, owed.neg())), remark }
 }
 
