@@ -10,7 +10,7 @@ test('opens a branch with somebody who sells there, gives her a new right, close
   await screen.getByText('连锁管理').tap()
   await screen.getByText('分店管理').tap()
   await screen.getByText('悦容·滨江店').waitFor()
-  await screen.getByLabel('新增店铺').tap()
+  await screen.getByLabel('添加').tap()
   await enter(field('店铺名称'), '悦容·西湖店')
   await enter(field('店铺编号'), '0103')
   await enter(field('联系人'), '沈洁')

@@ -8,7 +8,7 @@ test('a coupon is made, given to two members, and withdrawn', async () => {
   await screen.getByText('营销裂变').tap()
   await screen.getByText('优惠券', { exact: true }).tap()
   await screen.getByText('点击添加查看').tap()
-  await screen.getByLabel('添加优惠券').tap()
+  await screen.getByLabel('添加').tap()
   await screen.getByRole('tab', { name: '特价券' }).tap()
   await screen.getByPlaceholder('请选择商品').tap()
   await screen.getByText('洗吹造型').tap()

@@ -19,7 +19,7 @@ test('two prizes make room for others, and a member draws', async () => {
   await screen.getByText('抽奖活动').tap()
   await screen.getByText('奖品设置').tap()
   const prizes = screen.locator('article')
-  await screen.getByLabel('添加奖品').tap()
+  await screen.getByLabel('添加').tap()
   await page.getByText('奖品数量不能超过8个,请删除一个商品后重试').waitFor()
   for (const name of ['谢谢参与', '护手霜']) {
     await prizes.filter({ hasText: name }).tap()
@@ -31,7 +31,7 @@ test('two prizes make room for others, and a member draws', async () => {
   const { mobile } = (await ask('/users', { limit: 30 })).list.find(member => /^1\d{10}$/.test(member.mobile))!
   await expect(play('抽奖', { mobile, way: '' })).rejects.toThrow('该抽奖活动未开启')
 
-  await screen.getByLabel('添加奖品').tap()
+  await screen.getByLabel('添加').tap()
   await screen.getByPlaceholder('请选择奖品').tap()
   await enter(screen.getByPlaceholder('请输入名称或条码'), '薰衣草精油')
   await page.keyboard.press('Enter')
@@ -45,7 +45,7 @@ test('two prizes make room for others, and a member draws', async () => {
   await screen.getByRole('button', { name: '保存' }).tap()
   await prizes.filter({ hasText: '薰衣草精油' }).waitFor()
 
-  await screen.getByLabel('添加奖品').tap()
+  await screen.getByLabel('添加').tap()
   await screen.getByText('优惠券', { exact: true }).tap()
   await screen.getByPlaceholder('请选择优惠券').tap()
   await screen.getByText('9折').first().tap()

@@ -42,6 +42,8 @@ export type RefusalReason =
   | 'edited'
   /** The form was given up. */
   | 'ended'
+  /** The store has not said yet when it can be booked. */
+  | 'hours'
 
 /** What a form has booked already. */
 export interface Earlier<Data = unknown> {

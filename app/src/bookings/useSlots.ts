@@ -1,9 +1,12 @@
 import type { BookingSlot } from '@velmora/contract/bookings/bookings'
 import { slotStart } from '@velmora/contract/bookings/slots'
+import type { RefusalReason } from '@velmora/contract/wire'
 import { ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
+import { may } from '@/platform/permission'
 import { useAsk } from '@/platform/screen'
+import { open } from '@/platform/stack'
 import { timeOf } from '@/platform/time'
 
 /** As a booking is sent: the day, a blank, and the slot's start as its label writes it. */
@@ -33,6 +36,8 @@ export function useSlots() {
     if (request !== latest) return
     slots.value = (code === 0 && data) || []
     if (!slots.value.length) toast(code === 0 ? '当天没有可预约时间段' : msg)
+    const refused = data as { reason?: RefusalReason } | null
+    if (refused?.reason === 'hours' && may('reservationSetting')) open('/pages/tabbar/home/BookingManagement/ReservationSettings')
   }
 
   return { date, slots, choose, clear }

@@ -16,7 +16,10 @@ export function dismiss(shade: HTMLElement | undefined): boolean {
   if (!shade || (shade === lastDismissed && performance.now() - dismissedAt < 1500)) return false
   lastDismissed = shade
   dismissedAt = performance.now()
-  const no = shade.nextElementSibling?.querySelector<HTMLElement>(
+  const popup = shade.nextElementSibling
+  // A note that somebody is writing goes by its own button only.
+  if ([...(popup?.querySelectorAll<HTMLTextAreaElement>('textarea:not([readonly])') ?? [])].some(({ value }) => value)) return true
+  const no = popup?.querySelector<HTMLElement>(
     '.van-dialog__cancel, .dialog footer [type=button], .van-dialog__confirm:only-child, .dialog footer [type=submit]:only-child',
   )
   ;(no ?? shade).click()

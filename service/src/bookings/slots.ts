@@ -37,7 +37,7 @@ export function timeOn(date: string, minutes: number): Date {
 /** The slots of a day, nothing when it cannot be booked. */
 export async function slotsOf(shop: Shop, { date, staffs, products, id = 0 }: Wanted): Promise<Slot[] | null> {
   const settings = await bookingSettings(shop)
-  if (!settings.time_slot.length) refuse('还没有可预约的时间，请在“预约设置”中设置')
+  if (!settings.time_slot.length) refuse('还没有可预约的时间，请在“预约设置”中设置', { reason: 'hours' })
   const today = dateText(shop.now())
   if (date < today) return null
   if (date > dateText(timeOn(today, Number(settings.ahead_day) * 24 * 60)))

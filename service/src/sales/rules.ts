@@ -22,6 +22,8 @@ export interface Rules {
   withoutCard: boolean
   /** The store's offers are for members, and a choice that the bill no longer reaches is dropped, not replaced. */
   strictOffers: boolean
+  /** Its customer has come: what he had paid for his booking is taken off, or goes to his balance. */
+  takesDeposits: boolean
   /** The online mall: goods leave, and staff earn, when the goods are handed out. */
   online: boolean
 }
@@ -37,6 +39,7 @@ const usualRules: Rules = {
   finalPrices: false,
   withoutCard: false,
   strictOffers: false,
+  takesDeposits: true,
   online: false,
 }
 const orderRules: Rules = { ...usualRules, staff: false, freelyDated: true, showsCoupons: true, finalPrices: true }
@@ -52,8 +55,8 @@ const checkouts = {
   car: { ...orderRules, freePrices: true },
   laundry: { ...usualRules, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
   /** Paid online, with nobody at the counter. */
-  prepaid: { ...usualRules, password: false, staff: false },
-  mall: { ...usualRules, password: false, staff: false, freePrices: true, online: true },
+  prepaid: { ...usualRules, password: false, staff: false, takesDeposits: false },
+  mall: { ...usualRules, password: false, staff: false, freePrices: true, takesDeposits: false, online: true },
 } satisfies Record<string, Rules>
 
 /** The checkout that a bill comes from. */

@@ -1,6 +1,7 @@
 import type { MemberFilterColumn, MemberList, MemberQuery, MemberRecord } from '@velmora/contract/members/profile'
 import { computed, reactive, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
+import type { ListOption } from '@/components/lists/scrollList.vue'
 import { useList } from '@/components/lists/useList'
 import type { FilterGroup, FilterResult } from '@/components/menus/qev-dropdown-item/QevDropdownColumn.vue'
 
@@ -9,14 +10,13 @@ export const quickFilters = { is_sleep: '流失会员', is_arrears: '欠款会�
 
 type Quick = keyof typeof quickFilters
 
-interface Options {
-  emptyText?: string
+interface Options extends Pick<ListOption, 'emptyText' | 'add'> {
   /** Which columns of choices are offered, of those that the service knows. */
   offered?: (columns: MemberFilterColumn[]) => MemberFilterColumn[]
 }
 
 /** The members of the store, as a list that is searched and filtered. `fixed` goes with every question. */
-export function useMembers(fixed: MemberQuery = {}, { emptyText, offered = columns => columns }: Options = {}) {
+export function useMembers(fixed: MemberQuery = {}, { offered = columns => columns, ...option }: Options = {}) {
   const name = ref(fixed.name ?? '')
   const quick = ref<Quick>()
   const chosen = ref<Record<string, string>>({})
@@ -32,7 +32,7 @@ export function useMembers(fixed: MemberQuery = {}, { emptyText, offered = colum
     name: name.value.trim(),
   }))
   const list = useList<MemberRecord, MemberList>(page => ApiCatalogue.users({ ...query.value, ...page }), {
-    ...(emptyText && { emptyText }),
+    ...option,
     // Members are added, renamed and deleted on the screens above.
     onShow: true,
     loaded(data) {

@@ -1,4 +1,4 @@
-import { asMoney, Decimal, sum } from '@velmora/contract/money'
+import { asMoney, sum } from '@velmora/contract/money'
 import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, ref, watch } from 'vue'
@@ -12,17 +12,10 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
   const list = ref<OpenDeposit[]>([])
   /** Hardly anybody who pays is one of those others: they share a row until one of them does. */
   const unfolded = ref(false)
-  /** What the cashier has ticked, or not. */
-  const ticked = ref<Record<Id, boolean>>({})
-  /** A member's own come off by themselves, those of others do not; nor does one that is larger than what he has now, since its rest would be lost. */
-  const taken = computed(() => {
-    let rest = new Decimal(bill())
-    return list.value.filter(({ id, money }) => {
-      const takes = ticked.value[id] ?? (!!member() && rest.gte(money))
-      if (takes) rest = rest.minus(money)
-      return takes
-    })
-  })
+  /** A member's own come off by themselves, those of others once they are ticked. */
+  const ticked = ref<Id[]>([])
+  const taken = computed(() => (member() ? list.value : list.value.filter(({ id }) => ticked.value.includes(id))))
+  const paid = computed(() => asMoney(sum(taken.value.map(({ money }) => money))))
 
   async function load() {
     const { code, data } = await price(() => ScanPayApi.paymentDeposits({ users_id: member() || undefined }))
@@ -31,7 +24,7 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
   /** For another customer. */
   function begin() {
     list.value = []
-    ticked.value = {}
+    ticked.value = []
     unfolded.value = false
     void load()
   }
@@ -39,15 +32,18 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
 
   return reactive({
     list,
-    folded: computed(() => !member() && list.value.length > 1 && !unfolded.value),
+    ticked,
+    paid,
+    own: computed(() => !!member()),
+    folded: computed(() => list.value.length > 1 && !unfolded.value),
     unfold: () => void (unfolded.value = true),
-    taken,
     load,
     begin,
     prepare,
-    tick: (id: Id, takes: boolean) => void (ticked.value[id] = takes),
     /** What is left of the bill. */
-    left: computed(() => takeOff(bill(), asMoney(sum(taken.value.map(({ money }) => money))), '').due),
+    left: computed(() => takeOff(bill(), paid.value, '').due),
+    /** What the bill does not need goes to the member's balance. */
+    exceed: computed(() => Number(paid.value) > Number(bill())),
     sent: () => (taken.value.length ? { deposits: jsonText(taken.value.map(({ id }) => id)) } : {}),
   })
 }

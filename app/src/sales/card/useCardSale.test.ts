@@ -1,11 +1,12 @@
 import { CardKind } from '@velmora/contract/codes'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { h, nextTick } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import * as dialogs from '@/platform/dialogs'
 import { topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
+import CardSaleForm from './CardSaleForm.vue'
 import { useCardSale, type CardSale } from './useCardSale'
 
 const answer = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
@@ -94,4 +95,21 @@ test('whoever goes back is asked before a sale that has begun is lost', async ()
   expect(await leave()).toBe(true)
   sale.info.card_id = 5
   expect([await leave(), confirmed.mock.calls.length]).toEqual([false, 1])
+})
+
+test('whoever may give no discount sells counts at list price, and names one only where there is none', async () => {
+  storage.set('is_admin', 0)
+  storage.set('menusRouter', ['addCount'])
+  storage.set('optIndex', 2)
+  let sale!: CardSale
+  const { element } = show({ setup: () => ((sale = useCardSale({})), () => h(CardSaleForm, { sale })) })
+  const choose = async (price: string) => {
+    sale.FollowCardOne.product = [{ id: 1, name: '洗剪吹', price, number: 3 } as never]
+    await nextTick()
+    await nextTick()
+    const [money, due] = [...element.querySelectorAll<HTMLInputElement>('[type=text][inputmode=decimal]')]
+    return [money!.value, money!.readOnly, due!.value, due!.readOnly]
+  }
+  expect(await choose('38.00')).toEqual(['114.00', true, '114.00', true])
+  expect(await choose('0.00')).toEqual(['', false, '', true])
 })

@@ -3,6 +3,7 @@ import { asMoney } from '@velmora/contract/money'
 import type { Money } from '@velmora/contract/wire'
 import { computed, reactive, ref } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
+import { toAdd } from '@/components/lists/toAdd'
 import { useList } from '@/components/lists/useList'
 import { useCart, type CartLine } from '@/items/choose/useCart'
 import { useItemFilter } from '@/items/choose/useItemFilter'
@@ -26,7 +27,7 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
   const filter = useItemFilter(undefined, undefined, everywhere)
   const list = useList<ProductRecord>(
     page => ApiCatalogue.product({ ...filter.query, ...(merged && { mergeAttrs: 1 as const }), ...page }),
-    { emptyText, loaded: (_, page) => loaded?.(page) },
+    { emptyText, add: toAdd('item'), loaded: (_, page) => loaded?.(page) },
   )
 
   const typed = computed(() => Number(amount.value) > 0)

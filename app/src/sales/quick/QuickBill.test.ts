@@ -83,9 +83,9 @@ test('a member is named, and his deposit comes off by itself; a method and an em
   storage.set('payment_method_open', true)
   storage.set('commission_staff_open', true)
   const bill = await counter({ users_id: 7 })
-  // Not off a trifle, which would use it up.
+  // A trifle does not use it up.
   await bill.open('19.00')
-  expect(bill.due()).toBe('19.00')
+  expect([bill.due(), bill.text().includes('余下转入余额')]).toEqual(['0.00', true])
   await bill.open('100.00')
   let now = performance.now()
   const save = async () => {

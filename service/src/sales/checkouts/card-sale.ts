@@ -161,8 +161,10 @@ const emptyCardType = {
   duration_type: GradeTerm.forever,
 }
 
-/** A top-up is a card that holds just what was chosen. */
+/** A top-up is a card that holds just what was chosen. Its price is typed: less than it is worth is a discount. */
 async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_id }: CardSale): Promise<SoldCard> {
+  const named = await itemsNamed(shop, items)
+  if (Number(send_money) || listPrice(named).gt(money)) needRight(shop, 'preferential')
   if (items.length)
     return {
       ...emptyCardType,
@@ -171,7 +173,7 @@ async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_i
       name: '次卡',
       price: money,
       usable: '0.00',
-      items: await itemsNamed(shop, items),
+      items: named,
     }
   const [level] = level_id
     ? await shop.tx
@@ -191,6 +193,8 @@ async function topUp(shop: Shop, { items, money = '0', send_money = '0', level_i
     level_name: level?.name ?? null,
   }
 }
+
+const listPrice = (items: SoldItem[]) => sum(items.map(({ price, number }) => new Decimal(price).times(number)))
 
 async function itemsNamed(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
   if (!chosen.length) return []

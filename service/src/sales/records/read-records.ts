@@ -219,7 +219,7 @@ const heldName = (card: typeof users_card.$inferSelect | null, name: string | nu
 /** Of a bill that stored value paid, or that filled it up. */
 function balanceAfter(type: ConsumptionRecordType, { moved }: Parts): { after: Money } | undefined {
   const { storedValue, cardSale, voided } = ConsumptionRecordType
-  const entry = moved.find(
+  const entry = moved.findLast(
     ({ log }) => (log.field === 'money' || log.field === 'use_money') && (type === storedValue || Number(log.value) > 0),
   )
   if (type === storedValue) return { after: entry?.log.after ?? '0.00' }

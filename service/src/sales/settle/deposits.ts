@@ -3,11 +3,13 @@ import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, gt, inArray, notExists, or, type SQL } from 'drizzle-orm'
+import { and, asc, eq, exists, gt, inArray, isNull, or, sql } from 'drizzle-orm'
 import { bookings } from '../../bookings/schema'
 import { users } from '../../members/schema'
 import type { Tx } from '../../platform/database/database'
-import { asMoney, Decimal } from '../../platform/money'
+import { placeholder, prepared } from '../../platform/database/prepared'
+import { idsOf } from '../../platform/database/rows'
+import { asMoney, Decimal, sum } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
 import { record_source, records } from '../schema'
 import type { Bill, Pay } from '../types'
@@ -16,56 +18,72 @@ import { isSettled } from './write-record'
 
 const source = 'deposit'
 
-/** Who has come since yesterday, as guests sit until after midnight, and whose deposit no bill has taken off yet. */
-const openDeposits = ({ tx, store, now }: Shop, condition?: SQL): Promise<OpenDeposit[]> =>
-  tx
+/** Whoever became a member after he had booked is known by his number. */
+const ofMember = (tx: Tx) => {
+  const member = placeholder('member')
+  const his = tx.select({ mobile: users.mobile }).from(users).where(eq(users.id, member))
+  return or(isNull(sql`${member}::bigint`), eq(bookings.users_id, member), inArray(bookings.mobile, his))
+}
+
+/** Every bill of a member asks. */
+const findOpen = prepared(tx => {
+  const taken = tx
+    .select({ refund: record_source.refund })
+    .from(record_source)
+    .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id)))
+  return tx
     .select({ id: records.id, people: bookings.people, money: records.real_collect })
     .from(bookings)
     .innerJoin(records, and(eq(records.id, bookings.record_id), eq(records.refund, 0)))
     .where(
       and(
-        eq(bookings.store_id, store),
+        eq(bookings.store_id, placeholder('store')),
         eq(bookings.status, BookingStatus.arrived),
-        gt(bookings.real_arrival_time, new Date(now().getTime() - day)),
-        // Few come weeks after their time, and every bill asks.
-        gt(bookings.end_at, new Date(now().getTime() - 30 * day)),
-        notExists(
-          tx
-            .select({ id: record_source.record_id })
-            .from(record_source)
-            .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id), eq(record_source.refund, 0))),
-        ),
-        condition,
+        // Guests sit until after midnight; who had it off a bill that was taken back still has it later.
+        or(gt(bookings.real_arrival_time, placeholder('yesterday')), exists(taken)),
+        gt(bookings.end_at, placeholder('lately')),
+        sql`0 <> all(${taken})`,
+        ofMember(tx),
       ),
     )
     .orderBy(asc(bookings.real_arrival_time))
+    .prepare('open_deposits')
+})
 
-/** Whoever became a member after he had booked is known by his number. */
-export const depositsOf = (shop: Shop, member?: Id) => {
-  const { mobile } = bookings
-  const his = shop.tx
-    .select({ mobile: users.mobile })
-    .from(users)
-    .where(eq(users.id, member ?? 0))
-  return openDeposits(shop, member ? or(eq(bookings.users_id, member), inArray(mobile, his)) : undefined)
+/** Those of a member or, for a bill without one, of everybody who has come: no bill has taken them off yet. */
+export function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenDeposit[]> {
+  const before = (days: number) => new Date(now().getTime() - days * day)
+  return findOpen(tx, { store, member: member ?? null, yesterday: before(1), lately: before(30) })
 }
 
-/** What comes off a bill of which so much is due, and by which deposits. Other phones may want the same, or give it back. */
-export async function takeDeposits(shop: Shop, { deposits = [], pay }: Bill & Pay, due: Money) {
-  if (!deposits.length) return { deposit: '0.00', rest: due, used: [] }
-  const chosen = inArray(records.id, deposits)
-  await shop.tx.select({ id: records.id }).from(records).where(chosen).orderBy(records.id).for('no key update')
-  const open = await openDeposits(shop, chosen)
-  if (open.length < deposits.length) refuseOutdated(shop, pay, '定金已抵扣其他账单或已退还，请核对')
+/**
+ * What comes off a bill of which so much is due, and by which deposits. Other phones may want the same, or give it back. What a member's bill does
+ * not need, since his cards pay or it is smaller, he has on his balance.
+ */
+export async function takeDeposits(shop: Shop, { deposits = [], pay }: Bill & Pay, due: Money, member?: Id) {
+  const find = async () => (await depositsOf(shop, member)).filter(({ id }) => member || deposits.includes(id))
+  const seen = idsOf(member || deposits.length ? await find() : [])
+  if (seen.length)
+    await shop.tx.select({ id: records.id }).from(records).where(inArray(records.id, seen)).orderBy(records.id).for('no key update')
+  const open = seen.length ? await find() : []
+  const chosen = open.filter(({ id }) => deposits.includes(id))
+  if (chosen.length < deposits.length) refuseOutdated(shop, pay, '定金已抵扣其他账单或已退还，请核对')
+  const used: OpenDeposit[] = []
   let rest = new Decimal(due)
-  const used: Pay['sources'] = []
-  for (const { id, money } of open) {
-    // What is not needed stays for another bill.
+  for (const one of chosen) {
+    // What a guest does not need stays for another bill.
     if (!rest.gt(0)) break
-    rest = Decimal.max(0, rest.minus(money))
-    used.push({ source, id })
+    rest = Decimal.max(0, rest.minus(one.money))
+    used.push(one)
   }
-  return { deposit: asMoney(new Decimal(due).minus(rest)), rest: asMoney(rest), used }
+  const deposit = new Decimal(due).minus(rest)
+  const taken = member ? open : used
+  return {
+    deposit: asMoney(deposit),
+    rest: asMoney(rest),
+    toBalance: asMoney(member ? sum(taken.map(({ money }) => money)).minus(deposit) : 0),
+    sources: taken.map(({ id }) => ({ source, id })),
+  }
 }
 
 /** Nobody has a deposit back while a bill is lower by it. */

@@ -77,6 +77,8 @@ test('operators do only what they may', async () => {
     [['consume'], walkIn, { products: aT, created_at: yesterday }, '暂无权限'],
     [['addCount'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 5 }, '您无此权限'],
     [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 4 }, '您无此权限'],
+    [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, send_money: 1, real_collect: 5 }, '您无此权限'],
+    [['addCount'], '/users/card/post1', { users_id: await member('X'), type: 2, money: 79, real_collect: 79, product: aT }, '您无此权限'],
   ]
   for (const [rights, path, sent, msg] of cases) {
     const operator = await shop.operator(...rights)

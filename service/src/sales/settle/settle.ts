@@ -6,7 +6,7 @@ import { checkBalance, checkConsent, emptyCard, serveMember, usedUpEntry } from 
 import { paidForCounts } from '../../members/lots'
 import { addRows } from '../../platform/database/prepared'
 import { follow } from '../../platform/followers'
-import { asMoney, Decimal } from '../../platform/money'
+import { asMoney, Decimal, sum } from '../../platform/money'
 import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
 import type { Staff } from '../../staff/earnings'
 import { commissionSettings } from '../../staff/settings'
@@ -46,7 +46,12 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   if (bill.use_balance) checkBalance(shop, member ?? refuse(notFound))
   const priced = await quote(shop, bill)
   const typedDiscount = new Decimal(priced.beforeDiscount).minus(priced.due)
-  const { deposit, rest, used: taken } = await takeDeposits(shop, bill, priced.due)
+  const {
+    deposit,
+    rest,
+    toBalance,
+    sources: taken,
+  } = await takeDeposits(shop, bill, priced.due, rules.takesDeposits ? member?.id : undefined)
   const quoted = { ...priced, due: rest }
   const lines = quoted.lines.filter(line => !line.paid)
   if (lines.some(line => wasRepriced(line, bill))) refuseOutdated(shop, bill.pay)
@@ -83,12 +88,16 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   await writeLines(shop, record, lines)
   await bookCommissions(shop, record, served)
   await useCoupons(shop, quoted.coupons, record.id)
+  // Before the balance pays, so that a refund finds it there.
+  await moveForBill(shop, record)({ field: 'money', value: toBalance, paid: toBalance, type_name: '定金转入余额' })
   await chargeCards(shop, record, lines, quoted, bill.use_balance ? due : undefined)
-  if (member && !bill.won) await rewardMember(shop, record, quoted, lines, bill.use_balance)
+  // What went to his balance has been counted as consumption since he came.
+  const used = asMoney(new Decimal(quoted.used).minus(toBalance))
+  if (member && !bill.won) await rewardMember(shop, record, { ...quoted, used }, lines, bill.use_balance)
   if (!bill.won) await follow(shop, shop.hooks.afterSale, record)
-  const used = await cardsUsed(shop, lines, quoted)
+  const shown = await cardsUsed(shop, lines, quoted)
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
-  return { record, quoted, earned: served.map(({ staffs }) => staffs), used }
+  return { record, quoted, earned: served.map(({ staffs }) => staffs), used: shown }
 }
 
 /** What stored value pays is not in the amount due: only the price that the phone showed tells that it costs something else by now. */
@@ -169,7 +178,8 @@ async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], qu
 
 /** Counts a bill as the member's consumption, with all that he gets for it. */
 async function rewardMember(shop: Shop, record: RecordRow, { due, used }: Quote, lines: QuoteLine[], use_balance: boolean) {
-  const stored = new Decimal(used).plus(use_balance ? due : 0).plus(lines.some(paidByCounts) ? await paidForCounts(shop.tx, record.id) : 0)
+  const counts = lines.some(paidByCounts) ? await paidForCounts(shop.tx, record.id) : 0
+  const stored = Decimal.max(0, sum([used, use_balance ? due : 0, counts]))
   const sell = use_balance ? '0' : due
   await moveForBill(shop, record)({ field: 'consume', value: stored.plus(sell) })
   await givePoints(shop, record, { use_card: stored, sell })
