@@ -33,6 +33,30 @@ beforeAll(async () => {
   order = id
 })
 
+test('whoever adds something to a bill finds it as he has left it', async () => {
+  const perm = (await ask('/product', { name: '烫发·冷烫' })).list[0]!.id
+  const { id } = await ask('/car/create', { user_id: member, car_number: '浙A12345', products: jsonText([{ id: perm }]) })
+  await ask('/car/complete', { id })
+  await opened(`PickUp/accounts?orderId=${id}`)
+  await screen.getByText('点击选择').tap()
+  await enter(screen.getByPlaceholder('请输入本次售价'), '300')
+  await screen.getByRole('button', { name: '确定' }).first().tap()
+  await screen.getByRole('button', { name: '高远' }).tap()
+  await enter(screen.getByLabel('高远提成金额'), '12.5')
+  await button('确定').tap()
+  await due('300.00')
+  await enter(screen.getByPlaceholder('请输入优惠金额'), '8')
+  await button('添加项目商品').tap()
+  await screen.getByText('选择系统项目').tap()
+  await screen.getByLabel('增加洗剪吹').tap()
+  await button('选好了').tap()
+  await button('取车结账').tap()
+  // His balance pays what is new.
+  await due('292.00')
+  await screen.getByText('高远:12.50元').waitFor()
+  await ask('/car/delete', { id })
+})
+
 test('a car is paid by a card and in cash, once, although replies get lost; after its refund it waits to be paid again', async () => {
   await opened(`PickUp/accounts?orderId=${order}`)
   await due('358.00')

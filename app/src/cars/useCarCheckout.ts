@@ -5,7 +5,7 @@ import { jsonText, type ApiResponse, type Id } from '@velmora/contract/wire'
 import { reactive, shallowRef } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
-import { useBackAfter, useScreen } from '@/platform/screen'
+import { onShow, useAsk, useBackAfter, useScreen } from '@/platform/screen'
 import { PrintKind } from '@/printing/receipt/data'
 import { usePricing } from '@/sales/bill/usePricing'
 import { newOfferChoice, showOffers } from '@/sales/orders/offers'
@@ -25,12 +25,13 @@ export const askPrice = ({ products, money, ...choices }: CarQuestion) =>
 
 /** What was typed for somebody who earns nothing by the rules stays. */
 function withTyped(unit: CarCheckoutLine, before?: CarCheckoutLine): CarCheckoutLine {
-  const typed = before?.product_id === unit.product_id ? before.staffs : []
+  const typed = before?.product_id === unit.product_id ? before.staffs.filter(one => one.typed) : []
   return { ...unit, staffs: unit.staffs.map(one => (Number(one.money) ? one : (typed.find(({ id }) => id === one.id) ?? one))) }
 }
 
 /** The bill of a car: what it costs with the offers and cards that are chosen, and its payment. */
 export function useCarCheckout(id: Id) {
+  const ask = useAsk()
   const { price, prepare, stopWaiting } = usePricing()
   const backAfter = useBackAfter()
   const dealOrder = shallowRef<CarCheckoutQuote>()
@@ -49,6 +50,26 @@ export function useCarCheckout(id: Id) {
     },
   })
 
+  /** The order has the lines of this bill, and somebody may be changing it on a screen above. */
+  let kept = false
+  onShow(() => kept && void getInfo())
+
+  /** Lets the order take over what was changed on its lines, and answers what its form is opened with. */
+  async function keep() {
+    if (!(await prepare()) || !dealOrder.value) return
+    const products = page.list.map(({ product_id, price, typed, staffs }) => ({
+      id: product_id!,
+      price,
+      typed,
+      staffs: staffs.map(({ staff_id: id, is_zd, money, typed }) => ({ id, is_zd, money, typed })),
+    }))
+    const { code, msg } = await ask(ApiCatalogue.carcreate({ id, revision: dealOrder.value.revision, products: jsonText(products) }))
+    kept = code >= 0
+    if (kept) return { orderId: id, id: page.orderOBj.id }
+    toast(msg)
+    void getInfo()
+  }
+
   /** 999: cards are decided on afresh, at the prices of the catalogue. */
   function question(mode?: 1 | 999): CarQuestion {
     const { postInfo, use_card, sel_money_reward, list, moneyList } = page
@@ -59,7 +80,7 @@ export function useCarCheckout(id: Id) {
       use_card,
       money_reward_switch: sel_money_reward ? 1 : 0,
       secend: dealOrder.value && !begins ? 2 : 1,
-      products: list.map(unit => ({ ...quotedUnit(unit), id: unit.id, ...(begins && { price: unit.old_price, typed: 0 }) })),
+      products: (kept ? [] : list).map(unit => ({ ...quotedUnit(unit), id: unit.id, ...(begins && { price: unit.old_price, typed: 0 }) })),
       ...(dealOrder.value && { money: { staffs: moneyList.staffs } }),
     }
   }
@@ -72,6 +93,7 @@ export function useCarCheckout(id: Id) {
   }
 
   function showQuote(quote: CarCheckoutQuote, begins = false) {
+    kept = false
     dealOrder.value = quote
     showOffers(page, quote)
     page.orderOBj = quote.user
@@ -125,6 +147,7 @@ export function useCarCheckout(id: Id) {
     bill,
     question,
     dealOrder,
+    keep,
     turnCards() {
       page.use_card = page.use_card ? 0 : 1
       void getInfo(999)

@@ -105,6 +105,9 @@ export interface CarOrder extends Partial<CarPayment> {
 interface SentStaff {
   id: Id
   is_zd?: Flag | null
+  /** His commission, if it was `typed`. */
+  money?: Money
+  typed?: Flag
 }
 
 /** Without `id` a new one. What is left out stays as it is. */
@@ -120,8 +123,8 @@ export interface CarOrderForm {
   images?: JsonText<string[]>
   field?: JsonText<FieldValue[]>
   staffs?: JsonText<SentStaff[]>
-  /** One element a unit: `id` is that of the item. */
-  products?: JsonText<{ id: Id; number?: number; staffs?: SentStaff[] }[]>
+  /** One element a unit: `id` is that of the item. Without `typed`, prices and commissions stay as they were agreed on. */
+  products?: JsonText<{ id: Id; number?: number; price?: Money; typed?: Flag; staffs?: SentStaff[] }[]>
   custom?: JsonText<{ name: string; price: Money }[]>
   send_upkeep_notify?: Flag
   next_upkeep_time?: string | null

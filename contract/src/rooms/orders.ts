@@ -65,8 +65,9 @@ export interface RoomOrder extends OrderClock {
   consume_id: Id
   revision: number
   start_time_str: string
-  /** What is to be paid by list, the time included. */
+  /** What is to be paid by list, the time included, and what that costs. */
   total: Money
+  charge: Money
   products: OrderLine[]
   artificers: ArtificerEntry[]
   /** As it could be posted again. */

@@ -59,14 +59,17 @@ export interface UnitStaff {
   is_zd: Flag
   self: Flag
   money: Money
+  /** 1: it was typed, and stays when the price changes. */
+  typed: Flag
   commission: { name: string; money: Money; achievement: Money }
 }
 
-/** Staff of a quoted line. An amount that comes with `commission` is kept, any other is reckoned. */
+/** Staff of a quoted line. What was typed is kept, any other amount is reckoned. Older phones do not say it: theirs is kept if it comes with `commission` and is not 0. */
 export interface QuotedStaff {
   staff_id: Id
   is_zd?: Flag
   money?: Money
+  typed?: Flag
   commission?: unknown
 }
 

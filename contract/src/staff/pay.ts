@@ -66,7 +66,7 @@ interface PayrollBase {
   all_commodity: Money
   /** Commissions of typed amounts. */
   all_zd: Money
-  /** Typed by the shop. */
+  /** Typed by the shop. At first they make up for commissions of settled months that have changed since: a bill was taken back, or dated back. */
   other_add: Money | ''
   other_reduce: Money | ''
   remark: string
@@ -81,8 +81,6 @@ export interface PayrollDraft extends PayrollBase {
   /** Penalties, and what attendance costs. */
   fine: Money
   prize2: Money
-  /** What bills of settled months earn more or less since the last sheet: one was taken back, or dated back. */
-  changed?: Money
 }
 
 /** A month as it was saved; `total` is what is paid. */

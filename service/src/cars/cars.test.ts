@@ -33,7 +33,7 @@ const settled = ({ products, money }: CarCheckoutQuote) => ({
       use_coupon_id,
       use_card_id: use_card?.id ?? '',
       users_product: { product_price: price },
-      staff_arr: staffs.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
+      staff_arr: staffs.map(({ staff_id, is_zd, money, typed }) => ({ staff_id, is_zd, money, typed })),
     })),
   ),
   money: jsonText({
@@ -185,6 +185,34 @@ test('a price that was typed is final: no coupon lowers it, and it goes with its
     products: jsonText([{ id: 1, product_id: S, price: '80.00', typed: 1 }]),
   })
   expect(again.real_collect).toBe('150.00')
+})
+
+test('what was typed outlasts added items and a refund, and all else follows the price', async () => {
+  await shop.inside(shop => saveCommissionSettings(shop, { royalty_method: 2 }))
+  const { id } = await receive({ products: jsonText([unit(G, B), unit(S, A, B)]), custom: '[]' })
+  await shop.call('/car/complete', { id })
+  const [goods, service] = (await shop.call('/car/commission', { id })).products
+  const [a, b] = service!.staffs
+  const changed = { price: '80.00', typed: 1 as const, staffs: [{ ...a!, money: '0.00', typed: 1 as const }, b!] }
+  const sent = jsonText([{ ...goods!, product_id: G }, { ...service!, product_id: S, ...changed }]) // oxfmt-ignore
+  const amounts = ({ products }: CarCheckoutQuote) =>
+    products.map(({ price, staffs }) => [price, ...staffs.map(({ money }) => money)].join(' '))
+  expect(amounts(await shop.call('/car/commission', { id, secend: 2, products: sent }))).toEqual(['150.00 7.50', '80.00 0.00 4.00'])
+
+  const people = changed.staffs.map(({ staff_id, is_zd, money, typed }) => ({ id: staff_id, is_zd, money, typed }))
+  const products = jsonText([unit(G, B), { id: S, price: '80', typed: 1 as const, staffs: people }])
+  expect((await (await shop.operator('scanCarLicense')).reply('/car/create', { id, products })).msg).toBe('您无此权限')
+  expect((await (await shop.operator('Billing')).reply('/car/create', { id, products })).msg).toBe('您无此权限')
+  await shop.call('/car/create', { id, products })
+  // The reception knows nothing of it.
+  await shop.call('/car/create', { id, products: jsonText([unit(S, A, B), unit(S, A), unit(G, B)]) })
+  const quote = await shop.call('/car/commission', { id })
+  const agreed = ['80.00 0.00 4.00', '100.00 10.00', '150.00 7.50']
+  expect(amounts(quote)).toEqual(agreed)
+  const { id: bill } = await shop.call('/car/payment', { id, ...settled(quote), payment_method: cash('330'), due: '330' })
+  await shop.call('/log/refund', { id: bill })
+  expect(amounts(await shop.call('/car/commission', { id }))).toEqual(agreed)
+  await shop.inside(shop => saveCommissionSettings(shop, { royalty_method: 1 }))
 })
 
 test('a price that was typed stands in the books, too, where a count pays', async () => {

@@ -25,6 +25,7 @@ import {
   quotedUnit,
   settledStaff,
   settledUnit,
+  takeFirst,
   withAskedFor,
   withoutEarnings,
 } from '../sales/checkouts/units'
@@ -44,14 +45,16 @@ type SentUnit = QuotedUnit & { id: Id }
 /** What was written by hand comes to. */
 const byHandOf = ({ custom }: Order) => asMoney(sum(custom.map(({ price }) => price)))
 
-const staffOf = (people: Mechanic[]): Staff[] => people.map(({ staff_id, is_zd }) => ({ staff_id, is_zd, self: 0 }))
+const staffOf = (people: Mechanic[]): Staff[] =>
+  people.map(({ staff_id, is_zd, money, typed }) => ({ staff_id, is_zd, self: 0, money: typed ? money : undefined }))
 
 /** Each unit is a line, as it was changed on the phone; the last one is what was written by hand. */
 function orderLines(order: Order, sentUnits: SentUnit[], byHand?: QuotedStaff[]): Line[] {
   const { units, staffs } = order
-  const lines = units.map(({ product_id, staffs, price }, place): Line => {
-    // Another item may have taken its place since then.
-    const sentUnit = sentUnits.find(unit => unit.id === place + 1 && unit.product_id === product_id)
+  const rest = [...sentUnits]
+  const lines = units.map(({ product_id, staffs, price }): Line => {
+    // Its place may be another since then.
+    const sentUnit = takeFirst(rest, unit => unit.product_id === product_id)
     const orderStaff = staffOf(staffs)
     return {
       product_id,
@@ -132,7 +135,7 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
       revision: order.revision + 1,
       units: order.units.map(({ product_id }, place) => ({
         product_id,
-        staffs: settled.earned[place]!.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })),
+        staffs: settled.earned[place]!.map(({ staff_id, is_zd, money, typed }) => ({ staff_id, is_zd, money, typed })),
         ...(lines[place]!.typed && { price: lines[place]!.price }),
       })),
       paid: howPaid(settled, await unitsOf(shop, settled.quoted, settled.earned), items, pay.pay),

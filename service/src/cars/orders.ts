@@ -24,7 +24,8 @@ import { readTime, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { code, count, day, flag, id, json, lines, maybe, moment, money, page, text, units } from '../platform/input'
 import { periodAsked, periodInput } from '../platform/period'
-import { refuse, type Shop } from '../platform/shop'
+import { needRight, refuse, type Shop } from '../platform/shop'
+import { takeFirst } from '../sales/checkouts/units'
 import { billOf, recordsOf } from '../sales/records/read-records'
 import { staff } from '../staff/schema'
 import { staffByIds } from '../staff/staff'
@@ -46,8 +47,25 @@ export const readOrder = async (shop: Shop, id: Id): Promise<Row> => (await rowO
 export const lockOrder = async (shop: Shop, id: Id): Promise<Row> =>
   (await rowOf(shop, id).for('no key update'))[0] ?? refuse('该订单已删除')
 
-const mechanics = (sent: { id: Id; is_zd?: 0 | 1 | null }[] = []): Mechanic[] =>
-  sent.map(({ id, is_zd }) => ({ staff_id: id, is_zd: is_zd ?? 0 }))
+type SentUnit = NonNullable<Form['products']>[number]
+
+const mechanics = (sent: SentUnit['staffs'] = [], before: Mechanic[] = []): Mechanic[] =>
+  sent.map(({ id: staff_id, is_zd, money, typed }) => {
+    const known = before.find(one => one.staff_id === staff_id)
+    return { staff_id, is_zd: is_zd ?? 0, ...(typed === undefined ? { money: known?.money, typed: known?.typed } : { money, typed }) }
+  })
+
+/** A unit that stays keeps what was agreed on for it. */
+function unitsOf(sent: SentUnit[], before: CarUnit[] = []): CarUnit[] {
+  const rest = [...before]
+  return sent.flatMap(({ id: product_id, number = 1, staffs, price, typed }) =>
+    Array.from({ length: number }, (): CarUnit => {
+      const known = takeFirst(rest, unit => unit.product_id === product_id)
+      const agreed = typed === undefined ? known?.price : typed ? price : undefined
+      return { product_id, staffs: mechanics(staffs, known?.staffs), price: agreed }
+    }),
+  )
+}
 
 const peopleOf = ({ staffs, units }: Pick<Row, 'staffs' | 'units'>) =>
   [...staffs, ...units.flatMap(unit => unit.staffs)].map(({ staff_id }) => staff_id)
@@ -62,14 +80,12 @@ async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form)
   const { staffs, products, custom, received_at, finished_at, ...fields } = form
   const units = (products ?? []).reduce((all, { number = 1 }) => all + number, 0)
   if (units > mostUnits) refuse(`一单最多${mostUnits}件，请分开开单`)
+  if (products?.some(({ typed }) => typed)) needRight(shop, 'Billing')
+  if (products?.some(({ staffs }) => staffs?.some(({ typed }) => typed))) needRight(shop, 'mCommission')
   const changes: Partial<Row> = {
     ...fields,
     ...(staffs && { staffs: mechanics(staffs) }),
-    ...(products && {
-      units: products.flatMap(({ id: product_id, number = 1, staffs }) =>
-        Array.from({ length: number }, (): CarUnit => ({ product_id, staffs: mechanics(staffs) })),
-      ),
-    }),
+    ...(products && { units: unitsOf(products, before?.units) }),
     ...(custom && { custom: handWritten(custom) }),
     ...(received_at !== undefined && { received_at: readTime(received_at) }),
     ...(finished_at !== undefined && { finished_at: readTime(finished_at) }),
@@ -215,7 +231,7 @@ async function list(
   }
 }
 
-const people = lines(z.looseObject({ id, is_zd: maybe(flag) }))
+const people = lines(z.looseObject({ id, is_zd: maybe(flag), money: maybe(money), typed: flag.optional() }))
 /** The home menu asks for the first, the page of a member for the second. */
 export const right: Right[] = ['Billing', 'scanCarLicense']
 const terms = { right, writes: true } as const
@@ -242,7 +258,10 @@ export default calls<CarOrderCalls>({
       images: json(lines(text(500), 50), []).optional(),
       field: json(fieldValues, []).optional(),
       staffs: json(people, []).optional(),
-      products: json(lines(z.object({ id, number: units.optional(), staffs: people.optional() })), []).optional(),
+      products: json(
+        lines(z.object({ id, number: units.optional(), price: maybe(money), typed: flag.optional(), staffs: people.optional() })),
+        [],
+      ).optional(),
       custom: json(lines(z.object({ name: text(200), price: money }), 100), []).optional(),
       send_upkeep_notify: flag.optional(),
       next_upkeep_time: day.optional(),

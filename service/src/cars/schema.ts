@@ -8,15 +8,16 @@ import { count, createdAt, flag, id, ref, storeId, time } from '../platform/data
 export interface Mechanic {
   staff_id: Id
   is_zd: Flag
-  /** What he earned by it, once it is paid. */
+  /** What he earned by it, once it is paid; before that it counts if it was `typed`. */
   money?: Money
+  typed?: Flag
 }
 
 /** One unit. */
 export interface CarUnit {
   product_id: Id
   staffs: Mechanic[]
-  /** What was agreed on instead of the catalogue's price, once it has been paid: a refund does not undo that. */
+  /** What was agreed on instead of the catalogue's price. */
   price?: Money
 }
 

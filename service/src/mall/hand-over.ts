@@ -110,6 +110,7 @@ export async function checkOrder(shop: Shop, sent: Read<MallOrderCalls['/users/o
   const fetched = handedOut(lines, sent.products)
   if (!sent.staff_arr.length && (await commissionSettings(shop)).staff_switch) refuse('请选择提成员工')
 
+  const created_at = shop.now()
   const served = await commissionsOf(
     shop,
     fetched.map(({ line, type, number }) => ({
@@ -122,9 +123,9 @@ export async function checkOrder(shop: Shop, sent: Read<MallOrderCalls['/users/o
       number: String(number),
       staffs: staffOf(staffTyped(sent.staff_arr.filter(({ product_id }) => product_id === line.product_id))),
     })),
+    created_at,
   )
   const [record] = await tx.select().from(records).where(eq(records.id, order.record_id!))
-  const created_at = shop.now()
   await bookCommissions(shop, { ...record!, created_at }, served)
 
   const people = served.flatMap(({ staffs }) => staffs.map(({ staff_id }) => staff_id))

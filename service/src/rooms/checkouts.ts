@@ -34,6 +34,7 @@ import {
   quotedUnit,
   settledStaff,
   settledUnit,
+  takeFirst,
   withAskedFor,
   type PaidUnit,
 } from '../sales/checkouts/units'
@@ -77,10 +78,9 @@ const slotsOf = (order: Order): Staff[][] => unitByUnit(order.served.filter(isBo
 function withSentChanges(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[]; same: boolean } {
   const left = [...sentUnits]
   const lines = units.map(unit => {
-    const at = left.findIndex(one => one.product_id === unit.product_id && (!one.addons || sameAddons(idsOf(one.addons), unit.addons)))
-    if (at < 0) return unit
-    const [{ price, typed, staffs } = left[0]!] = left.splice(at, 1)
-    if (unit.paid) return unit
+    const sent = takeFirst(left, one => one.product_id === unit.product_id && (!one.addons || sameAddons(idsOf(one.addons), unit.addons)))
+    if (!sent || unit.paid) return unit
+    const { price, typed, staffs } = sent
     // Nobody knows what the time cost a moment ago: its price was typed only if the phone says so.
     const kept = typed === undefined ? (unit.charge === undefined ? undefined : false) : typed === 1
     return { ...unit, price, typed: kept, staffs: staffs ? withAskedFor(staffs, unit.staffs) : unit.staffs }
@@ -175,7 +175,7 @@ async function quoteRoom(shop: Shop, sent: Sent<'/room/consume/dealOrder'>) {
 
 function withoutMoney({ staff_id, is_zd, self }: Staff, { names }: Order): UnitStaff {
   const name = shownStaff({ staff_id, is_zd }, names).staff_name
-  return { id: staff_id, staff_id, name, is_zd, self, money: '0.00', commission: { name, money: '0.00', achievement: '0.00' } }
+  return { id: staff_id, staff_id, name, is_zd, self, money: '0.00', typed: 0, commission: { name, money: '0.00', achievement: '0.00' } }
 }
 
 /** The card of an order, unless the phone still shows the guest before. */

@@ -12,7 +12,7 @@ import { count, id, joinedIds, json, lines, maybe, page, readIds, text, units } 
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { refuseOutdated } from '../sales/settle/charge'
-import { changeLines, endOrders, changeCharges } from './change'
+import { changeCharges, changeLines, endOrders } from './change'
 import { pauseColumns } from './clock'
 import { serving } from './lines'
 import { handCard, ordersWhere, running } from './read'

@@ -103,6 +103,7 @@ export function roomOrder(order: Order, now: Date): RoomOrder {
     ...clockFor(order, now),
     start_time_str: timeText(row.start_time),
     total: totalOf(order, now),
+    charge: chargeOf(order, now),
     products: shownLines(lines),
     artificers: technicians.map(one => ({
       ...shownStaff(one, names),

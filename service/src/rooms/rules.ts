@@ -1,6 +1,6 @@
 // What time costs: the rules of rooms, and those of hand cards.
 import type { BillingRule, RuleCalls } from '@velmora/contract/rooms/rules'
-import type { Flag, Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
+import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, eq, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
@@ -8,6 +8,7 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { count, days, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
+import type { TimeRule } from '../sales/price/time-charge'
 import { changeCharges } from './change'
 import { hand_card, price_config, room, ruleColumns } from './schema'
 
@@ -37,13 +38,7 @@ async function rulesOf(shop: Shop, hand: Flag, sent: PageQuery): Promise<PagedLi
   return (await pageOf(shop, price_config, condition, sent, { order: [asc(price_config.id)], rows })) as PagedList<BillingRule>
 }
 
-const priceOf = ({
-  minutes,
-  price,
-  unit_minute,
-  add_minutes,
-}: Record<'minutes' | 'unit_minute' | 'add_minutes', number> & { price: Money }) =>
-  [minutes, Number(price), unit_minute, add_minutes].join()
+const priceOf = ({ minutes, price, unit_minute, add_minutes }: TimeRule) => [minutes, Number(price), unit_minute, add_minutes].join()
 
 async function saveRule(shop: Shop, hand: Flag, { id, ...fields }: z.output<typeof form>) {
   if (!fields.minutes) refuse('请填写时间')

@@ -10,7 +10,9 @@ export interface Staff {
   is_zd: 0 | 1
   /** He worked alone. */
   self: 0 | 1
+  /** Before it is reckoned: what was typed. */
   money?: Money
+  typed?: 0 | 1
   achievement?: Money
 }
 

@@ -71,27 +71,25 @@ export function useRoomCheckout({ consume_id = 0, order_id: shown, users_id, reg
     }
   }
 
-  /** Asks for the price anew. `keepStaff`: the lines keep the staff that they have here; `reset` lets the best offers apply. */
-  async function getInfo(keepStaff?: 1, reset?: 1) {
+  /** Asks for the price anew. `chosen`: since an offer was chosen; `reset` lets the best offers apply. */
+  async function getInfo(chosen?: 1, reset?: 1) {
     const begins = reset && { secend: 1 as const, coupon_discount_id: '', coupon_full_minus_id: '', full_minus_id: '' }
     const { code, msg, data } = await price(() => RoomReportApi.consumeDealOrder({ ...request(), ...begins }))
-    if (code >= 0) return showQuote(data, !!keepStaff && !reset)
+    if (code >= 0) {
+      counted.value = !chosen || !!reset
+      return showQuote(data)
+    }
     toast(msg)
     backAfter(2000)
   }
 
-  function showQuote(quote: RoomQuote, keepStaff: boolean) {
+  function showQuote(quote: RoomQuote) {
     dealOrder.value = quote
-    counted.value = !keepStaff
     showOffers(page, quote, noneWanted)
     const gone = page.payHandCardList.find(card => !quote.hand_card.some(one => one.current_order_id === card.current_order_id))
     if (gone) toast(`手牌${gone.number}已关牌或已结账`)
     page.payHandCardList = quote.hand_card
-    const before = keepStaff ? page.list : []
-    page.list = quote.products.map((unit, place) => {
-      const same = before[place]?.product_id === unit.product_id ? before[place] : undefined
-      return same ? { ...unit, staffs: same.staffs } : unit
-    })
+    page.list = quote.products
     page.taohe = quote.taohe.map((slot, place) => {
       const { product } = page.taohe[place] ?? {}
       return { ...slot, product, card_id: product?.card_id ?? slot.card_id }

@@ -40,10 +40,10 @@ test.each([
 })
 
 test.each([
-  // the amount that stood there, what the rules gave for it before, what stays once the item costs nothing
-  ['12.00', '12.00', '0.00'],
-  ['20.00', '0.00', '20.00'],
-])('of a free item, %s by a rule of %s leaves %s', async (money, byRules, stays) => {
+  // the amount that stood there, whether it was typed, and what is left of it once the item costs nothing
+  ['12.00', 0, '0.00'],
+  ['20.00', 1, '20.00'],
+])('of a free item, %s (typed: %s) leaves %s', async (money, typed, stays) => {
   const earns = (money: string) => ({
     staff_id: 1,
     id: 1,
@@ -51,12 +51,13 @@ test.each([
     is_zd: 0,
     self: 0,
     money,
+    typed,
     commission: { name: '王', money, achievement: '0.00' },
   })
   vi.mocked(ApiCatalogue.staff).mockResolvedValue({ data: { code: 0, msg: '', data: { all: [{ id: 1, name: '王' }] } } } as never)
   const done = vi.fn()
   const unit = { price: '120.00', typed: 0, staffs: [earns(money)] }
-  const preview = vi.fn(async ({ price }) => [earns(Number(price) ? byRules : '0.00')])
+  const preview = vi.fn(async () => [earns('0.00')])
   const { element, tap } = show(UnitStaffEditor, { item: { name: '刹车片更换' }, unit, anyPrice: true, preview, onDone: done })
   const field = element.querySelector('input')!
   field.value = '0'
@@ -67,7 +68,8 @@ test.each([
   await vi.waitFor(() => {
     if (!done.mock.calls.length) element.querySelector<HTMLElement>('.foot button')!.click()
     expect(done).toHaveBeenCalledExactlyOnceWith(
-      expect.objectContaining({ price: '0.00', staffs: [expect.objectContaining({ money: stays })] }),
+      expect.objectContaining({ price: '0.00', staffs: [expect.objectContaining({ money: stays, typed })] }),
     )
   })
+  expect(preview).toHaveBeenCalledTimes(1)
 })

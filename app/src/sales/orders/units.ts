@@ -21,17 +21,18 @@ export const settledUnit = ({ product_id, price, typed, addons, staffs, use_card
   staff_arr: staffs.map(servedBy),
 })
 
-export const servedBy = ({ staff_id, is_zd, money }: UnitStaff): SettledStaff => ({ staff_id, is_zd, money })
+export const servedBy = ({ staff_id, is_zd, money, typed }: UnitStaff): SettledStaff => ({ staff_id, is_zd, money, typed })
 
-export const lineStaff = ({ staff_id, name, is_zd, money, commission }: UnitStaff): LineStaff => ({
+export const lineStaff = ({ staff_id, name, is_zd, money, typed, commission }: UnitStaff): LineStaff => ({
   id: staff_id,
   name,
   is_zd,
-  money: Number(commission?.money) ? commission.money : money,
+  money,
+  typed,
   achievement: commission?.achievement,
 })
 
-export function unitStaff({ id, name, is_zd, money, achievement }: LineStaff): UnitStaff {
+export function unitStaff({ id, name, is_zd, money, typed = 0, achievement }: LineStaff): UnitStaff {
   const earned = { money: asMoney(Number(money) || 0), achievement: asMoney(Number(achievement) || 0) }
-  return { id, staff_id: id, name, is_zd: Number(is_zd) ? 1 : 0, self: 0, money: earned.money, commission: { name, ...earned } }
+  return { id, staff_id: id, name, is_zd: Number(is_zd) ? 1 : 0, self: 0, money: earned.money, typed, commission: { name, ...earned } }
 }

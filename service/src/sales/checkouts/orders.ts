@@ -8,13 +8,12 @@ import { card_types } from '../../cards/schema'
 import { users_card, users_card_product } from '../../members/schema'
 import { asMoney, sum } from '../../platform/money'
 import type { Shop } from '../../platform/shop'
-import { reckonCommissions } from '../../staff/commission'
 import type { Staff } from '../../staff/earnings'
 import { staffByIds } from '../../staff/staff'
 import { readChoice } from '../price/choice'
 import { quote } from '../price/quote'
 import { rulesOf } from '../rules'
-import { workOf } from '../settle/commissions'
+import { commissionsOf, workOf } from '../settle/commissions'
 import type { Bill, Line, Quote, QuoteLine } from '../types'
 import { inUse, offerRow, offersOf } from './quotes'
 
@@ -57,22 +56,16 @@ export function orderBill(order: Order): Bill {
 /** The price of a bill, and what of it falls on each unit. */
 async function priceUnits(shop: Shop, bill: Bill): Promise<{ quoted: Quote; units: PricedUnit[] }> {
   const quoted = await quote(shop, bill)
-  const earned = await reckonCommissions(shop, quoted.lines.map(workOf))
+  const work = await commissionsOf(shop, quoted.lines.map(workOf))
   return {
     quoted,
     units: await unitsOf(
       shop,
       quoted,
-      earned.map((staffs, place) => keepTyped(quoted.lines[place]!.staffs, staffs)),
+      work.map(({ staffs }) => staffs),
     ),
   }
 }
-
-const keepTyped = (typed: Staff[], earned: Staff[]): Staff[] =>
-  earned.map(person => {
-    const typedMoney = typed.find(({ staff_id }) => staff_id === person.staff_id)?.money
-    return Number(typedMoney) ? { ...person, money: typedMoney } : person
-  })
 
 export async function quoteOrder(shop: Shop, order: Order): Promise<OrderQuote> {
   const { quoted, units } = await priceUnits(shop, orderBill(order))
@@ -125,9 +118,9 @@ export async function unitsOf(shop: Shop, quoted: Quote, earned: Staff[][]): Pro
     products.sort((a, b) => Number(b.product_id === item?.id) - Number(a.product_id === item?.id))
     return { id, card_type, card: { name }, products }
   }
-  const staffOf = ({ staff_id, is_zd, self, money = '0.00', achievement = '0.00' }: Staff): UnitStaff => {
+  const staffOf = ({ staff_id, is_zd, self, money = '0.00', typed = 0, achievement = '0.00' }: Staff): UnitStaff => {
     const name = employees.get(staff_id)?.name ?? ''
-    return { id: staff_id, staff_id, name, is_zd, self, money, commission: { name, money, achievement } }
+    return { id: staff_id, staff_id, name, is_zd, self, money, typed, commission: { name, money, achievement } }
   }
   return quoted.lines.map((line, place) => {
     const { item, labels, number, price, old_price, typed } = line

@@ -6,6 +6,12 @@ import { flag, id, json, lines, maybe, money, text } from '../../platform/input'
 import type { Staff } from '../../staff/earnings'
 import type { Bill } from '../types'
 
+/** Takes out the first that fits. */
+export function takeFirst<Row>(rows: Row[], fits: (row: Row) => boolean): Row | undefined {
+  const at = rows.findIndex(fits)
+  return at < 0 ? undefined : rows.splice(at, 1)[0]
+}
+
 /** The labels of a line, or their ids: a list, its JSON text, or nothing. */
 export const sentAddons = json(lines(z.union([z.object({ id }), id.transform(id => ({ id }))])), []).optional()
 
@@ -19,9 +25,12 @@ export const withAskedFor = (staffs: SettledStaff[], before: Staff[]): Staff[] =
   }))
 
 export const quotedStaff = z
-  .looseObject({ staff_id: id, is_zd: maybe(flag), money: maybe(money), commission: z.unknown().optional() })
-  // What the staff editor has just chosen is reckoned; what came with an earlier quote may have been typed since.
-  .transform(({ staff_id, is_zd, money, commission }) => ({ staff_id, is_zd, money: commission ? money : undefined }))
+  .looseObject({ staff_id: id, is_zd: maybe(flag), money: maybe(money), typed: flag.optional(), commission: z.unknown().optional() })
+  .transform(({ staff_id, is_zd, money, commission, typed = commission && Number(money) ? 1 : 0 }) => ({
+    staff_id,
+    is_zd,
+    money: typed ? (money ?? '0.00') : undefined,
+  }))
 export const quotedUnit = z.object({
   product_id: id,
   price: maybe(money),

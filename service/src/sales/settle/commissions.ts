@@ -4,6 +4,7 @@ import type { Id } from '@velmora/contract/wire'
 import { addRows } from '../../platform/database/prepared'
 import type { Shop } from '../../platform/shop'
 import { reckonCommissions, type Work } from '../../staff/commission'
+import type { Staff } from '../../staff/earnings'
 import { commission } from '../../staff/schema'
 import { workKinds, type PaidBy, type WorkKind } from '../../staff/work'
 import type { QuoteLine } from '../types'
@@ -28,13 +29,17 @@ export const workOf = (line: QuoteLine): Work => ({
 
 export type Served = Work & { paidBy: PaidBy; product_id?: Id }
 
-/** Reckons what the staff earn, before the cards pay. An amount that was typed holds for those who may change it. */
-export async function commissionsOf(shop: Shop, work: Served[], created_at = shop.now()): Promise<Served[]> {
+/** `reckonCommissions`, but an amount that was typed holds for those who may change it. */
+export async function commissionsOf<Done extends Work & Partial<Served>>(shop: Shop, work: Done[], booked?: Date): Promise<Done[]> {
   const mayType = shop.can('mCommission')
-  const reckoned = await reckonCommissions(shop, work, created_at)
+  const reckoned = await reckonCommissions(shop, work, booked)
   return work.map((one, place) => {
     const typed = new Map(one.staffs.map(({ staff_id, money }) => [staff_id, mayType && money]))
-    return { ...one, staffs: reckoned[place]!.map(person => ({ ...person, money: typed.get(person.staff_id) || person.money })) }
+    const staffs = reckoned[place]!.map((person): Staff => {
+      const money = typed.get(person.staff_id)
+      return money ? { ...person, money, typed: 1 } : { ...person, typed: 0 }
+    })
+    return { ...one, staffs }
   })
 }
 

@@ -1,7 +1,8 @@
 import { AchievementType, type CommissionScene } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import { eq, gt } from 'drizzle-orm'
+import { eq, gt, inArray } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { idsOf } from '../../platform/database/rows'
 import { records } from '../../sales/schema'
 import { exampleShop } from '../../sales/testing'
 import { attendance, commission, staff, staff_month } from '../schema'
@@ -122,13 +123,22 @@ test('a month is reckoned from what happened, saved once, and stays as it was sa
   expect((await save({ other_add: 'x' })).msg).toBe('请输入正确的数值')
   // What a phone says of the other figures is not heard.
   expect((await save({ other_add: '100', other_reduce: '30', remark: '房补', total: '9', salary: '9' })).msg).toBe('核算成功')
-  expect((await sheet('2024-4')).changed).toBeUndefined()
+  expect(await sheet('2024-4')).toMatchObject({ other_add: '', other_reduce: '', remark: '' })
   await save({ month: '2024-4' })
-  await db.update(records).set({ refund: 1 })
-  // He was paid for bills of both months that have been taken back: the next sheet says so, and no other.
-  expect((await sheet('2024-5')).changed).toBe('-144.00')
+  const taken = await db.update(records).set({ refund: 1 }).where(eq(records.refund, 0)).returning()
+  // He was paid for bills of both months that have been taken back: the next sheet makes up for it, once, and the shop may have it otherwise.
+  expect(await sheet('2024-5')).toMatchObject({ other_add: '', other_reduce: '144.00', remark: expect.stringContaining('扣回') })
+  await save({ month: '2024-5', other_reduce: '100' })
+  expect(await sheet('2024-5')).toMatchObject({ other_reduce: '100.00', remark: '' })
+  expect((await sheet('2024-6')).other_reduce).toBe('')
+  // What changes later is not lost when that month is saved once more.
+  await db
+    .update(records)
+    .set({ refund: 0 })
+    .where(inArray(records.id, idsOf(taken)))
   await save({ month: '2024-5' })
-  expect((await sheet('2024-6')).changed).toBeUndefined()
+  expect(await sheet('2024-6')).toMatchObject({ other_add: '144.00', other_reduce: '', remark: expect.stringContaining('补发') })
+  await db.update(records).set({ refund: 1 })
   await db.delete(staff_month).where(gt(staff_month.month, '2024-03'))
   const saved = {
     salary: '3000.00',

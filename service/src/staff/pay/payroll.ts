@@ -52,16 +52,17 @@ async function changedBefore(shop: Shop, sheet: Sheet): Promise<Money> {
   return asMoney(new Decimal(earned).minus(paid!.money))
 }
 
-/** What of that no sheet has said yet. */
-async function changedSince(shop: Shop, sheet: Sheet): Promise<Money | undefined> {
+/** What of that no sheet has made up for yet. */
+async function owedFromBefore(shop: Shop, sheet: Sheet) {
   const [last] = await shop.tx
-    .select({ said: staff_month.changed_before })
+    .select({ settled: staff_month.changed_before })
     .from(staff_month)
     .where(earlierSheets(shop, sheet))
     .orderBy(desc(staff_month.month))
     .limit(1)
-  const money = last && asMoney(new Decimal(await changedBefore(shop, sheet)).minus(last.said))
-  return Number(money) ? money : undefined
+  const owed = last ? new Decimal(await changedBefore(shop, sheet)).minus(last.settled) : new Decimal(0)
+  const remark = owed.isZero() ? '' : `${owed.gt(0) ? '补发' : '扣回'}已核算月份变动的提成`
+  return { other_add: asMoney(Decimal.max(0, owed)), other_reduce: asMoney(Decimal.max(0, owed.neg())), remark }
 }
 
 async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
@@ -75,7 +76,7 @@ async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
   const { card, service, goods, all, count } = await earned(shop, sheet, period)
   const { prize, penalty } = await prizeTotals(shop, sheet.staff_id, period)
   const fine = asMoney((await finesOf(shop, sheet)).plus(penalty))
-  const [before] = await savedSheet(shop, sheet)
+  const [before = await owedFromBefore(shop, sheet)] = await savedSheet(shop, sheet)
   return {
     ...sheet,
     salary,
@@ -92,24 +93,22 @@ async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
     fine,
     prize2: fine,
     total: asMoney(sum([salary, count.money, prize]).minus(fine)),
-    other_add: typed(before?.other_add),
-    other_reduce: typed(before?.other_reduce),
-    remark: before?.remark ?? '',
-    changed: await changedSince(shop, sheet),
+    other_add: typed(before.other_add),
+    other_reduce: typed(before.other_reduce),
+    remark: before.remark,
   }
 }
 
-const typed = (amount: Money = '0') => (Number(amount) ? amount : '')
+const typed = (amount: Money) => (Number(amount) ? amount : '')
 
 async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_reduce: Money; remark: string }) {
   const { staff_id, month, other_add, other_reduce, remark } = sent
-  const { all: _, prize1, reward: __, fine, prize2: ___, changed: ____, ...draft } = await reckon(shop, { staff_id, month })
+  const { all: _, prize1, reward: __, fine, prize2: ___, ...draft } = await reckon(shop, { staff_id, month })
   const total = asMoney(sum([draft.total, other_add]).minus(other_reduce))
-  const changed_before = await changedBefore(shop, draft)
-  const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine, changed_before }
+  const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine }
   await shop.tx
     .insert(staff_month)
-    .values({ ...sheet, store_id: shop.store, created_at: shop.now() })
+    .values({ ...sheet, changed_before: await changedBefore(shop, draft), store_id: shop.store, created_at: shop.now() })
     .onConflictDoUpdate({ target: [staff_month.staff_id, staff_month.month], set: sheet })
   return null
 }
