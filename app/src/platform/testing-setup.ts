@@ -5,8 +5,15 @@ const { waitFor } = vi
 // The first screen of its kind may take that long to be read on a busy machine.
 vi.waitFor = (callback, options = 10_000) => waitFor(callback, options)
 
+// Without a layout all have a place, also the pop-ups that other files have closed.
+const { getClientRects } = Element.prototype
+Element.prototype.getClientRects = function () {
+  return this.closest('[style*="display: none"]') ? ([] as unknown as DOMRectList) : getClientRects.call(this)
+}
+
 afterAll(() => {
   vi.waitFor = waitFor
+  Element.prototype.getClientRects = getClientRects
   window.dispatchEvent(new Event('tested'))
   localStorage.clear()
   vi.useRealTimers()
