@@ -30,7 +30,7 @@ export interface BillPayment {
   due?: Money
 }
 
-/** A bill that takes off what was paid in advance: the ids that `/payment/deposits` names. */
+/** A bill that takes off what was paid in advance: the ids that `/payment/deposits` names. Without them a member has his on his balance. */
 export interface TakesDeposits {
   deposits?: JsonText<Id[]>
 }

@@ -27,7 +27,7 @@ export async function counter(bench: Bench) {
     settle: (sale: Sale) =>
       call(
         '/users/record/consume/all',
-        { users_id: sale.member, products: lines(sale), payment_method: JSON.stringify([{ id: 4, money: due(sale) }]) },
+        { users_id: sale.member, products: lines(sale), payment_method: JSON.stringify([{ id: 4, money: due(sale) }]), deposits: '[]' },
         sale.cashier,
       ),
   }

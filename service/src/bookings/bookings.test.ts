@@ -333,18 +333,18 @@ test('a deposit is income from the day on which the customer came, or did not, u
     phone.reply('/users/record/consume/all', { users_id, money: '50', due: '30.00', deposits: JSON.stringify([deposit]) })
   const bills = await Promise.all([pay(cashier), pay(shop)])
   expect(bills.map(({ msg }) => msg).toSorted()).toEqual(['', '定金已抵扣其他账单或已退还，请核对'])
-  expect([await open(), (await deposits())[0]]).toEqual([[], '130.00'])
+  expect([await open(), (await deposits())[0]]).toEqual([[other], '130.00'])
   expect((await shop.reply('/log/refund', { id: deposit })).msg).toBe('该定金已抵扣其他账单，请先退那张账单')
   const { id: paid } = bills.find(({ code }) => code === 0)!.data as { id: number }
   expect(await shop.call('/log/infoPc', { id: paid })).toMatchObject({ deposit: '20.00', discount: '0.00', real_collect: '30.00' })
-  expect(await shop.call('/log/refund', { id: paid })).toMatchObject({ deposit: '40.00' })
+  expect(await shop.call('/log/refund', { id: paid })).toMatchObject({ deposit: '20.00' })
   expect(await open()).toEqual([deposit, other])
 
   // What his bill does not need, since it is smaller or his card pays, he has on his balance until the bill is taken back.
   const balance = async () => (await shop.call('/users/info', { id: users_id })).user.money
   await shop.inside(here => moveMember(here, { users_id, field: 'money', value: '100', paid: '100.00', type_name: '充值' }))
   for (const [path, bill, left] of [
-    ['/users/record/consume/all', { money: '15', due: '0', deposits: JSON.stringify([deposit]) }, '125.00'],
+    ['/users/record/consume/all', { money: '15', due: '0', deposits: JSON.stringify([deposit, other]) }, '125.00'],
     ['/users/record/consume/money', { consumption_amount: '100' }, '40.00'],
   ] as const) {
     const { id } = await shop.call(path, { users_id, ...bill })

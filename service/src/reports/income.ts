@@ -4,7 +4,7 @@ import { MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
 import type { IncomeReports, IncomeTotals, MallIncome } from '@velmora/contract/reports/income'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray, isNull, lt, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, isNotNull, isNull, lt, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import { bookings } from '../bookings/schema'
 import { findOrders } from '../mall/orders'
 import { mall_order } from '../mall/schema'
@@ -94,12 +94,13 @@ const anyKind = or(...Object.values(kinds))
 
 async function totals(shop: Shop, query: StatisticsQuery): Promise<IncomeTotals> {
   const period = periodAsked(query, shop.now())
+  const deposits = shop.tx.select({ id: bookings.record_id }).from(bookings).where(isNotNull(bookings.record_id))
   const members = shop.tx
     .select({
       users_id: records.users_id,
       bills: sql<number>`count(*)`.as('bills'),
       // Whoever paid a deposit comes with the bill for what he has then, or not at all.
-      visits: sql<number>`count(*) filter (where not exists (select from ${bookings} where record_id = ${records}.id))`.as('visits'),
+      visits: sql<number>`count(*) filter (where ${notInArray(records.id, deposits)})`.as('visits'),
     })
     .from(records)
     .where(and(standingBills(shop, period), counterBills, anyKind))

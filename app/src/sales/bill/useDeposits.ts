@@ -44,7 +44,7 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
     left: computed(() => takeOff(bill(), paid.value, '').due),
     /** What the bill does not need goes to the member's balance. */
     exceed: computed(() => Number(paid.value) > Number(bill())),
-    sent: () => (taken.value.length ? { deposits: jsonText(taken.value.map(({ id }) => id)) } : {}),
+    sent: () => ({ deposits: jsonText(taken.value.map(({ id }) => id)) }),
   })
 }
 

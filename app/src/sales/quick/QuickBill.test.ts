@@ -69,6 +69,7 @@ test('an amount comes with the offer of the store, and whatever else is taken of
   const { staff_arr_all, ...sent } = walkIn.mock.calls[0]![0]!
   expect(sent).toEqual({
     money: '60.00',
+    deposits: '[]',
     discount: '',
     full_minus_id: '',
     remark: '老客户',

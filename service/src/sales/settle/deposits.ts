@@ -59,26 +59,25 @@ export function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenD
 
 /**
  * What comes off a bill of which so much is due, and by which deposits. Other phones may want the same, or give it back. What a member's bill does
- * not need, since his cards pay or it is smaller, he has on his balance.
+ * not need he has on his balance: all of them, where his cards pay and the phone names none.
  */
-export async function takeDeposits(shop: Shop, { deposits = [], pay }: Bill & Pay, due: Money, member?: Id) {
-  const find = async () => (await depositsOf(shop, member)).filter(({ id }) => member || deposits.includes(id))
-  const seen = idsOf(member || deposits.length ? await find() : [])
+export async function takeDeposits(shop: Shop, { deposits, pay }: Bill & Pay, due: Money, member?: Id) {
+  const asked = deposits ? deposits.length : member
+  const find = async () => (await depositsOf(shop, member)).filter(({ id }) => !deposits || deposits.includes(id))
+  const seen = idsOf(asked ? await find() : [])
   if (seen.length)
     await shop.tx.select({ id: records.id }).from(records).where(inArray(records.id, seen)).orderBy(records.id).for('no key update')
   const open = seen.length ? await find() : []
-  const chosen = open.filter(({ id }) => deposits.includes(id))
-  if (chosen.length < deposits.length) refuseOutdated(shop, pay, '定金已抵扣其他账单或已退还，请核对')
-  const used: OpenDeposit[] = []
+  if (deposits && open.length < deposits.length) refuseOutdated(shop, pay, '定金已抵扣其他账单或已退还，请核对')
+  const taken: OpenDeposit[] = []
   let rest = new Decimal(due)
-  for (const one of chosen) {
+  for (const one of open) {
     // What a guest does not need stays for another bill.
-    if (!rest.gt(0)) break
-    rest = Decimal.max(0, rest.minus(one.money))
-    used.push(one)
+    if (!member && !rest.gt(0)) break
+    if (deposits) rest = Decimal.max(0, rest.minus(one.money))
+    taken.push(one)
   }
   const deposit = new Decimal(due).minus(rest)
-  const taken = member ? open : used
   return {
     deposit: asMoney(deposit),
     rest: asMoney(rest),
