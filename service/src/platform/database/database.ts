@@ -16,7 +16,7 @@ export type Database = NodePgDatabase & {
 /** The queries of one transaction, which cannot begin another. */
 export type Tx = Omit<Parameters<Parameters<NodePgDatabase['transaction']>[0]>[0], 'transaction'>
 
-/** Opens so many connections that write, and as many that only read, once they are needed: eight services share one server. */
+/** Opens so many connections that write, and one more that only read, once they are needed: seven services share one server. */
 export function connect(url: string, size = 6): Database {
   const open = (max: number, extraOptions = '') => {
     const pool = new pg.Pool({
@@ -38,7 +38,7 @@ export function connect(url: string, size = 6): Database {
     return pool
   }
   const writing = open(size)
-  const reading = open(size, ' -c default_transaction_read_only=on')
+  const reading = open(size + 1, ' -c default_transaction_read_only=on')
   return Object.assign(drizzle(writing), {
     reading: drizzle(reading),
     close: async () => void (await Promise.all([writing.end(), reading.end()])),

@@ -93,7 +93,7 @@ export async function answer(
 }
 
 /** Fewer than there are connections, which sign-ins, locks and the clock need, too. */
-const [writing, reading] = [turns(4), turns(5)]
+const [writing, reading] = [turns(4), turns(6)]
 
 /** One transaction of a call. */
 async function inTransaction<T>(
