@@ -15,7 +15,7 @@ test('a tap beside what is being noted of a member loses nothing of it, and neit
   field.dispatchEvent(new Event('input'))
   const beside = element.querySelector<HTMLElement>('.van-overlay')!
   beside.click()
-  expect(dismiss(beside)).toBe(true)
+  expect([dismiss(beside), dismiss(beside)]).toEqual([true, true])
   await new Promise(later => setTimeout(later))
   expect(field.value).toBe('左颊泛红')
 })
