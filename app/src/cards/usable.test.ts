@@ -30,6 +30,7 @@ test.each<[string, MemberCard[], object, string, string]>([
   ['with a balance', [card(2)], rich, '储值卡：120.00\n剩余时间：永久', 'Stored'],
   ['whose balance has ended', [card(2)], { ...rich, is_expire: 1 }, '储值卡：120.00', '该会员暂无可用会员卡'],
   ['with a balance, its card thrown away', [], rich, '120.00', '该会员暂无可用会员卡'],
+  ['whose balance was taken back, and who has counts', [card(2), card(7)], poor, '次卡：任选项目3次', 'two'],
   ['with counts', [card(1, { products: [item('理发', 2), item('洗头', 0)] })], poor, '次卡：理发2次、洗头0次', 'two'],
   ['with counts and a balance', [card(1), card(2)], rich, '2张', 'Selcet'],
   ['with a discount card, a balance and its card', [card(4), card(2)], rich, '2张', 'Selcet'],

@@ -19,11 +19,14 @@ function textOf(
   return card_type === CardKind.equity ? card.name : counts(products, true)
 }
 
-/** The cards of use, and how many things he holds: a balance counts without its card, too. */
+/** The cards of use, and how many things he holds: a balance counts without its card, too, but no card whose money was all taken back. */
 function heldBy({ list, user }: CardsReply) {
-  const cards = list.filter(({ card_type, card_id }) => card_type !== CardKind.count || card_id === 1)
+  const balance = Number(user.total) > 0
+  const cards = list.filter(({ card_type, card_id }) =>
+    card_type === CardKind.value ? balance : card_type !== CardKind.count || card_id === 1,
+  )
   const others = cards.filter(({ card_type }) => card_type !== CardKind.value)
-  return { cards, held: Number(user.total) > 0 ? others.length + 1 : cards.length }
+  return { cards, held: others.length + Number(balance) }
 }
 
 export function cardSummary(reply: CardsReply): string {

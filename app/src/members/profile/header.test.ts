@@ -11,6 +11,7 @@ test.each([
   ['yesterday', { level_finishtime_timestamp: hours(-24) }, 0],
   ['in an hour', { level_finishtime_timestamp: hours(1) }, 1],
   ['in exactly 48 hours', { level_finishtime_timestamp: '', level_finishtime: hours(48) }, 2],
+  ['in two days and an hour', { level_finishtime: hours(49) }, 2],
   ['never', { level_finishtime_timestamp: null }, undefined],
 ])('a grade that ends %s', (_, member, days) => expect(levelDays(member, now)).toBe(days))
 

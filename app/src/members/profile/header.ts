@@ -15,8 +15,9 @@ let last: HeaderMember = {}
 export const introduce = (member: HeaderMember) => void (last = member)
 export const introduced = (id: Id | string) => (last.id === Number(id) ? last : {})
 
-/** Days left on the grade, rounded up; nothing for a grade without an end. */
+/** Days left on the grade, as his cards count them, but some of the last one is a day; nothing for a grade without an end. */
 export function levelDays(member: HeaderMember, from = now()): number | undefined {
   const end = Number(member.level_finishtime_timestamp || member.level_finishtime || NaN) * 1000
-  return Number.isNaN(end) ? undefined : Math.max(Math.ceil((end - from) / day), 0)
+  const left = (end - from) / day
+  return Number.isNaN(end) ? undefined : left < 1 ? Number(left > 0) : Math.floor(left)
 }
