@@ -12,6 +12,9 @@ export interface ActivityItem {
   type: ProductKind
 }
 
+/** With its specification: others of the same item are not on offer. */
+export const offeredName = ({ name, specs }: Pick<ActivityItem, 'name' | 'specs'>) => `${name} ${specs}`.trim()
+
 /** What all three have. */
 interface Activity {
   id: Id

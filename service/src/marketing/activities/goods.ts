@@ -2,7 +2,7 @@
 import { ProductKind } from '@velmora/contract/codes'
 import { FreightId } from '@velmora/contract/mall/freight'
 import { MallOrderType } from '@velmora/contract/mall/orders'
-import { BargainStatus } from '@velmora/contract/marketing/activities'
+import { BargainStatus, offeredName } from '@velmora/contract/marketing/activities'
 import type { Announced } from '@velmora/contract/messaging/credit'
 import type { Flag, Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, gt, sql } from 'drizzle-orm'
@@ -63,7 +63,7 @@ export type NewGoods = Omit<Partial<typeof goods_activity.$inferInsert>, 'start_
 export async function addGoods(shop: Shop, kind: ActivityKind, sent: NewGoods): Promise<Announced & { id: Id }> {
   const { data_id, freight_id = FreightId.free, sort = 100 } = sent
   const [item] = await shop.tx
-    .select({ name: product.name, type: product.type })
+    .select(itemColumns)
     .from(product)
     .where(and(eq(product.id, data_id), await onSale(shop)))
   if (!item) refuse('该项目商品已删除')
@@ -85,7 +85,7 @@ export async function addGoods(shop: Shop, kind: ActivityKind, sent: NewGoods): 
       freight_id: item.type === ProductKind.service ? FreightId.fetched : freight_id,
     })
     .returning()
-  return { id: made!.id, sms: made!.sms_send ? await tellOf(shop, made!, item.name) : 1 }
+  return { id: made!.id, sms: made!.sms_send ? await tellOf(shop, made!, offeredName(item)) : 1 }
 }
 
 async function tellOf(shop: Shop, { kind, start_time, end_time, ...activity }: Activity, item: string): Promise<Flag> {
