@@ -4,6 +4,7 @@ import type { Id } from '@velmora/contract/wire'
 import { reactive, ref, watch } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useRecordForm } from '@/components/forms/useRecordForm'
+import { useUnfinished } from '@/components/forms/useUnfinished'
 import { confirmed } from '@/platform/dialogs'
 import { toast } from '@/platform/feedback'
 import { useAsk, useScreen } from '@/platform/screen'
@@ -24,6 +25,7 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
   const passwordSet = ref(false)
   /** As the service has him. */
   let before: { user: MemberDraft; fields: CustomField[] } | undefined
+  const finished = useUnfinished('备注', () => page.user.remark !== (before?.user.remark ?? ''))
   /** Ends once it is known whether somebody else has his number. */
   let looking: Promise<unknown> = Promise.resolve()
 
@@ -88,7 +90,9 @@ export function useMemberForm(member: Id | undefined, start: Partial<MemberDraft
     async save(done: string, extra: object = {}): Promise<Id | undefined> {
       if (wrongPlate(page.user.car_number)) return void toast('请输入正确车牌号')
       const changes = { id: id.value ?? '', ...changesOf(page.user, fields.value, before), ...extra }
-      return (await form.answer(options => ApiCatalogue.userspost(changes, options), done))?.data.users_id
+      const reply = await form.answer(options => ApiCatalogue.userspost(changes, options), done)
+      if (reply) finished()
+      return reply?.data.users_id
     },
   })
 }

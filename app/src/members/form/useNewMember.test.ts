@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import { topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import { useMemberForm, type MemberForm } from './useMemberForm'
@@ -83,4 +85,16 @@ test('whoever has a known number is told of, not added', async () => {
   await newcomer.fieldLeft()
   expect(found).toHaveBeenCalledWith({ id: 3 })
   expect(posts).toEqual([])
+})
+
+test('what is noted of him is not lost by going back before it is saved', async () => {
+  vi.spyOn(dialogs, 'confirmed').mockResolvedValue(false)
+  const { member, newcomer } = counter()
+  const leave = () => topScreen()!.mayLeave!()
+  Object.assign(member.user, { name: '王芳', mobile: '13800001111' })
+  expect(await leave()).toBe(true)
+  member.user.remark = '对精油过敏'
+  expect(await leave()).toBe(false)
+  await newcomer.save()
+  expect(await leave()).toBe(true)
 })
