@@ -2,6 +2,7 @@ import { MallOrderStatus } from '@velmora/contract/mall/orders'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { product } from '../../items/schema'
 import { askRefund, dropUnpaid, returnExpired, returnOrder } from '../../mall/refunds'
 import { indexForSearch } from '../../members/profile/list'
 import { users } from '../../members/schema'
@@ -89,13 +90,14 @@ test('activities are shown as they were typed, and what makes no sense is refuse
 
 test('members hear of an activity by SMS, where the store can pay for them', async () => {
   await member('有手机', { mobile: '13700000001' })
+  await db.update(product).set({ attr_name: '大号' }).where(eq(product.id, G))
   const post = async () => (await shop.reply('/seckill/post', { ...seckill, sms_send: 1 })).msg
   expect(await post()).toBe('添加成功，短信余量不足，未发送短信')
   await shop.inside(shop => addCredit(shop, 5, '充值'))
   expect(await post()).toBe('添加成功')
   await sendMessages.run(shop.service)
   const { list } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
-  expect(list).toMatchObject([{ to: '13700000001', text: expect.stringContaining('测试店的“G”享秒杀价90元，自1月') }])
+  expect(list).toMatchObject([{ to: '13700000001', text: expect.stringContaining('测试店的“G 大号”享秒杀价90元，自1月') }])
 })
 
 test('of a seckill nobody gets more than there is, or than one may have', async () => {
