@@ -72,8 +72,8 @@ export async function takeDeposits(shop: Shop, { deposits, pay }: Bill & Pay, du
   const taken: OpenDeposit[] = []
   let rest = new Decimal(due)
   for (const one of open) {
-    // What a guest does not need stays for another bill.
-    if (!member && !rest.gt(0)) break
+    // A guest has no balance for what is left of it.
+    if (!member && rest.lt(one.money)) refuseOutdated(shop, pay, '定金多于账单，请先退还定金')
     if (deposits) rest = Decimal.max(0, rest.minus(one.money))
     taken.push(one)
   }
