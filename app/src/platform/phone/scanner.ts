@@ -47,7 +47,9 @@ export function onScan(run: (code: string) => void) {
     } else if (field.matches('input, textarea')) return
     event.preventDefault()
     event.stopPropagation()
-    if (!topPopup()) run(code)
+    // A question wants its answer first. What is scanned over an open cart is in it at once.
+    const popup = topPopup()?.nextElementSibling
+    if (!popup || popup.matches('.van-popup--bottom')) run(code)
   }
   document.addEventListener('keydown', hear, true)
   onUnmounted(() => document.removeEventListener('keydown', hear, true))
