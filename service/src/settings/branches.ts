@@ -13,8 +13,8 @@ import { holdBills } from '../home/clear'
 import { clothes_garment } from '../laundry/schema'
 import { owedOrders } from '../mall/refunds'
 import { openWithdrawals } from '../marketing/referral/withdrawals'
-import { ownersIn } from '../members/lots'
 import { recountMembers } from '../members/profile/list'
+import { ownersIn } from '../members/standing'
 import { headStore, inChain } from '../platform/chain'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
@@ -120,7 +120,7 @@ async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
   const there = { ...shop, store: sent.id }
   // The other stores serve them on only while it shares them.
   const owners = gone.users_switch ? 0 : await ownersIn(there)
-  if (owners) refuse(`${gone.nickname}还有${owners}位会员的余额或次数未用完，请先开启“跨店扣卡”，由其他店铺继续服务`)
+  if (owners) refuse(`${gone.nickname}还有${owners}位会员的余额、会员卡或存放的商品，请先开启“跨店扣卡”，由其他店铺继续服务`)
   const [what, left] = (await expected(there)).find(([, count]) => count) ?? []
   if (what) refuse(`${gone.nickname}还有${left}${what}，请先处理`)
   await checkPaidOut(there, gone.nickname)

@@ -18,6 +18,7 @@ import { admin, store } from '../platform/schema'
 import { testShop, type TestUser } from '../platform/testing'
 import { room_order } from '../rooms/schema'
 import { records } from '../sales/schema'
+import { goodsIn } from '../stock/testing'
 
 const shop = await testShop()
 const rights = menuTree[0]!.children!.map(({ id }) => id)
@@ -207,6 +208,13 @@ test('a branch closes once nobody is left behind; the others go on with its memb
   const { users_id } = await branch.call('/users/post', { name: '吴倩' })
   const { id: sale } = await branch.call('/users/card/post1', { users_id, type: 3, money: '500', real_collect: '500', payment_method })
   await branch.call('/users/record/consume/money', { users_id, consumption_amount: '100' })
+  const others = [{ money_reward: '5' }, { name: '存放' }, { money: '5', valid_date: new Date(0) }]
+  const added = await shop.service.db
+    .insert(users)
+    .values(others.map(other => ({ store_id: branch.store, ...other })))
+    .returning()
+  const cream = await goodsIn(branch, '面霜')
+  await branch.call('/stash/form', { user_id: added[1]!.id, type: 1, products: jsonText([{ id: cream.id, number: '1' }]) })
   const [booking] = await shop.service.db
     .insert(bookings)
     .values({ store_id: branch.store, users_id, start_at: new Date(), end_at: new Date(Date.now() + hour) })
@@ -216,7 +224,7 @@ test('a branch closes once nobody is left behind; the others go on with its memb
     await shop.call('/checkPassword', { password: 'flowers' })
     return (await shop.reply('/store/del', { id: branch.store })).msg
   }
-  expect(await close()).toBe('南门店还有1位会员的余额或次数未用完，请先开启“跨店扣卡”，由其他店铺继续服务')
+  expect(await close()).toBe('南门店还有3位会员的余额、会员卡或存放的商品，请先开启“跨店扣卡”，由其他店铺继续服务')
   await shop.call('/store/sub', { id: branch.store, users_switch: 1 })
   expect(await close()).toBe('南门店还有1个预约未到店，请先处理')
   await branch.call('/subscribe/status', { id: booking!.id, status: 3 })
