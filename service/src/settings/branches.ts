@@ -12,6 +12,8 @@ import { checkPaidOut } from '../finance/balances'
 import { holdBills } from '../home/clear'
 import { clothes_garment } from '../laundry/schema'
 import { owedOrders } from '../mall/refunds'
+import { supply_order } from '../mall/schema'
+import { undelivered } from '../mall/supply-orders'
 import { openWithdrawals } from '../marketing/referral/withdrawals'
 import { recountMembers } from '../members/profile/list'
 import { ownersIn } from '../members/standing'
@@ -23,6 +25,7 @@ import { admin, store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { room_order } from '../rooms/schema'
 import { records } from '../sales/schema'
+import { awaitedTransfers } from '../stock/transfers'
 import { accountInput, addOperator, changeOperator, rightsInput, savedText, tickedMenus } from './operators'
 
 const { nickname, number, contacts, contacts_mobile, avatar, region, address } = store
@@ -92,7 +95,7 @@ async function listStores(shop: Shop, { users_id }: { users_id?: Id } = {}) {
   return { store: await storeRows(shop.tx, inChain(shop), visited ? inArray(store.id, visited) : undefined) }
 }
 
-/** What customers still expect of a store, whoever has their money: once it is closed nobody could find that any more. */
+/** What customers still expect of a store, whoever has their money, and what it expects: once it is closed nobody could find that any more. */
 async function expected(shop: Shop): Promise<[string, number][]> {
   const { tx, store } = shop
   const unpaid = and(eq(car_order.store_id, store), ne(car_order.status, CarOrderStatus.done), isNull(car_order.deleted_at))
@@ -103,6 +106,8 @@ async function expected(shop: Shop): Promise<[string, number][]> {
     ['个车辆订单未完成', await tx.$count(car_order, unpaid)],
     ['件衣物未取', await tx.$count(clothes_garment, and(eq(clothes_garment.store_id, store), eq(clothes_garment.status, 0)))],
     ['笔奖励金提现未处理', await openWithdrawals(shop)],
+    ['张调拨单未收货', await awaitedTransfers(shop)],
+    ['个进货订单未收货', await tx.$count(supply_order, and(eq(supply_order.store_id, store), undelivered.where))],
   ]
 }
 

@@ -10,7 +10,7 @@ import { bookings } from '../bookings/schema'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { voidOnline } from '../finance/online-returns'
 import { online_ledger } from '../finance/schema'
-import { mall_order } from '../mall/schema'
+import { mall_order, supply_order } from '../mall/schema'
 import { users } from '../members/schema'
 import { hashPassword } from '../platform/http/session'
 import { payment } from '../platform/outside/schema'
@@ -213,7 +213,7 @@ test('a branch closes once nobody is left behind; the others go on with its memb
     .insert(users)
     .values(others.map(other => ({ store_id: branch.store, ...other })))
     .returning()
-  const cream = await goodsIn(branch, '面霜')
+  const cream = await goodsIn(shop, '面霜', { stock: 1 })
   await branch.call('/stash/form', { user_id: added[1]!.id, type: 1, products: jsonText([{ id: cream.id, number: '1' }]) })
   const [booking] = await shop.service.db
     .insert(bookings)
@@ -236,6 +236,16 @@ test('a branch closes once nobody is left behind; the others go on with its memb
   const [guests] = await shop.service.db.insert(room_order).values({ store_id: branch.store, start_time: new Date() }).returning()
   expect(await close()).toBe('南门店还有1个房台未结账，请先处理')
   await shop.service.db.delete(room_order).where(eq(room_order.id, guests!.id))
+  await shop.call('/allocation/post', { to_store: branch.store, products: jsonText([{ product_id: cream.id, number: 1 }]) })
+  expect(await close()).toBe('南门店还有1张调拨单未收货，请先处理')
+  await shop.call('/allocation/tovoid', { id: (await shop.call('/allocation', { status: 0 })).list[0]!.id })
+  const bought = { admin_id: shop.id, name: '林悦', address: '江南大道', status: 1 } as const
+  const [coming] = await shop.service.db
+    .insert(supply_order)
+    .values({ ...bought, store_id: branch.store })
+    .returning()
+  expect(await close()).toBe('南门店还有1个进货订单未收货，请先处理')
+  await shop.service.db.delete(supply_order).where(eq(supply_order.id, coming!.id))
   expect(await close()).toBe('')
 
   expect(await stores()).not.toContain('南门店')
