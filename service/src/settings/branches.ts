@@ -17,6 +17,7 @@ import { undelivered } from '../mall/supply-orders'
 import { openWithdrawals } from '../marketing/referral/withdrawals'
 import { recountMembers } from '../members/profile/list'
 import { ownersIn } from '../members/standing'
+import { handOnCredit } from '../messaging/credit'
 import { headStore, inChain } from '../platform/chain'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
@@ -129,6 +130,7 @@ async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
   const [what, left] = (await expected(there)).find(([, count]) => count) ?? []
   if (what) refuse(`${gone.nickname}还有${left}${what}，请先处理`)
   await checkPaidOut(there, gone.nickname)
+  await handOnCredit(there, (await headStore(shop)).id)
   const people = await shop.tx.select({ id: admin.id }).from(admin).where(eq(admin.store_id, sent.id))
   for (const { id } of people) await endSessions(shop.tx, id)
   recountMembers(shop)

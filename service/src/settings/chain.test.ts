@@ -12,6 +12,7 @@ import { voidOnline } from '../finance/online-returns'
 import { online_ledger } from '../finance/schema'
 import { mall_order, supply_order } from '../mall/schema'
 import { users } from '../members/schema'
+import { addCredit, smsCredit } from '../messaging/credit'
 import { hashPassword } from '../platform/http/session'
 import { payment } from '../platform/outside/schema'
 import { admin, store } from '../platform/schema'
@@ -246,7 +247,9 @@ test('a branch closes once nobody is left behind; the others go on with its memb
     .returning()
   expect(await close()).toBe('南门店还有1个进货订单未收货，请先处理')
   await shop.service.db.delete(supply_order).where(eq(supply_order.id, coming!.id))
+  await shop.inside(here => addCredit({ ...here, store: branch.store }, 500, '购买'))
   expect(await close()).toBe('')
+  expect(await shop.inside(smsCredit)).toBe(500)
 
   expect(await stores()).not.toContain('南门店')
   expect((await shop.call('/store/lists', { users_id })).store.map(({ nickname }) => nickname)).toContain('南门店')
