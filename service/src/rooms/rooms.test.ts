@@ -362,6 +362,30 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   shop.setTime(start)
 })
 
+test('a room that is paid again costs what was agreed on, and pays those who were named on its bill', async () => {
+  const id = await openRoom({ artificers: [{ staff_id: A, is_zd: 1, products: [{ product_id: S, number: 2 }] }] })
+  const unit = { product_id: S, typed: 1, users_product: { product_price: '80.00' } }
+  const products = [
+    { ...unit, staff_arr: [{ staff_id: B, is_zd: 0, money: '20.00', typed: 1 }] },
+    { product_id: S, typed: 0, staff_arr: [{ staff_id: A, money: '10.00', typed: 0 }] },
+  ]
+  const paid = { due: '180.00', payment_method: jsonText([{ id: 4, money: '180.00' }]), products: jsonText(products as never) }
+  const bill = await shop.call('/room/consume/order', { consume_id: id, ...paid })
+  await shop.inside(shop => refund(shop, bill.id))
+  const { room_consume } = await info(id)
+  // Who gives her another drink undoes nothing.
+  await edit(id, { ...room_consume.post_data, products: [...room_consume.post_data.products!, { product_id: H, number: 1 }] })
+  expect(await shop.call('/room/consume/dealOrder', { consume_id: id, secend: 1 })).toMatchObject({
+    real_collect: '205.00',
+    products: [
+      { price: '80.00', old_price: '100.00', staffs: [{ staff_id: B, typed: 1, money: '20.00' }] },
+      { price: '100.00', staffs: [{ staff_id: A, is_zd: 1, typed: 0, money: '10.00' }] },
+      { product_id: H, staffs: [] },
+    ],
+  })
+  await shop.call('/room/consume/shutdown', { room_id: id })
+})
+
 test('a phone that still shows the guest before does nothing to the next', async () => {
   const users_id = await member('X')
   await shop.inside(shop => moveMember(shop, { users_id, field: 'money', value: 500, type_name: '办卡' }))
