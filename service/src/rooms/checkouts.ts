@@ -195,7 +195,8 @@ async function ordersOf(shop: Shop, cards: QuotedHandCard[], pay?: PaymentLine[]
 
 async function quoteCards(shop: Shop, { user_id, hand_cards = [], ...choices }: Sent<'/room/handcard/commission'>): Promise<HandCardQuote> {
   const orders = await ordersOf(shop, hand_cards)
-  const parts = orders.map(order => ({ order, sentUnits: sentUnitsOf(hand_cards, order) }))
+  // Until they are priced, phones send the lines as the card has them.
+  const parts = orders.map(order => ({ order, sentUnits: sentUnitsOf(hand_cards, order).filter(({ price }) => price !== undefined) }))
   // This checkout offers no choice, so that the best holds; whatever was typed is kept.
   const { units, quote } = await quoteParts(shop, 'hand', {
     ...choices,

@@ -384,6 +384,19 @@ test('a room that is paid again costs what was agreed on, and pays those who wer
     ],
   })
   await shop.call('/room/consume/shutdown', { room_id: id })
+
+  // So does a hand card.
+  const { id: hand_card_id } = await card('404')
+  await shop.call('/room/handcard/order', { hand_card_id, operate: 'order', products: jsonText([{ product_id: S, number: 1 }]) })
+  const shown = async () => jsonText([(await shop.call('/room/handcard/detail', { id: hand_card_id })).info] as never)
+  const quoted = await shop.call('/room/handcard/commission', { hand_cards: await shown(), money_reward_switch: 0 })
+  Object.assign(quoted.hand_card[0]!.order.product[0]!, { price: '70.00', typed: 1 })
+  const due = { due: '70.00', payment_method: jsonText([{ id: 4 as const, money: '70.00' }]) }
+  const again = await shop.call('/room/handcard/payment', { ...due, hand_cards: jsonText(quoted.hand_card) })
+  await shop.inside(shop => refund(shop, again.id))
+  const { real_collect } = await shop.call('/room/handcard/commission', { hand_cards: await shown(), money_reward_switch: 0 })
+  expect(real_collect).toBe('70.00')
+  await shop.call('/room/handcard/order', { hand_card_id, operate: 'close' })
 })
 
 test('a phone that still shows the guest before does nothing to the next', async () => {
