@@ -156,9 +156,10 @@ test('each room charges the time that was spent in it', async () => {
 
 test('who changes rooms within a unit pays it once where both charge alike', async () => {
   shop.setTime(start)
-  await shop.call('/room/priceConfig/form', { name: '每半小时', minutes: 30, price: '60.00', unit_minute: 0, add_minutes: 10 })
-  const price_config_id = (await shop.call('/room/priceConfig/list')).list.at(-1)!.id
-  const [from, to] = [await openRoom({}, {}, { price_config_id }), await newRoom({ price_config_id })]
+  for (const name of ['小包', '大包'])
+    await shop.call('/room/priceConfig/form', { name, minutes: 30, price: '60.00', unit_minute: 0, add_minutes: 10 })
+  const [small, price_config_id] = (await shop.call('/room/priceConfig/list')).list.slice(-2).map(({ id }) => id)
+  const [from, to] = [await openRoom({}, {}, { price_config_id: small }), await newRoom({ price_config_id })]
   shop.setTime('2027-01-31T09:15:00+08:00')
   await shop.call('/room/consume/turntable', { room_id: from, new_room_id: to })
   shop.setTime('2027-01-31T09:29:00+08:00')
