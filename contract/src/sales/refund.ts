@@ -3,6 +3,8 @@ import type { Call, Id, Money } from '../wire'
 export interface Refunded {
   /** What the customer has to be given in cash, since the store has withdrawn what he had paid online. */
   cash_back: Money
+  /** What goes back to him by itself, since he had paid it online. */
+  online: Money
   /** What he had repaid of the bill's debt: it is stored value now. */
   to_balance: Money
   /** Cash that goes out today, though today's figures of this store don't know of it: their cash is more than the till holds. */

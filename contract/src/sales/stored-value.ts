@@ -1,12 +1,13 @@
 import type { Call, Flag, Id, JsonText, Money } from '../wire'
 import type { OfferChoice, SoldLine } from './bill'
-import type { BillInfo, BillPayment, Booked, StaffArrRow } from './checkouts'
+import type { BillInfo, BillPayment, Booked, StaffArrRow, TakesDeposits } from './checkouts'
 
 export interface StoredValueCalls {
   /** Stored value: the balance, unless a card is named. */
   '/users/record/consume/money': Call<
     BillInfo &
       BillPayment &
+      TakesDeposits &
       OfferChoice & {
         users_id: Id
         users_card_id?: Id | null

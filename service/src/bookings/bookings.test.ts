@@ -341,17 +341,33 @@ test('a deposit is income from the day on which the customer came, or did not, u
   expect(await open()).toEqual([deposit, other])
 
   // What his bill does not need, since it is smaller or his card pays, he has on his balance until the bill is taken back.
-  const balance = async () => (await shop.call('/users/info', { id: users_id })).user.money
+  const member = async () => {
+    const { money, consume } = (await shop.call('/users/info', { id: users_id })).user
+    return [money, consume]
+  }
   await shop.inside(here => moveMember(here, { users_id, field: 'money', value: '100', paid: '100.00', type_name: '充值' }))
   for (const [path, bill, left] of [
-    ['/users/record/consume/all', { money: '15', due: '0', deposits: JSON.stringify([deposit, other]) }, '125.00'],
-    ['/users/record/consume/money', { consumption_amount: '100' }, '40.00'],
+    ['/users/record/consume/all', { money: '15', due: '0', deposits: JSON.stringify([deposit, other]) }, ['125.00', '15.00']],
+    ['/users/record/consume/money', { consumption_amount: '100' }, ['40.00', '100.00']],
+    // The card does not cover it all: only then does it need them.
+    [
+      '/users/record/consume/money',
+      { consumption_amount: '130', due: '0', deposits: JSON.stringify([deposit, other]) },
+      ['10.00', '130.00'],
+    ],
   ] as const) {
     const { id } = await shop.call(path, { users_id, ...bill })
-    expect([await balance(), await open()]).toEqual([left, []])
+    expect([await member(), await open()]).toEqual([left, []])
     await shop.call('/log/refund', { id })
-    expect([await balance(), await open()]).toEqual(['100.00', [deposit, other]])
+    expect([await member(), await open()]).toEqual([
+      ['100.00', '20.00'],
+      [deposit, other],
+    ])
   }
+
+  // Whoever is no member has no balance for it.
+  const guest = await shop.reply('/users/record/consume/fast', { money: '15', due: '0', deposits: JSON.stringify([deposit]) })
+  expect([guest.msg, await open()]).toEqual(['定金多于账单，请先退还定金', [deposit, other]])
 
   // Another one cancels what he had missed, and waits until the store has his money.
   await shop.call('/bindWechat', { code: 'agreed' })
@@ -372,7 +388,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
   ] as const) {
     const [booking] = await db.select({ bill: bookings.record_id }).from(bookings).where(eq(bookings.id, id))
     expect((await shop.call('/log/infoPc', { id: booking!.bill! })).remark).toBe('预约定金：李女士')
-    await shop.call('/log/refund', { id: booking!.bill! })
+    expect(await shop.call('/log/refund', { id: booking!.bill! })).toMatchObject({ online: '20.00', cash_back: '0.00' })
     expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '0.00' }])
     expect(await status(id, then)).toBe(msg)
   }

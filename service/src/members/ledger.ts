@@ -127,7 +127,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   // What went unused is not taken again, from others.
   const lost = await lostOf(shop.tx, row.id)
   const missing = Decimal.max(lost, after.neg())
-  if (missing.gt(lost) && !mayBeMissing.has(field)) refuse(tooLittle[field])
+  if (missing.gt(lost) && !mayBeMissing.has(field)) refuse(`${tooLittle[field]}，无法收回“${type_name}”`)
   const takenBack = value.plus(missing)
   const closed = await closeLot(shop.tx, row.id)
   const lots = await takeFromLots(shop.tx, purse, takenBack.neg().minus(closed))

@@ -66,16 +66,16 @@ test('a screen frees the field for the next text; what was found stays until the
 test.each([
   ['a button that was tapped',   '<button></button>',                       '6970', ''],
   ['a quantity',                 '<input inputmode="numeric" value="2">',   '6970', '2'],
-  ['another text',               '<input value="2">',                       undefined, '26970'],
-])('a scanner types into %s', (_, html, searched, left) => {
+  ['another text',               '<input value="2">',                       undefined, '269706970'],
+])('a scanner types two codes at once into %s', (_, html, searched, left) => {
   const onSearch = vi.fn()
   show(SearchField, { modelValue: '', scan: true, onSearch })
   const other = put(html).firstElementChild as HTMLInputElement
   const pressed = vi.fn()
   other.addEventListener('keydown', ({ key }) => key === 'Enter' && pressed())
-  for (const key of [...'6970', 'Enter']) {
+  for (const key of [...'6970', 'Enter', ...'6970', 'Enter']) {
     other.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
     if (other.matches('input') && key !== 'Enter') other.value += key
   }
-  expect([onSearch.mock.lastCall, other.value, pressed.mock.calls.length]).toEqual([searched && [searched, true], left, searched ? 0 : 1])
+  expect([onSearch.mock.lastCall, other.value, pressed.mock.calls.length]).toEqual([searched && [searched, true], left, searched ? 0 : 2])
 })

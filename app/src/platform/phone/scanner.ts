@@ -37,7 +37,8 @@ export function onScan(run: (code: string) => void) {
     const { key, timeStamp } = event
     const field = event.target as HTMLElement
     if (timeStamp - last > 50) [code, before] = ['', (field as HTMLInputElement).value]
-    last = timeStamp
+    // Those that keep codes send one right after the other.
+    last = key === 'Enter' ? 0 : timeStamp
     if (key.length === 1) code += key
     if (key !== 'Enter' || code.length < 4 || topScreen() !== screen) return
     if (isFigure(field)) {
@@ -46,7 +47,9 @@ export function onScan(run: (code: string) => void) {
     } else if (field.matches('input, textarea')) return
     event.preventDefault()
     event.stopPropagation()
-    if (!topPopup()) run(code)
+    // A question wants its answer first. What is scanned over an open cart is in it at once.
+    const popup = topPopup()?.nextElementSibling
+    if (!popup || popup.matches('.van-popup--bottom')) run(code)
   }
   document.addEventListener('keydown', hear, true)
   onUnmounted(() => document.removeEventListener('keydown', hear, true))

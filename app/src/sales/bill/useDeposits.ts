@@ -1,8 +1,9 @@
-import { asMoney, sum } from '@velmora/contract/money'
+import { asMoney, Decimal, sum } from '@velmora/contract/money'
 import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, ref, watch } from 'vue'
 import { ScanPayApi } from '@/api/catalogue'
+import { toast } from '@/platform/feedback'
 import { takeOff } from '@/sales/offers/storeOffers'
 import { usePricing } from './usePricing'
 
@@ -16,6 +17,19 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
   const ticked = ref<Id[]>([])
   const taken = computed(() => (member() ? list.value : list.value.filter(({ id }) => ticked.value.includes(id))))
   const paid = computed(() => asMoney(sum(taken.value.map(({ money }) => money))))
+  /** What is left of the bill, and how much of them that took. */
+  const result = computed(() => takeOff(bill(), '0', paid.value))
+
+  // Others have no balance for what is left of it.
+  watch(
+    () => !member() && Number(result.value.discount) < Number(paid.value),
+    tooMuch => {
+      if (!tooMuch) return
+      ticked.value = []
+      toast('定金多于账单，请先在“收入明细”退还定金', 3000)
+    },
+    { flush: 'post' },
+  )
 
   async function load() {
     const { code, data } = await price(() => ScanPayApi.paymentDeposits({ users_id: member() || undefined }))
@@ -33,17 +47,16 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
   return reactive({
     list,
     ticked,
-    paid,
     own: computed(() => !!member()),
     folded: computed(() => list.value.length > 1 && !unfolded.value),
     unfold: () => void (unfolded.value = true),
     load,
     begin,
     prepare,
-    /** What is left of the bill. */
-    left: computed(() => takeOff(bill(), paid.value, '').due),
-    /** What the bill does not need goes to the member's balance. */
-    exceed: computed(() => Number(paid.value) > Number(bill())),
+    left: computed(() => result.value.due),
+    off: computed(() => result.value.discount),
+    /** What a member's bill does not need. */
+    toBalance: computed(() => asMoney(member() ? new Decimal(paid.value).minus(result.value.discount) : 0)),
     sent: () => ({ deposits: jsonText(taken.value.map(({ id }) => id)) }),
   })
 }

@@ -1,7 +1,7 @@
 import type { MemberCardItem } from '@velmora/contract/members/cards'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
-import { ApiCatalogue } from '@/api/catalogue'
+import { ApiCatalogue, ScanPayApi } from '@/api/catalogue'
 import BillPictures from '@/pages/tabbar/home/MemberConsumption/addProblems.vue'
 import MemberConsumptiontwo from '@/pages/tabbar/home/MemberConsumption/MemberConsumptiontwo.vue'
 import * as dialogs from '@/platform/dialogs'
@@ -32,6 +32,7 @@ async function deduction(card: object, lines: MemberCardItem[]) {
   vi.spyOn(ApiCatalogue, 'usersinfo').mockReturnValue(answer({ user: { id: 7, name: '王芳', car_numbers: '' } }))
   vi.spyOn(ApiCatalogue, 'susersvusersv').mockReturnValue(answer({ url: '' }))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(answer({ payment: [] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [] }))
   vi.spyOn(ApiCatalogue, 'productSetgoodsInfo').mockReturnValue(answer(null, -1))
   const posts = vi
     .spyOn(ApiCatalogue, 'usersrecordconsume')

@@ -86,7 +86,7 @@ test('a member is named, and his deposit comes off by itself; a method and an em
   const bill = await counter({ users_id: 7 })
   // A trifle does not use it up.
   await bill.open('19.00')
-  expect([bill.due(), bill.text().includes('余下转入余额')]).toEqual(['0.00', true])
+  expect([bill.due(), bill.text().includes('￥1.00 转入余额')]).toEqual(['0.00', true])
   await bill.open('100.00')
   let now = performance.now()
   const save = async () => {
@@ -122,6 +122,14 @@ test('who has paid a deposit and is no member is looked for when he says so, amo
   bill.element.querySelectorAll<HTMLElement>('[role=checkbox]')[1]!.click()
   await nextTick()
   expect(bill.due()).toBe('40.00')
+  // He would lose the rest of it.
+  await bill.open('19.00')
+  bill.tap('点击选择顾客')
+  await nextTick()
+  bill.element.querySelectorAll<HTMLElement>('[role=checkbox]')[1]!.click()
+  await nextTick()
+  await nextTick()
+  expect([bill.due(), messages()[0]]).toEqual(['19.00', '定金多于账单，请先在“收入明细”退还定金'])
 })
 
 test('a second tap on the key that opened it books nothing', async () => {

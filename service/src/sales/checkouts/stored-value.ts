@@ -11,6 +11,7 @@ import {
   paidBill,
   payOf,
   sentChoices,
+  sentDeposits,
   sentInfo,
   sentPayment,
   sentStaff,
@@ -40,6 +41,7 @@ export default calls<StoredValueCalls>({
     input: z.object({
       ...sentInfo,
       ...sentPayment,
+      ...sentDeposits,
       ...sentChoices,
       staff_arr: sentStaff,
       staff_arr_all: sentStaff,

@@ -1,19 +1,18 @@
 // Reading the records of settled bills, and the log of what was changed by hand.
 import { ConsumptionRecordType } from '@velmora/contract/codes'
 import type { ConsumptionRecord, RecordCalls } from '@velmora/contract/sales/records'
-import type { Id, Money, PagedList } from '@velmora/contract/wire'
-import { and, eq, exists, gt, inArray, isNotNull, isNull, or, sql } from 'drizzle-orm'
-import { unionAll } from 'drizzle-orm/pg-core'
+import type { Id, PagedList } from '@velmora/contract/wire'
+import { and, eq, exists, gt, inArray, isNotNull, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { isVisible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
-import { payment } from '../../platform/outside/schema'
 import { stuckOf } from '../../platform/outside/stuck-returns'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { room_order } from '../../rooms/schema'
-import { record_pay, record_product, record_source, records } from '../schema'
+import { record_product, record_source, records } from '../schema'
+import { paymentsOf } from '../settle/refund'
 import { adjustments } from './adjustments'
 import { lostReward } from './lost-reward'
 import { olderFields } from './older-record'
@@ -34,7 +33,7 @@ export default calls<RecordCalls>({
     run: async (shop, sent) => ({
       ...(await findRecord(shop, sent)),
       prepaid: await prepaid(shop, sent.id),
-      unreturned: await unreturned(shop, sent.id),
+      unreturned: await stuckOf(shop, paymentsOf(shop.tx, sent.id)),
       lost_reward: await lostReward(shop, sent.id),
     }),
   },
@@ -111,20 +110,6 @@ async function prepaid({ tx }: Shop, id: Id): Promise<ConsumptionRecord['prepaid
       ),
     )
   return paid.map(({ product_id, paid }) => ({ name: items.find(({ id }) => id === product_id)!.name, money: paid! }))
-}
-
-/** What he paid by scan, or in his own app for an order that the bill names. */
-function unreturned(shop: Shop, id: Id): Promise<Money> {
-  const scanned = shop.tx.select({ id: record_pay.charge_id }).from(record_pay).where(eq(record_pay.record_id, id))
-  const { source, source_id, record_id } = record_source
-  // Bills call two kinds of orders otherwise than their payments do.
-  const kind = sql`case ${source} when 'guest_order' then 'room' when 'mall' then 'order' else ${source} end`
-  const ordered = shop.tx
-    .select({ id: payment.id })
-    .from(payment)
-    .innerJoin(record_source, and(eq(payment.kind, kind), eq(payment.source_id, source_id)))
-    .where(eq(record_id, id))
-  return stuckOf(shop, unionAll(scanned, ordered))
 }
 
 async function removeRecord(shop: Shop, { id }: { id: Id }) {

@@ -70,24 +70,29 @@ export function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenD
 export async function takeDeposits(shop: Shop, { deposits, pay }: Bill & Pay, due: Money, member?: Id) {
   const asked = deposits ? deposits.length : member
   const find = async () => (await depositsOf(shop, member)).filter(({ id }) => !deposits || deposits.includes(id))
+  const { id, users_id } = records
   const seen = idsOf(asked ? await find() : [])
-  if (seen.length)
-    await shop.tx.select({ id: records.id }).from(records).where(inArray(records.id, seen)).orderBy(records.id).for('no key update')
+  const bills = seen.length
+    ? await shop.tx.select({ id, users_id }).from(records).where(inArray(id, seen)).orderBy(id).for('no key update')
+    : []
   const open = seen.length ? await find() : []
   if (deposits && open.length < deposits.length) refuseOutdated(shop, pay, '定金已抵扣其他账单或已退还，请核对')
   const taken: OpenDeposit[] = []
   let rest = new Decimal(due)
   for (const one of open) {
-    // What a guest does not need stays for another bill.
-    if (!member && !rest.gt(0)) break
+    // A guest has no balance for what is left of it.
+    if (!member && rest.lt(one.money)) refuseOutdated(shop, pay, '定金多于账单，请先退还定金')
     if (deposits) rest = Decimal.max(0, rest.minus(one.money))
     taken.push(one)
   }
   const deposit = new Decimal(due).minus(rest)
+  const moneyOf = (deposits: OpenDeposit[]) => sum(deposits.map(({ money }) => money))
   return {
     deposit: asMoney(deposit),
     rest: asMoney(rest),
-    toBalance: asMoney(member ? sum(taken.map(({ money }) => money)).minus(deposit) : 0),
+    toBalance: asMoney(member ? moneyOf(taken).minus(deposit) : 0),
+    /** What has been a member's consumption since he came. Who came too late, or was no member, consumes it now. */
+    consumed: moneyOf(taken.filter(({ id }) => bills.some(bill => bill.id === id && bill.users_id))),
     sources: taken.map(({ id }) => ({ source, id })),
   }
 }

@@ -5,6 +5,7 @@ import type { RefundCalls, Refunded } from '@velmora/contract/sales/refund'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, gt, inArray, isNotNull, or, sql } from 'drizzle-orm'
+import { unionAll } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import type { OnlineSource } from '../../finance/online-ledger'
 import { voidOnline } from '../../finance/online-returns'
@@ -25,6 +26,7 @@ import { calls } from '../../platform/http/calls'
 import { id } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { returnPayment } from '../../platform/outside/payments'
+import { payment } from '../../platform/outside/schema'
 import { store } from '../../platform/schema'
 import { needRight, notFound, refuse, type Shop, type SignedIn } from '../../platform/shop'
 import { moveStock } from '../../stock/ledger'
@@ -60,7 +62,25 @@ export async function refund(shop: SignedIn, id: Id): Promise<Refunded> {
   const [{ cash_back } = refuse(notFound)] = await shop.tx.select({ cash_back: records.cash_back }).from(records).where(eq(records.id, id))
   const ofToday = found.store_id === shop.store && dateText(found.created_at) === dateText(shop.now())
   const off_till = asMoney(sum([cash_back, ofToday ? 0 : await cashOf(shop.tx, id)]))
-  return { cash_back, to_balance, off_till, deposit: await depositTaken(shop.tx, id) }
+  const [{ online } = refuse(notFound)] = await shop.tx
+    .select({ online: sumOf(payment.money) })
+    .from(payment)
+    .where(and(inArray(payment.id, paymentsOf(shop.tx, id)), eq(payment.state, 'returning')))
+  return { cash_back, online, to_balance, off_till, deposit: await depositTaken(shop.tx, id) }
+}
+
+/** What a customer paid by scan for a bill, or in his own app for an order that it names. */
+export function paymentsOf(tx: Tx, id: Id) {
+  const scanned = tx.select({ id: record_pay.charge_id }).from(record_pay).where(eq(record_pay.record_id, id))
+  const { source, source_id, record_id } = record_source
+  // Bills call two kinds of orders otherwise than their payments do.
+  const kind = sql`case ${source} when 'guest_order' then 'room' when 'mall' then 'order' else ${source} end`
+  const ordered = tx
+    .select({ id: payment.id })
+    .from(payment)
+    .innerJoin(record_source, and(eq(payment.kind, kind), eq(payment.source_id, source_id)))
+    .where(eq(record_id, id))
+  return unionAll(scanned, ordered)
 }
 
 async function cashOf(tx: Tx, id: Id): Promise<Money> {

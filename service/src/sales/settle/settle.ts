@@ -50,6 +50,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
     deposit,
     rest,
     toBalance,
+    consumed,
     sources: taken,
   } = await takeDeposits(shop, bill, priced.due, rules.takesDeposits ? member?.id : undefined)
   const quoted = { ...priced, due: rest }
@@ -91,8 +92,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   // Before the balance pays, so that a refund finds it there.
   await moveForBill(shop, record)({ field: 'money', value: toBalance, paid: toBalance, type_name: '定金转入余额' })
   await chargeCards(shop, record, lines, quoted, bill.use_balance ? due : undefined)
-  // What went to his balance has been counted as consumption since he came.
-  const used = asMoney(new Decimal(quoted.used).minus(toBalance))
+  const used = asMoney(sum([quoted.used, deposit]).minus(consumed))
   if (member && !bill.won) await rewardMember(shop, record, { ...quoted, used }, lines, bill.use_balance)
   if (!bill.won) await follow(shop, shop.hooks.afterSale, record)
   const shown = await cardsUsed(shop, lines, quoted)
@@ -179,9 +179,9 @@ async function chargeCards(shop: Shop, record: RecordRow, lines: QuoteLine[], qu
 /** Counts a bill as the member's consumption, with all that he gets for it. */
 async function rewardMember(shop: Shop, record: RecordRow, { due, used }: Quote, lines: QuoteLine[], use_balance: boolean) {
   const counts = lines.some(paidByCounts) ? await paidForCounts(shop.tx, record.id) : 0
-  const stored = Decimal.max(0, sum([used, use_balance ? due : 0, counts]))
+  const stored = sum([used, use_balance ? due : 0, counts])
   const sell = use_balance ? '0' : due
   await moveForBill(shop, record)({ field: 'consume', value: stored.plus(sell) })
-  await givePoints(shop, record, { use_card: stored, sell })
+  await givePoints(shop, record, { use_card: Decimal.max(0, stored), sell })
   await raiseGrade(shop, record.users_id!)
 }
