@@ -45,7 +45,7 @@ const findOpen = prepared(tx => {
         or(gt(bookings.real_arrival_time, placeholder('since')), exists(taken)),
         gt(bookings.end_at, placeholder('lately')),
         sql`0 <> all(${taken})`,
-        // Those were taken off by hand.
+        // Older ones, which name nobody, were taken off by hand.
         ne(records.remark, '预约定金'),
         ofMember(tx),
       ),
