@@ -52,7 +52,7 @@ test('opens a branch with somebody who sells there, gives her a new right, close
   await screen.getByText('悦容·滨江店').tap()
   await screen.getByRole('switch', { name: '项目商品互通' }).tap()
   await button('保存').tap()
-  await page.getByText(/该店将没有其他店铺的.*项目商品和价格/).waitFor()
+  await page.getByText(/该店和其他店铺将互相看不到对方的.*项目商品和价格/).waitFor()
   await page.locator('.van-dialog__cancel').tap()
   await button('返回').tap()
   await screen.getByText('店铺管理').waitFor()

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ApiCatalogue, LaundryApi } from '@/api/catalogue'
+import { ApiCatalogue, LaundryApi, ScanPayApi } from '@/api/catalogue'
 import { show } from '@/platform/testing'
 import { addonChoices, newGarments, type IntakeLine } from './garments'
 import { useLaundryBill } from './useLaundryBill'
@@ -33,6 +33,7 @@ test('whoever taps before the price has come reads it before he pays', async () 
   const reply = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
   for (const list of ['paramList', 'standAddonList'] as const) vi.spyOn(LaundryApi, list).mockReturnValue(reply([]))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply({ list: [] }))
   const product = { price: '9.00', old_price: '10.00', addons: [] }
   vi.spyOn(LaundryApi, 'preview').mockReturnValue(
     reply({ real_collect: '9.00', used_balance: '0.00', full_minus: [], products: [product] }),
@@ -41,7 +42,7 @@ test('whoever taps before the price has come reads it before he pays', async () 
   let bill!: ReturnType<typeof useLaundryBill>
   show({ setup: () => ((bill = useLaundryBill({ lines: [line(1, 1)] })), () => null) })
   bill.collect.save()
-  await vi.waitFor(() => expect([bill.collect.busy, bill.due]).toEqual([false, '9.00']))
+  await vi.waitFor(() => expect([bill.collect.busy, bill.deposits.left]).toEqual([false, '9.00']))
   expect(booked).not.toHaveBeenCalled()
   bill.collect.save()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledTimes(1))

@@ -11,6 +11,7 @@ import { useOpenForm } from '@/api/openForm'
 import { toast } from '@/platform/feedback'
 import { useAsk, useBackAfter, useTimers } from '@/platform/screen'
 import { back, relaunch } from '@/platform/stack'
+import { useDeposits } from '@/sales/bill/useDeposits'
 import { usePricing } from '@/sales/bill/usePricing'
 import { useConsent } from '@/sales/deduct/useConsent'
 import { noneWanted } from '@/sales/offers/choice'
@@ -75,7 +76,10 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
   void reprice()
 
   const opening = asMoney(sum(garments.value.map(({ price, addons }) => (orderId ? price : priceWithAddons(price, addons)))))
-  const due = computed(() => quote.value?.real_collect ?? opening)
+  const deposits = useDeposits(
+    () => quote.value?.real_collect ?? opening,
+    () => member?.id,
+  )
 
   /** Whoever chooses decides: nothing else is taken up beside it. */
   function choose(wish: Partial<typeof choices>) {
@@ -102,7 +106,8 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
   )
 
   const collect = useCollect('laundry', {
-    due: () => due.value,
+    due: () => deposits.left,
+    deposits,
     consent,
     async prepare() {
       // They may have been taken in unpaid, without a reply.
@@ -149,7 +154,7 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
     coupons,
     coupon,
     chooseCoupon,
-    due,
+    deposits,
     consent,
     total: computed(() => quote.value?.total ?? opening),
     surcharge: computed(() => surcharge(garments.value.flatMap(({ addons }) => addons))),

@@ -2,7 +2,7 @@
 import type { CouponType, ProductKind } from '../codes'
 import type { MemberRecord } from '../members/profile'
 import type { OfferChoice } from '../sales/bill'
-import type { BillPayment } from '../sales/checkouts'
+import type { BillPayment, TakesDeposits } from '../sales/checkouts'
 import type { OrderOffers, PricedUnit, QuoteTerms } from '../sales/orders'
 import type { Call, Flag, Id, Money, PagedList, PageQuery } from '../wire'
 
@@ -110,7 +110,7 @@ export interface LaundryChoices extends OfferChoice, QuoteTerms {
   products: SentGarment[]
 }
 
-export interface LaundryBill extends LaundryChoices, BillPayment {
+export interface LaundryBill extends LaundryChoices, BillPayment, TakesDeposits {
   /** 0: washed first, paid later. */
   payment: Flag
   autograph?: string

@@ -239,6 +239,14 @@ const self = async (time: string) => {
   return (await shop.sandbox<{ msg: string }>(`act/${place}`, { store: shop.store, sent })).msg
 }
 const charges = () => db.select().from(sandbox_charge)
+const prepaid = async (time: string) => {
+  expect(await self(time)).toBe('')
+  const open = async () => (await charges()).find(({ status }) => status === 'waiting')?.id
+  await expect.poll(open).toBeTruthy()
+  await shop.sandbox(`charge/${await open()}`, { status: 'paid' })
+  await shop.followPayments()
+  return (await last()).id
+}
 
 test('customers book for themselves; a deposit holds their time, and goes back when the shop cancels', async () => {
   await shop.call('/setJPushId', { jpush_id: 'till' })
@@ -289,14 +297,6 @@ test('a deposit is income from the day on which the customer came, or did not, u
     const { total1 } = (await shop.call('/tongji', { type: 'all', date_type: 'tody' })) as { total1: string }
     const { money, frozen } = await shop.call('/store/money/log/total')
     return [total1, money, frozen]
-  }
-  const prepaid = async (time: string) => {
-    expect(await self(time)).toBe('')
-    const open = async () => (await charges()).find(({ status }) => status === 'waiting')?.id
-    await expect.poll(open).toBeTruthy()
-    await shop.sandbox(`charge/${await open()}`, { status: 'paid' })
-    await shop.followPayments()
-    return (await last()).id
   }
   const status = async (id: number, status: 2 | 3) => (await shop.reply('/subscribe/status', { id, status })).msg
   const { users_id } = await shop.call('/users/post', { name: '李女士', mobile: '13900000009' })
@@ -420,4 +420,21 @@ test('whoever pays his deposit while the store is being emptied has it back', as
   await emptied
   const [paid] = await db.select().from(online_ledger).where(eq(online_ledger.source_id, id))
   expect(paid!.status).toBe(OnlineStatus.voided)
+})
+
+test('clothes that are paid a week after their customer came cost less by what he had paid in advance', async () => {
+  const { users_id } = await shop.call('/users/post', { name: '周女士', mobile: '13900000019' })
+  shop.setTime('2027-01-03T08:00:00')
+  const id = await prepaid('11:00')
+  await db.update(bookings).set({ users_id }).where(eq(bookings.id, id))
+  await shop.call('/subscribe/status', { id, status: 2 })
+  const sent = { users_id, products: [{ product_id: cut, price: '100.00' }] }
+  const order = await shop.call('/clothes/order', { ...sent, payment: 0 } as never)
+  shop.setTime('2027-01-10T09:00:00')
+  const deposits = (await shop.call('/payment/deposits', { users_id })).list.map(({ id }) => id)
+  const { products } = await shop.call('/clothes/detail', { id: order.id })
+  const paid = { payment: 1, due: '80.00', payment_method: JSON.stringify([{ id: 4, money: '80' }]), deposits: JSON.stringify(deposits) }
+  await shop.call('/clothes/payment', { ...sent, ...paid, id: order.id, products } as never)
+  expect(await shop.call('/clothes/detail', { id: order.id })).toMatchObject({ payment_status: 1, real_price: '100.00' })
+  expect((await shop.call('/users/info', { id: users_id })).user).toMatchObject({ money: '0.00', consume: '100.00' })
 })

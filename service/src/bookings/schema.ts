@@ -76,6 +76,10 @@ export const bookings = pgTable(
     index()
       .on(t.record_id)
       .where(sql`record_id is not null`),
+    // Every bill of a member looks for his deposits.
+    index('bookings_deposits')
+      .on(t.store_id, t.end_at)
+      .where(sql`record_id is not null`),
     index('bookings_open')
       .on(t.store_id, t.end_at)
       .where(sql`status in (0, 1)`),

@@ -15,6 +15,7 @@ import { store } from '../platform/schema'
 import { needRight, refuse, type Shop } from '../platform/shop'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
+import { isUnderWay } from '../stock/transfers'
 import { listCondition, onSale } from './catalogue'
 import { label_group, product, product_class, product_unit } from './schema'
 
@@ -209,6 +210,7 @@ export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Pro
     )
     .limit(1)
   if (elsewhere) refuse(`${elsewhere.name}还有${Number(elsewhere.left)}件库存，不能删除`)
+  if (await isUnderWay(shop, ids)) refuse('有调拨单尚未收货，不能删除')
   await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, ids))
   return null
 }

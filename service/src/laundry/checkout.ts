@@ -19,7 +19,7 @@ import { calls, type Read } from '../platform/http/calls'
 import { flag, id, json, lines, maybe, money, oneOrTwo, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { paidBill, payOf, sentChoices, sentInfo, sentPayment } from '../sales/checkouts/input'
+import { paidBill, payOf, sentChoices, sentDeposits, sentInfo, sentPayment } from '../sales/checkouts/input'
 import { orderBill, quoteOrder, type Order } from '../sales/checkouts/orders'
 import { records } from '../sales/schema'
 import { refuseOutdated } from '../sales/settle/charge'
@@ -186,7 +186,7 @@ async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced
   const bill = { ...orderBill(order), ...payOf(shop, sent), sources: [{ source, id }] }
   const record = await settle(shop, bill)
   const [booked] = await shop.tx
-    .select({ money: sql<Money>`${records.real_collect} + ${records.use_money}` })
+    .select({ money: sql<Money>`${records.real_collect} + ${records.deposit} + ${records.use_money}` })
     .from(records)
     .where(eq(records.id, record.id))
   await shop.tx.update(clothes_order).set({ payment_status: 1, real_price: booked!.money }).where(eq(clothes_order.id, id))
@@ -253,7 +253,7 @@ const choices = {
   use_card: flag.optional(),
   secend: maybe(oneOrTwo),
 }
-const bill = z.object({ ...sentInfo, ...sentPayment, ...choices, payment: flag })
+const bill = z.object({ ...sentInfo, ...sentPayment, ...sentDeposits, ...choices, payment: flag })
 const told = ({ taken }: TakenHangers) => (taken.length ? `消费成功，${taken.join('、')}已被占用，未上挂` : '')
 
 export default calls<LaundryCheckoutCalls>({

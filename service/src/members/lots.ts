@@ -1,11 +1,11 @@
 // Each credit of counts, stored value, points or reward money is a lot: what expires first is spent first, and what it cost stays known.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, gt, inArray, isNull, lt, ne, notInArray, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, gt, isNull, lt, ne, notInArray, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import { cents, Decimal, sum } from '../platform/money'
 import type { Books } from '../platform/shop'
-import { lots, member_log, unlimited, users, type Field } from './schema'
+import { lots, member_log, unlimited, type Field } from './schema'
 
 /** The figure that lots belong to: a member's, a card's or that of one item on a card. */
 export interface Purse {
@@ -124,17 +124,6 @@ export async function usedIn(tx: Tx, record_id: Id): Promise<Id[]> {
     where credit.record_id = ${record_id} and change.record_id <> ${record_id}
       and exists (select from jsonb_array_elements(change.lots) as taken where (taken ->> 'id')::bigint = lot.id)`)
   return rows.map(row => row.store_id)
-}
-
-/** How many members of a store still have stored value or counts. */
-export async function ownersIn({ tx, store, now }: Pick<Books, 'tx' | 'store' | 'now'>): Promise<number> {
-  const open = and(
-    inArray(lots.field, ['money', 'use_money', 'number']),
-    gt(lots.left, '0'),
-    or(isNull(lots.expire_time), gt(lots.expire_time, now())),
-  )
-  const owners = tx.select({ id: lots.users_id }).from(lots).where(open)
-  return tx.$count(users, and(eq(users.store_id, store), isNull(users.deleted_at), inArray(users.id, owners)))
 }
 
 /** How the log names what goes unused: points that have expired, and all that is on a card when it is thrown away. */

@@ -1,8 +1,10 @@
-// What sales leave on the member himself: his grade, until when his balance is good, and when he was here.
+// What sales leave on the member himself: his grade, until when his balance is good, and when he was here. Whoever still has something here.
+import { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { eq, sql, type SQL } from 'drizzle-orm'
+import { and, eq, exists, gt, isNull, or, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
-import { users } from './schema'
+import type { Shop } from '../platform/shop'
+import { deposit, users, users_card } from './schema'
 
 export async function setLastVisit(tx: Tx, users_id: Id, dissipate_date: SQL) {
   await tx.update(users).set({ dissipate_date }).where(eq(users.id, users_id))
@@ -59,4 +61,34 @@ export const endOf = ({ given, before, joins }: BalanceEnd) => (joins ? given &&
 export async function setBalanceEnd(tx: Tx, users_id: Id, end: string | null) {
   const valid_date = end ? new Date(end) : null
   await tx.update(users).set({ valid_date }).where(eq(users.id, users_id))
+}
+
+/** While its days do not run a card does not end. */
+export const lasts = ({ now }: Pick<Shop, 'now'>) =>
+  sql`(${users_card.end_time} is null or ${users_card.end_time} > coalesce(${users_card.suspend_time}, ${now().toISOString()}::timestamptz))`
+
+/** How many members of a store still have money, cards or goods of theirs there. */
+export function ownersIn(shop: Pick<Shop, 'tx' | 'store' | 'now'>): Promise<number> {
+  const { tx, store, now } = shop
+  const of = (table: typeof users_card | typeof deposit, ...conditions: (SQL | undefined)[]) =>
+    exists(
+      tx
+        .select({ one: sql`1` })
+        .from(table)
+        .where(and(eq(table.users_id, users.id), ...conditions)),
+    )
+  const { surplus_number, use_money, card_type, deleted_at } = users_card
+  return tx.$count(
+    users,
+    and(
+      eq(users.store_id, store),
+      isNull(users.deleted_at),
+      or(
+        and(gt(users.money, '0'), or(isNull(users.valid_date), gt(users.valid_date, now()))),
+        gt(users.money_reward, '0'),
+        of(users_card, isNull(deleted_at), lasts(shop), or(gt(surplus_number, 0), gt(use_money, '0'), eq(card_type, CardKind.equity))),
+        of(deposit, gt(deposit.number, '0')),
+      ),
+    ),
+  )
 }

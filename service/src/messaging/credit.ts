@@ -1,6 +1,6 @@
 // SMS that stores buy in packages, and what becomes of them.
 import type { SmsCreditCalls, SmsCreditLogRow, SmsOrderForm, SmsPackage } from '@velmora/contract/messaging/credit'
-import type { Flag, PageQuery } from '@velmora/contract/wire'
+import type { Flag, Id, PageQuery } from '@velmora/contract/wire'
 import { and, desc, eq, gte, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { timeText } from '../platform/dates'
@@ -63,6 +63,14 @@ export async function spendCredit({ tx, store, now }: Books, number: number, rem
     .returning({ number: sms_credit.number })
   if (spent.length) await tx.insert(sms_log).values({ store_id: store, number: -number, remarks, created_at: now() })
   return spent.length > 0
+}
+
+/** A store that closes leaves its chain what it has paid for. */
+export async function handOnCredit(closed: Books, store: Id) {
+  const left = await lockCredit(closed)
+  if (left <= 0) return
+  await spendCredit(closed, left, '店铺已删除')
+  await addCredit({ ...closed, store }, left, '已删除店铺的余量转入')
 }
 
 /** Says why something could not be sent that had not been paid: once, until something else happens to the credit. */

@@ -9,6 +9,7 @@ import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users, users_card, users_card_product } from '../members/schema'
+import { lasts } from '../members/standing'
 import { sumOf } from '../platform/database/sums'
 import { answersFor } from '../platform/database/visible'
 import { calls } from '../platform/http/calls'
@@ -19,10 +20,6 @@ const member = (shop: Shop) => and(answersFor(shop, users.store_id), isNull(user
 const { avatar, name, mobile } = users
 
 const moment = ({ now }: Shop) => sql`${now().toISOString()}::timestamptz`
-
-/** While its days do not run a card does not end. */
-const lasts = (shop: Shop) =>
-  sql`(${users_card.end_time} is null or ${users_card.end_time} > coalesce(${users_card.suspend_time}, ${moment(shop)}))`
 
 /** A balance whose time is over pays nothing any more. What was overdrawn stays so. */
 const spendable = (shop: Shop) =>

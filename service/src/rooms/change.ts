@@ -12,7 +12,7 @@ import { timeCharge } from '../sales/price/time-charge'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settledBy } from '../sales/settle/write-record'
 import { secondsUsed } from './clock'
-import { checkLines, replaceLines, unitByUnit } from './lines'
+import { checkLines, replaceLines, unitByUnit, withAdded } from './lines'
 import { freeStaff, serve } from './queue'
 import { ordersWhere, running, servedLines, type Order } from './read'
 import { room_order, type StoredLine, type Technician } from './schema'
@@ -92,18 +92,8 @@ export async function endOrders(shop: Shop, ids: Id[]) {
   await freeStaff(shop, ids)
 }
 
-/** Adds to lines that are alike and have nobody who earns by them. */
 export async function addLines(shop: Shop, row: Row, added: StoredLine[]) {
-  const lines = row.lines.map(line => ({ ...line }))
-  for (const line of added) {
-    const like = lines.find(
-      one =>
-        one.product_id === line.product_id &&
-        ![one, line].some(({ addons, staffs, paid }) => addons.length || staffs.length || paid !== undefined),
-    )
-    if (like) like.number += line.number
-    else lines.push(line)
-  }
+  const lines = withAdded(row.lines, added)
   await checkLines(shop, servedLines({ ...row, lines }))
   await updateOrder(shop, row, { lines, revision: row.revision + 1 })
 }

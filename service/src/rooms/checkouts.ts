@@ -43,10 +43,10 @@ import { refuseOutdated } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
 import type { Bill, Line } from '../sales/types'
 import type { Staff } from '../staff/earnings'
-import { endOrders, findOrder, lockOrder, ordersWith } from './change'
+import { endOrders, findOrder, lockOrder, ordersWith, updateOrder } from './change'
 import { secondsUsed } from './clock'
 import { cardClosed, cardsWhere } from './hand-cards'
-import { sameAddons, shownStaff, unitByUnit } from './lines'
+import { sameAddons, shownStaff, unitByUnit, withAdded } from './lines'
 import { chargeOf, isBoxSet, ordersWhere, roomBill, running, type Order } from './read'
 import { hand_card, room_order, type StoredLine } from './schema'
 
@@ -54,15 +54,17 @@ type Sent<Path extends keyof RoomCheckoutCalls> = Read<RoomCheckoutCalls[Path]['
 
 const staffOf = ({ staffs }: StoredLine): Staff[] => staffs.map(one => ({ ...one, self: 0 }))
 
+const soldUnits = (order: Order) => unitByUnit(order.served.filter(line => !isBoxSet(line)))
+
 /** Each unit is a line, and so is the time. */
 function unitsOf(order: Order, until: Date): Line[] {
-  const units = unitByUnit(order.served.filter(line => !isBoxSet(line))).map((line): Line => ({
+  const units = soldUnits(order).map((line): Line => ({
     product_id: line.product_id,
     number: '1',
     addons: line.addons,
     staffs: staffOf(line),
-    typed: false,
-    price: line.paid,
+    typed: line.price !== undefined,
+    price: line.paid ?? line.price,
     paid: line.paid !== undefined,
   }))
   const charge = chargeOf(order, until)
@@ -193,7 +195,8 @@ async function ordersOf(shop: Shop, cards: QuotedHandCard[], pay?: PaymentLine[]
 
 async function quoteCards(shop: Shop, { user_id, hand_cards = [], ...choices }: Sent<'/room/handcard/commission'>): Promise<HandCardQuote> {
   const orders = await ordersOf(shop, hand_cards)
-  const parts = orders.map(order => ({ order, sentUnits: sentUnitsOf(hand_cards, order) }))
+  // Until they are priced, phones send the lines as the card has them.
+  const parts = orders.map(order => ({ order, sentUnits: sentUnitsOf(hand_cards, order).filter(({ price }) => price !== undefined) }))
   // This checkout offers no choice, so that the best holds; whatever was typed is kept.
   const { units, quote } = await quoteParts(shop, 'hand', {
     ...choices,
@@ -214,6 +217,19 @@ function chargedUntil({ now }: Shop, units: PaidUnit[]): Date {
   const age = quoted ? now().getTime() - quoted.getTime() : -1
   return quoted && age >= 0 && age <= 30 * minute ? quoted : now()
 }
+
+/** After a refund its units cost what was agreed on, and those earn by them who were named on the bill. */
+const asBilled = (order: Order, billed: Line[]) => ({
+  lines: withAdded(
+    order.served.filter(isBoxSet),
+    soldUnits(order).map((unit, place) => {
+      const { price, typed, staffs } = billed[place]!
+      return { ...unit, staffs: staffs.map(({ staff_id, is_zd, money }) => ({ staff_id, is_zd, money })), price: typed ? price : undefined }
+    }),
+  ),
+  technicians: [],
+  revision: order.row.revision + 1,
+})
 
 async function settleParts(
   shop: Shop,
@@ -237,6 +253,7 @@ async function settleParts(
     sources: orders.map(id => ({ source: 'room_order', id })),
   })
   await endOrders(shop, orders)
+  for (const [place, { order }] of parts.entries()) await updateOrder(shop, order.row, asBilled(order, lines[place]!.lines))
   return settled
 }
 

@@ -45,7 +45,9 @@ export function replaceLines(before: StoredLine[], posted: PostedLine[]): Stored
     if (paid || product_id === timeLine) continue
     const addons = line.addons && idsOf(line.addons)
     const isLike = (one: StoredLine) => one.product_id === product_id && (!addons || sameAddons(one.addons, addons))
-    const added = { product_id, addons: addons ?? unpaidBefore.find(isLike)?.addons ?? [], staffs: staff ?? [] }
+    const known = unpaidBefore.find(isLike)
+    const staffs = (staff ?? []).map(one => ({ ...known?.staffs.find(({ staff_id }) => staff_id === one.staff_id), ...one }))
+    const added = { product_id, addons: addons ?? known?.addons ?? [], staffs, price: staff && known?.price }
     let rest = number
     for (let at, unmatched = number; unmatched && (at = unpaidBefore.findIndex(isLike)) >= 0;) {
       const like = unpaidBefore[at]!
@@ -61,6 +63,21 @@ export function replaceLines(before: StoredLine[], posted: PostedLine[]): Stored
     else if (rest) replaced.push({ ...added, number: rest })
   }
   return [...before.filter(line => line.paid !== undefined), ...replaced]
+}
+
+/** Adds to lines that are alike and have nobody who earns by them. */
+export function withAdded(before: StoredLine[], added: StoredLine[]): StoredLine[] {
+  const lines = before.map(line => ({ ...line }))
+  for (const line of added) {
+    const like = lines.find(
+      one =>
+        one.product_id === line.product_id &&
+        ![one, line].some(({ addons, staffs, price, paid }) => addons.length || staffs.length || (price ?? paid) !== undefined),
+    )
+    if (like) like.number += line.number
+    else lines.push({ ...line })
+  }
+  return lines
 }
 
 /** One line for each unit, so that each can have its own staff. */
@@ -118,7 +135,7 @@ export function shownStaff({ staff_id, is_zd }: Serving, { staffs }: Names): Ser
   return { staff_id, is_zd, staff_name: name, avatar, staff: { id: staff_id, name, avatar } }
 }
 
-export function shownLine({ product_id, number, addons, staffs, paid }: StoredLine, place: number, names: Names): OrderLine {
+export function shownLine({ product_id, number, addons, staffs, price, paid }: StoredLine, place: number, names: Names): OrderLine {
   const { duration: _, ...item } = { duration: 0, ...(names.items.get(product_id) ?? boxSet) }
   const chosen = addons.flatMap(id => names.labels.get(id) ?? [])
   const extra = sum(chosen.map(label => label.price))
@@ -127,7 +144,7 @@ export function shownLine({ product_id, number, addons, staffs, paid }: StoredLi
     product_id,
     product: item,
     number,
-    total: paid ?? asMoney(extra.plus(item.price)),
+    total: paid ?? price ?? asMoney(extra.plus(item.price)),
     addons: chosen,
     addon_price: asMoney(extra),
     staffs: staffs.map(one => shownStaff(one, names)),

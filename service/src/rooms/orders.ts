@@ -12,6 +12,7 @@ import { calls, type Read } from '../platform/http/calls'
 import { count, flag, id, json, lines, maybe, page, readIds, text } from '../platform/input'
 import { asMoney, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
+import { chargeAlike } from '../sales/price/time-charge'
 import { refuseOutdated } from '../sales/settle/charge'
 import { addLines, changeLines, endOrders, findOrder, lockOrder, ordersWith, updateOrder } from './change'
 import { pauseColumns, secondsUsed } from './clock'
@@ -169,7 +170,7 @@ async function moveOrder(shop: Shop, { new_room_id, ...shown }: ShownRoom & { ne
   if (place.room_consume) refuse('该房台处于已开台的状态，请转至空闲房台')
   const now = shop.now()
   // Where both charge alike the unit that has begun goes on: else it would be paid twice.
-  const spent = place.price_config_id !== order.place.price_config_id && {
+  const spent = !chargeAlike(place.price_config, order.rule) && {
     charged: chargeOf(order, now),
     charged_seconds: secondsUsed(order.row, now),
   }

@@ -83,8 +83,9 @@ const clockFor = ({ row, place, served, names }: Order, now: Date) => clockOf(ro
 export const allLines = ({ served, names }: Order): OrderLine[] => served.map((line, at) => shownLine(line, at, names))
 export const totalOf = (order: Order, now: Date): Money => asMoney(unpaidTotal(allLines(order)).plus(chargeOf(order, now)))
 
-const posted = ({ addons, staffs, paid, ...line }: StoredLine): PostedLine => ({
-  ...line,
+const posted = ({ product_id, number, addons, staffs, paid }: StoredLine): PostedLine => ({
+  product_id,
+  number,
   addons: addons.map(id => ({ id })),
   staff: staffs,
   paid: paid === undefined ? 0 : 1,

@@ -156,9 +156,10 @@ test('each room charges the time that was spent in it', async () => {
 
 test('who changes rooms within a unit pays it once where both charge alike', async () => {
   shop.setTime(start)
-  await shop.call('/room/priceConfig/form', { name: '每半小时', minutes: 30, price: '60.00', unit_minute: 0, add_minutes: 10 })
-  const price_config_id = (await shop.call('/room/priceConfig/list')).list.at(-1)!.id
-  const [from, to] = [await openRoom({}, {}, { price_config_id }), await newRoom({ price_config_id })]
+  for (const name of ['小包', '大包'])
+    await shop.call('/room/priceConfig/form', { name, minutes: 30, price: '60.00', unit_minute: 0, add_minutes: 10 })
+  const [small, price_config_id] = (await shop.call('/room/priceConfig/list')).list.slice(-2).map(({ id }) => id)
+  const [from, to] = [await openRoom({}, {}, { price_config_id: small }), await newRoom({ price_config_id })]
   shop.setTime('2027-01-31T09:15:00+08:00')
   await shop.call('/room/consume/turntable', { room_id: from, new_room_id: to })
   shop.setTime('2027-01-31T09:29:00+08:00')
@@ -360,6 +361,43 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   expect(gone).toMatchObject({ code: -1, msg: '剩余次数不足' })
   await shop.call('/room/consume/shutdown', { room_id: id })
   shop.setTime(start)
+})
+
+test('a room that is paid again costs what was agreed on, and pays those who were named on its bill', async () => {
+  const id = await openRoom({ artificers: [{ staff_id: A, is_zd: 1, products: [{ product_id: S, number: 2 }] }] })
+  const unit = { product_id: S, typed: 1, users_product: { product_price: '80.00' } }
+  const products = [
+    { ...unit, staff_arr: [{ staff_id: B, is_zd: 0, money: '20.00', typed: 1 }] },
+    { product_id: S, typed: 0, staff_arr: [{ staff_id: A, money: '10.00', typed: 0 }] },
+  ]
+  const paid = { due: '180.00', payment_method: jsonText([{ id: 4, money: '180.00' }]), products: jsonText(products as never) }
+  const bill = await shop.call('/room/consume/order', { consume_id: id, ...paid })
+  await shop.inside(shop => refund(shop, bill.id))
+  const { room_consume } = await info(id)
+  // Who gives her another drink undoes nothing.
+  await edit(id, { ...room_consume.post_data, products: [...room_consume.post_data.products!, { product_id: H, number: 1 }] })
+  expect(await shop.call('/room/consume/dealOrder', { consume_id: id, secend: 1 })).toMatchObject({
+    real_collect: '205.00',
+    products: [
+      { price: '80.00', old_price: '100.00', staffs: [{ staff_id: B, typed: 1, money: '20.00' }] },
+      { price: '100.00', staffs: [{ staff_id: A, is_zd: 1, typed: 0, money: '10.00' }] },
+      { product_id: H, staffs: [] },
+    ],
+  })
+  await shop.call('/room/consume/shutdown', { room_id: id })
+
+  // So does a hand card.
+  const { id: hand_card_id } = await card('404')
+  await shop.call('/room/handcard/order', { hand_card_id, operate: 'order', products: jsonText([{ product_id: S, number: 1 }]) })
+  const shown = async () => jsonText([(await shop.call('/room/handcard/detail', { id: hand_card_id })).info] as never)
+  const quoted = await shop.call('/room/handcard/commission', { hand_cards: await shown(), money_reward_switch: 0 })
+  Object.assign(quoted.hand_card[0]!.order.product[0]!, { price: '70.00', typed: 1 })
+  const due = { due: '70.00', payment_method: jsonText([{ id: 4 as const, money: '70.00' }]) }
+  const again = await shop.call('/room/handcard/payment', { ...due, hand_cards: jsonText(quoted.hand_card) })
+  await shop.inside(shop => refund(shop, again.id))
+  const { real_collect } = await shop.call('/room/handcard/commission', { hand_cards: await shown(), money_reward_switch: 0 })
+  expect(real_collect).toBe('70.00')
+  await shop.call('/room/handcard/order', { hand_card_id, operate: 'close' })
 })
 
 test('a phone that still shows the guest before does nothing to the next', async () => {

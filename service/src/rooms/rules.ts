@@ -8,7 +8,7 @@ import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { count, days, filled, flag, id, maybe, money, optionalId, page, text } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import type { TimeRule } from '../sales/price/time-charge'
+import { chargeAlike } from '../sales/price/time-charge'
 import { changeCharges } from './change'
 import { hand_card, price_config, room, ruleColumns } from './schema'
 
@@ -38,12 +38,10 @@ async function rulesOf(shop: Shop, hand: Flag, sent: PageQuery): Promise<PagedLi
   return (await pageOf(shop, price_config, condition, sent, { order: [asc(price_config.id)], rows })) as PagedList<BillingRule>
 }
 
-const priceOf = ({ minutes, price, unit_minute, add_minutes }: TimeRule) => [minutes, Number(price), unit_minute, add_minutes].join()
-
 async function saveRule(shop: Shop, hand: Flag, { id, ...fields }: z.output<typeof form>) {
   if (!fields.minutes) refuse('请填写时间')
   const [before] = id ? await shop.tx.select(ruleColumns).from(price_config).where(eq(price_config.id, id)) : []
-  if (before && priceOf(before) !== priceOf(fields)) await changeCharges(shop, eq(price_config.id, before.id))
+  if (before && !chargeAlike(before, fields)) await changeCharges(shop, eq(price_config.id, before.id))
   await saveRow(shop, price_config, id, id ? fields : { ...fields, hand })
   return null
 }

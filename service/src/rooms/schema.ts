@@ -90,7 +90,10 @@ export interface StoredLine {
   number: number
   /** Ids of labels. */
   addons: Id[]
-  staffs: Serving[]
+  /** `money`: what was typed for somebody on the bill. */
+  staffs: (Serving & { money?: Money })[]
+  /** What the bill asked for a unit instead of the catalogue's price. */
+  price?: Money
   /** What the guest paid for a unit when he ordered it, and his order. */
   paid?: Money
   guest?: Id

@@ -12,9 +12,12 @@ import { checkPaidOut } from '../finance/balances'
 import { holdBills } from '../home/clear'
 import { clothes_garment } from '../laundry/schema'
 import { owedOrders } from '../mall/refunds'
+import { supply_order } from '../mall/schema'
+import { undelivered } from '../mall/supply-orders'
 import { openWithdrawals } from '../marketing/referral/withdrawals'
-import { ownersIn } from '../members/lots'
 import { recountMembers } from '../members/profile/list'
+import { ownersIn } from '../members/standing'
+import { handOnCredit } from '../messaging/credit'
 import { headStore, inChain } from '../platform/chain'
 import { calls } from '../platform/http/calls'
 import { endSessions } from '../platform/http/session'
@@ -23,6 +26,7 @@ import { admin, store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { room_order } from '../rooms/schema'
 import { records } from '../sales/schema'
+import { awaitedTransfers } from '../stock/transfers'
 import { accountInput, addOperator, changeOperator, rightsInput, savedText, tickedMenus } from './operators'
 
 const { nickname, number, contacts, contacts_mobile, avatar, region, address } = store
@@ -92,7 +96,7 @@ async function listStores(shop: Shop, { users_id }: { users_id?: Id } = {}) {
   return { store: await storeRows(shop.tx, inChain(shop), visited ? inArray(store.id, visited) : undefined) }
 }
 
-/** What customers still expect of a store, whoever has their money: once it is closed nobody could find that any more. */
+/** What customers still expect of a store, whoever has their money, and what it expects: once it is closed nobody could find that any more. */
 async function expected(shop: Shop): Promise<[string, number][]> {
   const { tx, store } = shop
   const unpaid = and(eq(car_order.store_id, store), ne(car_order.status, CarOrderStatus.done), isNull(car_order.deleted_at))
@@ -103,6 +107,8 @@ async function expected(shop: Shop): Promise<[string, number][]> {
     ['个车辆订单未完成', await tx.$count(car_order, unpaid)],
     ['件衣物未取', await tx.$count(clothes_garment, and(eq(clothes_garment.store_id, store), eq(clothes_garment.status, 0)))],
     ['笔奖励金提现未处理', await openWithdrawals(shop)],
+    ['张调拨单未收货', await awaitedTransfers(shop)],
+    ['个进货订单未收货', await tx.$count(supply_order, and(eq(supply_order.store_id, store), undelivered.where))],
   ]
 }
 
@@ -120,10 +126,11 @@ async function deleteBranch(shop: Shop, sent: { id: Id }): Promise<null> {
   const there = { ...shop, store: sent.id }
   // The other stores serve them on only while it shares them.
   const owners = gone.users_switch ? 0 : await ownersIn(there)
-  if (owners) refuse(`${gone.nickname}还有${owners}位会员的余额或次数未用完，请先开启“跨店扣卡”，由其他店铺继续服务`)
+  if (owners) refuse(`${gone.nickname}还有${owners}位会员的余额、会员卡或存放的商品，请先开启“跨店扣卡”，由其他店铺继续服务`)
   const [what, left] = (await expected(there)).find(([, count]) => count) ?? []
   if (what) refuse(`${gone.nickname}还有${left}${what}，请先处理`)
   await checkPaidOut(there, gone.nickname)
+  await handOnCredit(there, (await headStore(shop)).id)
   const people = await shop.tx.select({ id: admin.id }).from(admin).where(eq(admin.store_id, sent.id))
   for (const { id } of people) await endSessions(shop.tx, id)
   recountMembers(shop)

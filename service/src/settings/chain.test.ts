@@ -10,14 +10,16 @@ import { bookings } from '../bookings/schema'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { voidOnline } from '../finance/online-returns'
 import { online_ledger } from '../finance/schema'
-import { mall_order } from '../mall/schema'
+import { mall_order, supply_order } from '../mall/schema'
 import { users } from '../members/schema'
+import { addCredit, smsCredit } from '../messaging/credit'
 import { hashPassword } from '../platform/http/session'
 import { payment } from '../platform/outside/schema'
 import { admin, store } from '../platform/schema'
 import { testShop, type TestUser } from '../platform/testing'
 import { room_order } from '../rooms/schema'
 import { records } from '../sales/schema'
+import { goodsIn } from '../stock/testing'
 
 const shop = await testShop()
 const rights = menuTree[0]!.children!.map(({ id }) => id)
@@ -207,6 +209,13 @@ test('a branch closes once nobody is left behind; the others go on with its memb
   const { users_id } = await branch.call('/users/post', { name: '吴倩' })
   const { id: sale } = await branch.call('/users/card/post1', { users_id, type: 3, money: '500', real_collect: '500', payment_method })
   await branch.call('/users/record/consume/money', { users_id, consumption_amount: '100' })
+  const others = [{ money_reward: '5' }, { name: '存放' }, { money: '5', valid_date: new Date(0) }]
+  const added = await shop.service.db
+    .insert(users)
+    .values(others.map(other => ({ store_id: branch.store, ...other })))
+    .returning()
+  const cream = await goodsIn(shop, '面霜', { stock: 1 })
+  await branch.call('/stash/form', { user_id: added[1]!.id, type: 1, products: jsonText([{ id: cream.id, number: '1' }]) })
   const [booking] = await shop.service.db
     .insert(bookings)
     .values({ store_id: branch.store, users_id, start_at: new Date(), end_at: new Date(Date.now() + hour) })
@@ -216,7 +225,7 @@ test('a branch closes once nobody is left behind; the others go on with its memb
     await shop.call('/checkPassword', { password: 'flowers' })
     return (await shop.reply('/store/del', { id: branch.store })).msg
   }
-  expect(await close()).toBe('南门店还有1位会员的余额或次数未用完，请先开启“跨店扣卡”，由其他店铺继续服务')
+  expect(await close()).toBe('南门店还有3位会员的余额、会员卡或存放的商品，请先开启“跨店扣卡”，由其他店铺继续服务')
   await shop.call('/store/sub', { id: branch.store, users_switch: 1 })
   expect(await close()).toBe('南门店还有1个预约未到店，请先处理')
   await branch.call('/subscribe/status', { id: booking!.id, status: 3 })
@@ -228,7 +237,19 @@ test('a branch closes once nobody is left behind; the others go on with its memb
   const [guests] = await shop.service.db.insert(room_order).values({ store_id: branch.store, start_time: new Date() }).returning()
   expect(await close()).toBe('南门店还有1个房台未结账，请先处理')
   await shop.service.db.delete(room_order).where(eq(room_order.id, guests!.id))
+  await shop.call('/allocation/post', { to_store: branch.store, products: jsonText([{ product_id: cream.id, number: 1 }]) })
+  expect(await close()).toBe('南门店还有1张调拨单未收货，请先处理')
+  await shop.call('/allocation/tovoid', { id: (await shop.call('/allocation', { status: 0 })).list[0]!.id })
+  const bought = { admin_id: shop.id, name: '林悦', address: '江南大道', status: 1 } as const
+  const [coming] = await shop.service.db
+    .insert(supply_order)
+    .values({ ...bought, store_id: branch.store })
+    .returning()
+  expect(await close()).toBe('南门店还有1个进货订单未收货，请先处理')
+  await shop.service.db.delete(supply_order).where(eq(supply_order.id, coming!.id))
+  await shop.inside(here => addCredit({ ...here, store: branch.store }, 500, '购买'))
   expect(await close()).toBe('')
+  expect(await shop.inside(smsCredit)).toBe(500)
 
   expect(await stores()).not.toContain('南门店')
   expect((await shop.call('/store/lists', { users_id })).store.map(({ nickname }) => nickname)).toContain('南门店')

@@ -30,6 +30,7 @@ test('goods leave with the document and arrive once, as the same item where both
   await shop.call('/allocation/post', transfer())
   const id = await newest(0, branch)
   expect([await tea.left(), await tea.left(branch)]).toEqual([6, 0])
+  expect((await shop.reply('/product/del', { uuid: tea.uuid })).msg).toBe('有调拨单尚未收货，不能删除')
   expect([(await branch.call('/store/info')).allocation, (await shop.call('/store/info')).allocation]).toEqual([1, 0])
   const document = await info(id)
   expect(document).toMatchObject({ is_sync: 1, to_store: branch.store, remarks: '急用', product_number: 4, to_admin: null })

@@ -2,7 +2,7 @@
 import { TransferStatus } from '@velmora/contract/codes'
 import type { StockTransfer, TransferCalls, TransferForm, TransferQuery } from '@velmora/contract/stock/transfers'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull, or, sql } from 'drizzle-orm'
+import { and, eq, inArray, isNull, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { firstImage, product } from '../items/schema'
@@ -24,6 +24,17 @@ const { pending, transferred, voided } = TransferStatus
 
 /** Goods on their way: the other store still takes them in. */
 export const underWay = { from: allocation, where: eq(allocation.status, pending) }
+
+/** Whether some of these goods are. */
+export const isUnderWay = async ({ tx }: Shop, products: Id[]) =>
+  (
+    await tx
+      .select({ id: allocation.id })
+      .from(allocation)
+      .innerJoin(allocation_product, eq(allocation_product.allocation_id, allocation.id))
+      .where(and(underWay.where, inArray(allocation_product.product_id, products)))
+      .limit(1)
+  ).length > 0
 
 const from = alias(store, 'from_store')
 const to = alias(store, 'receiver')

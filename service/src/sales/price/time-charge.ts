@@ -19,3 +19,6 @@ export function timeCharge(rule: TimeRule, seconds: number): Money {
   const units = Math.floor(used / rule.minutes) + (used % rule.minutes > rule.add_minutes ? 1 : 0)
   return asMoney(new Decimal(rule.price).times(units))
 }
+
+const termsOf = (rule: TimeRule | null) => rule && [rule.minutes, Number(rule.price), rule.unit_minute, rule.add_minutes].join()
+export const chargeAlike = (some: TimeRule | null, other: TimeRule | null) => termsOf(some) === termsOf(other)

@@ -3,7 +3,7 @@ import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, exists, gt, inArray, isNull, or, sql } from 'drizzle-orm'
+import { and, asc, eq, exists, gt, inArray, isNotNull, isNull, ne, or, sql } from 'drizzle-orm'
 import { bookings } from '../../bookings/schema'
 import { users } from '../../members/schema'
 import type { Tx } from '../../platform/database/database'
@@ -39,11 +39,14 @@ const findOpen = prepared(tx => {
     .where(
       and(
         eq(bookings.store_id, placeholder('store')),
+        isNotNull(bookings.record_id),
         eq(bookings.status, BookingStatus.arrived),
-        // Guests sit until after midnight; who had it off a bill that was taken back still has it later.
-        or(gt(bookings.real_arrival_time, placeholder('yesterday')), exists(taken)),
+        // Who had it off a bill that was taken back still has it later.
+        or(gt(bookings.real_arrival_time, placeholder('since')), exists(taken)),
         gt(bookings.end_at, placeholder('lately')),
         sql`0 <> all(${taken})`,
+        // Older ones, which name nobody, were taken off by hand.
+        ne(records.remark, '预约定金'),
         ofMember(tx),
       ),
     )
@@ -51,10 +54,13 @@ const findOpen = prepared(tx => {
     .prepare('open_deposits')
 })
 
-/** Those of a member or, for a bill without one, of everybody who has come: no bill has taken them off yet. */
+/**
+ * Those of a member, whose car or clothes may be paid months after he came; or, for a bill without one, of everybody who has come, as guests sit
+ * until after midnight. No bill has taken them off yet.
+ */
 export function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenDeposit[]> {
   const before = (days: number) => new Date(now().getTime() - days * day)
-  return findOpen(tx, { store, member: member ?? null, yesterday: before(1), lately: before(30) })
+  return findOpen(tx, { store, member: member ?? null, since: before(member ? 365 : 1), lately: before(member ? 365 : 30) })
 }
 
 /**
