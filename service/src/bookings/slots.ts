@@ -41,7 +41,7 @@ export async function slotsOf(shop: Shop, { date, staffs, products, id = 0 }: Wa
   const today = dateText(shop.now())
   if (date < today) return null
   if (date > dateText(timeOn(today, Number(settings.ahead_day) * 24 * 60)))
-    refuse(`最多可提前${settings.ahead_day}天预约，可在“预约设置”中修改`)
+    refuse(`最多可提前${settings.ahead_day}天预约${shop.admin.id ? '，可在“预约设置”中修改' : ''}`)
 
   const byService = settings.time_slot_type === '1'
   const mostBookings = byService ? 1 : Number(settings.max_num) || 1
