@@ -35,7 +35,7 @@ const { waiting, arrived, cancelled, missed } = BookingStatus
 const open = inArray(bookings.status, [waiting, missed])
 
 /** Books a free slot; with a deposit it is only held until that has been paid. */
-export async function book(shop: Pick<Books, 'tx' | 'store' | 'now'>, booking: NewBooking, deposit: Money = '0') {
+export async function book(shop: Books, booking: NewBooking, deposit: Money = '0') {
   const { arrival_time, products, staffs, ...visitor } = booking
   const { tx, store: store_id, now } = shop
   const { latest_hours, multi_product } = await bookingSettings(shop)

@@ -10,8 +10,6 @@ import { staff } from '../staff/schema'
 import { booking_staff, bookings } from './schema'
 import { bookingSettings } from './settings'
 
-type Shop = Pick<Books, 'tx' | 'store' | 'now'>
-
 interface Wanted {
   /** "2027-01-31" */
   date: string
@@ -35,7 +33,7 @@ export function timeOn(date: string, minutes: number): Date {
 }
 
 /** The slots of a day, nothing when it cannot be booked. */
-export async function slotsOf(shop: Shop, { date, staffs, products, id = 0 }: Wanted): Promise<Slot[] | null> {
+export async function slotsOf(shop: Books, { date, staffs, products, id = 0 }: Wanted): Promise<Slot[] | null> {
   const settings = await bookingSettings(shop)
   if (!settings.time_slot.length) refuse('还没有可预约的时间，请在“预约设置”中设置', { reason: 'hours' })
   const today = dateText(shop.now())
@@ -70,7 +68,7 @@ export async function slotsOf(shop: Shop, { date, staffs, products, id = 0 }: Wa
   })
 }
 
-async function minutesFor({ tx }: Shop, products: BookedService[]): Promise<number> {
+async function minutesFor({ tx }: Books, products: BookedService[]): Promise<number> {
   if (!products.length) return 0
   const ids = products.map(({ product_id }) => product_id)
   const services = await tx.select({ id: product.id, duration: product.duration }).from(product).where(inArray(product.id, ids))
@@ -79,7 +77,11 @@ async function minutesFor({ tx }: Shop, products: BookedService[]): Promise<numb
 }
 
 /** Takes a slot, tested anew: of two who want the last free one, the second is told. `minutesAhead` is how early it has to be. */
-export async function takeSlot(shop: Shop, { arrival_time, ...wanted }: Omit<Wanted, 'date'> & { arrival_time: string }, minutesAhead = 0) {
+export async function takeSlot(
+  shop: Books,
+  { arrival_time, ...wanted }: Omit<Wanted, 'date'> & { arrival_time: string },
+  minutesAhead = 0,
+) {
   await shop.tx.select({ id: staff.id }).from(staff).where(inArray(staff.id, wanted.staffs)).orderBy(asc(staff.id)).for('no key update')
   const start = readTime(arrival_time)!
   const slots = await slotsOf(shop, { ...wanted, date: dateText(start) })
