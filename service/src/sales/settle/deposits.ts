@@ -22,7 +22,10 @@ const source = 'deposit'
 /** Whoever became a member after he had booked is known by his number. */
 const ofMember = (tx: Tx) => {
   const member = placeholder('member')
-  const his = tx.select({ mobile: users.mobile }).from(users).where(eq(users.id, member))
+  const his = tx
+    .select({ mobile: users.mobile })
+    .from(users)
+    .where(and(eq(users.id, member), ne(users.mobile, '')))
   return or(isNull(sql`${member}::bigint`), eq(bookings.users_id, member), inArray(bookings.mobile, his))
 }
 
