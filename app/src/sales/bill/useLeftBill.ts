@@ -7,7 +7,7 @@ import type { Sale } from '../cart/useSale'
 import { saleLines, type SaleLine } from './saleLine'
 
 /** A bill as somebody has left it. */
-export interface LeftBill {
+interface LeftBill {
   member?: { id: Id }
   list: SaleLine[]
   /** Who served the whole bill. */

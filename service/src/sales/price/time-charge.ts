@@ -2,7 +2,7 @@
 import type { Money } from '@velmora/contract/wire'
 import { asMoney, Decimal } from '../../platform/money'
 
-export interface TimeRule {
+interface TimeRule {
   /** The length of a unit, and its price. */
   minutes: number
   price: Money
