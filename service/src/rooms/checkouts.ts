@@ -57,6 +57,8 @@ const staffOf = ({ staffs }: StoredLine): Staff[] => staffs.map(one => ({ ...one
 
 const soldUnits = (order: Order) => unitByUnit(order.served.filter(line => !isBoxSet(line)))
 
+const minutesText = (seconds: number) => `${Math.floor(seconds / 60)}分钟`
+
 /** Each unit is a line, and so is the time. */
 function unitsOf(order: Order, until: Date): Line[] {
   const units = soldUnits(order).map((line): Line => ({
@@ -69,7 +71,11 @@ function unitsOf(order: Order, until: Date): Line[] {
     paid: line.paid !== undefined,
   }))
   const charge = chargeOf(order, until)
-  const spent = `${Math.floor(secondsUsed(order.row, until) / 60)}分钟`
+  const { charged, charged_seconds } = order.row
+  const used = secondsUsed(order.row, until)
+  // Another room or price before: without that nobody could explain the sum.
+  const before = charged_seconds && charged_seconds < used ? `，前${minutesText(charged_seconds)}${charged}元` : ''
+  const spent = minutesText(used) + before
   if (order.rule || Number(charge)) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge, spent })
   return units
 }

@@ -150,6 +150,9 @@ test('each room charges the time that was spent in it', async () => {
   await shop.call('/room/consume/shutdown', { room_id: free })
   shop.setTime('2027-01-31T11:30:00+08:00')
   expect((await info(dear)).room_consume.total).toBe('45.00')
+  // The bill says how this comes about.
+  const { products } = await shop.call('/room/consume/dealOrder', { consume_id: dear, secend: 1 })
+  expect(products).toMatchObject([{ price: '45.00', product: { attr_name: '150分钟，前120分钟30.00元' } }])
   await shop.call('/room/consume/shutdown', { room_id: dear })
   shop.setTime(start)
 })
