@@ -1,5 +1,5 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
-import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import type { ConsumptionRecord, RecordDetails } from '@velmora/contract/sales/records'
 import type { Refunded } from '@velmora/contract/sales/refund'
 import { isLost, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, shallowRef } from 'vue'
@@ -48,7 +48,7 @@ export function useRecord({
   const ask = useAsk()
   const form = useRecordForm()
   const printer = printReceipt()
-  const info = shallowRef<ConsumptionRecord & { unreturned: Money; lost_reward: Money }>()
+  const info = shallowRef<RecordDetails>()
   const load = () =>
     form.load(
       () => ApiCatalogue.loginfoPc({ id, store_id }),
