@@ -16,7 +16,7 @@ import { room_order } from '../../rooms/schema'
 import { record_product, record_source, records } from '../schema'
 import { paymentsOf } from '../settle/refund'
 import { adjustments } from './adjustments'
-import { lostReward } from './lost-reward'
+import { lostGifts } from './lost-gifts'
 import { olderFields } from './older-record'
 import { latestFirst, recordsOf } from './read-records'
 
@@ -27,7 +27,7 @@ export default calls<RecordCalls>({
     run: async (shop, sent) => ({
       ...(await findRecord(shop, sent)),
       ...(await olderFields(shop, sent.id)),
-      lost_reward: await lostReward(shop, sent.id),
+      ...(await lostGifts(shop, sent.id)),
     }),
   },
   '/log/infoPc': {
@@ -37,7 +37,7 @@ export default calls<RecordCalls>({
       prepaid: await prepaid(shop, sent.id),
       refunded: await refundOf(shop, sent.id),
       unreturned: await stuckOf(shop, paymentsOf(shop.tx, sent.id)),
-      lost_reward: await lostReward(shop, sent.id),
+      ...(await lostGifts(shop, sent.id)),
     }),
   },
   '/log/delete': { writes: true, admin: true, input: z.object({ id }), run: removeRecord },
