@@ -420,8 +420,11 @@ test('time that was paid keeps its price after a refund, with the rest of its un
   await shop.inside(shop => refund(shop, bill.id))
   expect(await total('20:00')).toBe('128.00')
   await shop.call('/room/consume/suspend', { room_id: id, pause: 0 })
-  expect(await total('20:50')).toBe('128.00')
-  expect(await total('20:51')).toBe('296.00')
+  // Also when prices change again and again before it is used up.
+  const byMinute = { ...evening, id: price_config_id, price: '120.00', unit_minute: 1 }
+  for (const price of ['120.00', '240.00']) await shop.call('/room/priceConfig/form', { ...byMinute, price })
+  expect(await total('20:40')).toBe('128.00')
+  expect(await total('20:51')).toBe('150.00')
   await shop.call('/room/consume/shutdown', { room_id: id })
   shop.setTime(start)
 })
