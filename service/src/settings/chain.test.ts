@@ -283,3 +283,20 @@ test('what is paid while its branch is being closed keeps it open, or is not pai
   await shop.service.db.delete(online_ledger)
   await whileClosing(users, topUp)
 })
+
+test('what a member had in a branch stays in his history when the branch shares no more; its own members are its own', async () => {
+  const branch = await shop.branch()
+  const payment_method = jsonText([{ id: PaymentMethodId.cash, money: '500' }])
+  const topUp = { type: 3, money: '500', real_collect: '500', payment_method }
+  const { users_id } = await shop.call('/users/post', { name: '罗文' })
+  const { id: sale } = await branch.call('/users/card/post1', { ...topUp, users_id })
+  const { users_id: theirs } = await branch.call('/users/post', { name: '许静' })
+  const { id: foreign } = await branch.call('/users/card/post1', { ...topUp, users_id: theirs })
+  await shop.call('/store/sub', { id: branch.store, ...nothingShared })
+
+  const history = async (users_id: number) =>
+    (await shop.call('/log/list', { users_id, third_store_id: branch.store })).list.map(({ id }) => id)
+  expect([await history(users_id), await history(theirs)]).toEqual([[sale], []])
+  expect((await shop.reply('/log/refund', { id: foreign })).msg).toBe('数据不存在')
+  expect((await shop.reply('/log/refund', { id: sale })).code).toBe(0)
+})
