@@ -257,6 +257,10 @@ test('a branch closes once nobody is left behind; the others go on with its memb
   expect((await shop.call('/users/balanceTotal')).total_money).toBe('400.00')
   await shop.call('/users/record/consume/money', { users_id, consumption_amount: '30' })
   expect(await shop.call('/tongji', { type: 'kk', is_third_consume: 1 })).toMatchObject({ kkje: '30.00' })
+  // What a third branch took of their balances, the first store owes it now.
+  const third = await shop.branch()
+  await third.call('/users/record/consume/money', { users_id, consumption_amount: '70' })
+  expect(await shop.call('/tongji', { type: 'kk', is_third_consume: 1, consume_type: 2 })).toMatchObject({ kkje: '70.00' })
 })
 
 test('what is paid while its branch is being closed keeps it open, or is not paid there', async () => {
