@@ -78,7 +78,7 @@ export interface MallOrder extends MallReductions {
   freight_price: Money
   pay_price: Money
   money_reward: Money
-  /** Of one that is read alone: reward money that it gave, and that has been spent. */
+  /** Of one that is read alone: reward money and coupons that it gave, and that have been spent. */
   lost_reward?: Money
   /** 1: the balance paid. */
   use_card: Flag
