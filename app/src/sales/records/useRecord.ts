@@ -13,10 +13,11 @@ import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
 
 /** Before a refund nobody has to know more than what it loses. */
-export const refundQuestion = ({ lost_reward, lost_points }: Partial<LostGifts>, question = '是否确认退单') =>
+export const refundQuestion = ({ lost_reward, lost_points, lost_coupons }: Partial<LostGifts>, question = '是否确认退单') =>
   [
     Number(lost_reward) ? `送出的奖励金已用掉￥${lost_reward}，无法收回` : '',
     lost_points ? `送出的积分已用掉${lost_points}，无法收回` : '',
+    Number(lost_coupons) ? `送出的优惠券已抵扣￥${lost_coupons}，无法收回` : '',
     question,
   ]
     .filter(Boolean)

@@ -126,7 +126,8 @@ export async function undoBill(caller: Shop, id: Id): Promise<Money> {
     .select()
     .from(member_log)
     .where(and(eq(member_log.record_id, id), eq(member_log.refund, 0)))
-    .orderBy(desc(member_log.id))
+    // What he had spent comes back first: if he has spent what the bill gave him, that is taken from it.
+    .orderBy(gt(member_log.value, '0'), desc(member_log.id))
   const repaid = []
   for (const row of moved) repaid.push(await undoMovement(shop, row))
 
