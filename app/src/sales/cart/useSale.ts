@@ -13,18 +13,16 @@ import { useAsk } from '@/platform/screen'
 interface Options {
   /** All specifications of an item are one row. */
   merged?: boolean
-  /** A search looks in all tabs. */
-  everywhere?: boolean
   emptyText?: string
   loaded?: (page: number) => void
 }
 
 /** What is to be sold: items, or a typed amount in their place. Goes with `SaleItems`. */
-export function useSale({ merged = false, everywhere, emptyText = '暂无数据，请在项目商品管理添加', loaded }: Options = {}) {
+export function useSale({ merged = false, emptyText = '暂无数据，请在项目商品管理添加', loaded }: Options = {}) {
   const ask = useAsk()
   const cart = useCart()
   const amount = ref('')
-  const filter = useItemFilter(undefined, undefined, everywhere)
+  const filter = useItemFilter()
   const list = useList<ProductRecord>(
     page => ApiCatalogue.product({ ...filter.query, ...(merged && { mergeAttrs: 1 as const }), ...page }),
     { emptyText, add: toAdd('item'), loaded: (_, page) => loaded?.(page) },
