@@ -193,7 +193,7 @@ export interface CardAdjustLogEntry {
 export interface RecordCalls {
   /** `type`: 0 all, 1 card sales, 2 deductions, 3 paid sales. `third_store_id`: another store of the chain. */
   '/log/list': Call<PageQuery & { users_id: Id; type?: number; third_store_id?: Id | null }, PagedList<ConsumptionRecord>>
-  /** `lost_reward`: reward money that the bill gave, and that has been spent: no refund brings it back. */
+  /** `lost_reward`: reward money and coupons that the bill gave, and that have been spent: no refund brings them back. */
   '/log/info': Call<{ id: Id }, OlderRecord & { lost_reward: Money }>
   /** `unreturned`: what its customer still waits for, though the bill was taken back. */
   '/log/infoPc': Call<{ id: Id; store_id?: Id | null }, ConsumptionRecord & { unreturned: Money; lost_reward: Money }>

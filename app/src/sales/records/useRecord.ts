@@ -14,7 +14,7 @@ import { printReceipt } from '@/printing/printReceipt'
 
 /** Before a refund nobody has to know more than what it loses. */
 export const refundQuestion = (lost_reward: Money = '0', question = '是否确认退单') =>
-  Number(lost_reward) ? `送出的奖励金已用掉￥${lost_reward}，无法收回\n${question}` : question
+  Number(lost_reward) ? `送出的奖励金或优惠券已用掉￥${lost_reward}，无法收回\n${question}` : question
 
 /** Only of what he had paid online: the store has withdrawn that, or the provider keeps it. The rest goes back to him beside it. */
 export const cashBack = (money: Money) => `线上付款￥${money}请改退现金`

@@ -1,12 +1,13 @@
 import { RewardWithdrawalStatus } from '@velmora/contract/marketing/referral'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, isNotNull, sql } from 'drizzle-orm'
 import { reward_withdrawal } from '../../marketing/schema'
-import { member_log, users } from '../../members/schema'
+import { member_log, users, users_coupon } from '../../members/schema'
 import { sumOf } from '../../platform/database/sums'
+import { asMoney, sum } from '../../platform/money'
 import type { Shop } from '../../platform/shop'
 
-/** Reward money that a bill gave, and that its refund could not take back now: from the customer, or from those who brought him. */
+/** Reward money and coupons that a bill gave, and that its refund could not take back now: from the customer, or from those who brought him. */
 export async function lostReward({ tx }: Shop, bill: Id): Promise<Money> {
   const given = tx
     .select({ users_id: member_log.users_id, value: sumOf(member_log.value).as('given') })
@@ -23,5 +24,10 @@ export async function lostReward({ tx }: Shop, bill: Id): Promise<Money> {
     .select({ lost: sumOf(sql`greatest(${given.value} - ${users.money_reward} - ${asked}, 0)`) })
     .from(given)
     .innerJoin(users, eq(users.id, given.users_id))
-  return row!.lost
+  const { source, source_id, used_at, discount } = users_coupon
+  const [coupons] = await tx
+    .select({ off: sumOf(discount) })
+    .from(users_coupon)
+    .where(and(eq(source, 'record'), eq(source_id, bill), isNotNull(used_at)))
+  return asMoney(sum([row!.lost, coupons!.off]))
 }
