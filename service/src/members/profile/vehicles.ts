@@ -64,11 +64,13 @@ export async function saveVehicles(shop: Shop, users_id: Id, cars: VehicleForm[]
           .insert(users_cars)
           .values({ ...rest, license, users_id, store_id: store, created_at: now() })
           .returning({ id: users_cars.id })
-    if (old && old.license !== license)
+    if (old && old.license !== license) {
       await tx
         .update(users)
         .set({ car_number: license })
         .where(and(eq(users.id, users_id), eq(users.car_number, old.license)))
+      if (license) for (const hear of shop.hooks.afterPlateChange) await hear(shop, users_id, old.license, license)
+    }
     if (field && license) await saveValues(shop, 3, saved!.id, field)
   }
 }
@@ -125,7 +127,7 @@ async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
   return updateVehicle(shop, (await ownVehicle(shop, id)).users_id, { id, license: '' })
 }
 
-async function updateVehicle(shop: Shop, users_id: Id, car: VehicleForm) {
+export async function updateVehicle(shop: Shop, users_id: Id, car: VehicleForm) {
   await saveVehicles(shop, users_id, [car])
   await indexForSearch(shop, users_id)
   await renewReminders(shop, users_id)
