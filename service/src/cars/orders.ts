@@ -18,7 +18,7 @@ import { firstImage, product } from '../items/schema'
 import { fieldValues, saveValues, valuesOf } from '../members/profile/fields'
 import { membersFoundBy } from '../members/profile/list'
 import { memberRecords, readMember, shownMobile } from '../members/profile/record'
-import { updateVehicle } from '../members/profile/vehicles'
+import { notePlate } from '../members/profile/vehicles'
 import { users, users_cars } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { checkRows, only, ownRows } from '../platform/database/rows'
@@ -140,8 +140,7 @@ async function complete(shop: Shop, { id }: { id: Id }): Promise<null> {
   const items = [...new Set(itemIds(order))]
   if (items.length && (await soldItems(shop, items)).length < items.length) refuse('该笔订单异常,请删除重新开单')
   await shop.tx.update(car_order).set({ status: toPay }).where(eq(car_order.id, id))
-  // A plate that was only typed here is found next time, and named when the car is due again.
-  await updateVehicle(shop, order.users_id, { license: order.car_number })
+  await notePlate(shop, order.users_id, order.car_number)
   return null
 }
 

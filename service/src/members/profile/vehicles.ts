@@ -127,11 +127,17 @@ async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
   return updateVehicle(shop, (await ownVehicle(shop, id)).users_id, { id, license: '' })
 }
 
-export async function updateVehicle(shop: Shop, users_id: Id, car: VehicleForm) {
+async function updateVehicle(shop: Shop, users_id: Id, car: VehicleForm) {
   await saveVehicles(shop, users_id, [car])
   await indexForSearch(shop, users_id)
   await renewReminders(shop, users_id)
   return null
+}
+
+/** A plate that was typed for him elsewhere: he is found by it from now on, and reminders name it. */
+export async function notePlate(shop: Shop, users_id: Id, license: string) {
+  const known = (await vehiclesIn(shop, users_id)).some(car => car.license === license)
+  if (license && !known) await updateVehicle(shop, users_id, { license })
 }
 
 export const vehicle = z.object({
