@@ -1,3 +1,4 @@
+import { ApiResultCode } from '@velmora/contract/wire'
 import { expect, test, vi } from 'vitest'
 import { storage } from '@/platform/storage'
 import { followEvents } from './events'
@@ -24,5 +25,16 @@ test('hears what the service says, however it is cut, until the user signs out',
   say('data: {"text":"不该听到"}\n\n')
   await vi.waitFor(() => expect(cancel).toHaveBeenCalled())
   expect(heard).toHaveLength(2)
+  expect(ask).toHaveBeenCalledTimes(1)
+})
+
+test('a phone whose user may no longer sign in shows nothing more, though nobody touches it', async () => {
+  storage.set('user_token', 'dismissed')
+  const ask = vi.fn(
+    async () => new Response(JSON.stringify({ code: ApiResultCode.signInExpired }), { headers: { 'Content-Type': 'application/json' } }),
+  )
+  vi.stubGlobal('fetch', ask)
+  void followEvents(() => {})
+  await vi.waitFor(() => expect(storage.get('user_token')).toBeFalsy())
   expect(ask).toHaveBeenCalledTimes(1)
 })

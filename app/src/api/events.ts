@@ -1,6 +1,7 @@
 // The service's event stream: what a push service would bring, for browsers and for phones without one.
 import type { PushMessage } from '@velmora/contract/account/push'
-import { baseURL, signInHeaders } from './http'
+import { ApiResultCode, type ApiResponse } from '@velmora/contract/wire'
+import { baseURL, signInAgain, signInHeaders } from './http'
 
 type Arrived = (message: PushMessage & { text: string }) => void
 
@@ -23,7 +24,11 @@ export const stopEvents = () => void (followed = '')
 
 async function readEvents(headers: Record<string, string>, stays: () => boolean, arrived: Arrived) {
   const reply = await fetch(`${baseURL}/events`, { headers })
-  if (!reply.headers.get('Content-Type')?.startsWith('text/event-stream')) return
+  if (!reply.headers.get('Content-Type')?.startsWith('text/event-stream')) {
+    // Whoever has been dismissed reads no more of what stands on his phone.
+    if (((await reply.json()) as ApiResponse<null>).code === ApiResultCode.signInExpired) await signInAgain(headers)
+    return
+  }
   const reader = reply.body!.pipeThrough(new TextDecoderStream()).getReader()
   for (let text = ''; ;) {
     const { value, done } = await reader.read()

@@ -94,20 +94,15 @@ async function call<T>(path: string, request: RequestInit, isLoadding?: true): P
     watchNetwork()
     return { data: { code: ApiResultCode.transport, msg: networkError, data: null } as ApiResponse<T> }
   }
-  // A slow reply may be about an earlier sign-in: the present one stays.
-  const sameSignIn = signIn.ApiToken === storage.get('user_token')
-  if (data.code === ApiResultCode.signInExpired) {
-    if (sameSignIn) {
-      await storage.clear()
-      signInAgain()
-    }
-    return false
-  }
-  if (data.code === ApiResultCode.signInAgain && sameSignIn) signInAgain()
-  return { data }
+  const expired = data.code === ApiResultCode.signInExpired
+  if (expired || data.code === ApiResultCode.signInAgain) await signInAgain(signIn, expired)
+  return !expired && { data }
 }
 
-function signInAgain() {
+/** A slow reply may be about an earlier sign-in: the present one stays. */
+export async function signInAgain({ ApiToken }: Record<string, string>, expired = true) {
+  if (ApiToken !== storage.get('user_token')) return
+  if (expired) await storage.clear()
   toast('登录已过期请重新登录！！！')
   relaunch('/pages/login/login')
 }

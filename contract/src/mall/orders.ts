@@ -1,6 +1,7 @@
 // What customers bought in a store's online mall.
 import type { CouponType, ProductKind } from '../codes'
 import type { StaffArrRow } from '../sales/checkouts'
+import type { LostGifts } from '../sales/records'
 import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
 
 export const MallOrderType = { goods: 1, groupBuy: 2, seckill: 3, bargain: 4, points: 5, luckyDraw: 6, card: 7 } as const
@@ -45,7 +46,8 @@ export interface MallReductions {
   full_minus_info: { full: Money; minus: Money } | null
 }
 
-export interface MallOrder extends MallReductions {
+/** Only one that is read alone says which of its gifts have been spent. */
+export interface MallOrder extends MallReductions, Partial<LostGifts> {
   id: Id
   order_no: string
   type: MallOrderType
@@ -78,8 +80,6 @@ export interface MallOrder extends MallReductions {
   freight_price: Money
   pay_price: Money
   money_reward: Money
-  /** Of one that is read alone: reward money that it gave, and that has been spent. */
-  lost_reward?: Money
   /** 1: the balance paid. */
   use_card: Flag
   express_company: string

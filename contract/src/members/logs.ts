@@ -23,6 +23,7 @@ export interface MemberMoneyLogRow {
   value: Money
   after: Money
   refund: Flag
+  store_admin: { name: string; is_admin: Flag } | null
   created_at: string
   remark: string
   /** How the bill behind it was paid. */

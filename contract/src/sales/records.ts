@@ -190,13 +190,24 @@ export interface CardAdjustLogEntry {
   created_at: string
 }
 
+/** Reward money and points that a bill gave, and that have been spent: no refund brings them back. */
+export interface LostGifts {
+  lost_reward: Money
+  lost_points: number
+}
+
+export interface RecordDetails extends ConsumptionRecord, LostGifts {
+  /** Who took the bill back, and when. */
+  refunded: { admin: ConsumptionRecord['admin']; at: string } | null
+  /** What its customer still waits for, though the bill was taken back. */
+  unreturned: Money
+}
+
 export interface RecordCalls {
   /** `type`: 0 all, 1 card sales, 2 deductions, 3 paid sales. `third_store_id`: another store of the chain. */
   '/log/list': Call<PageQuery & { users_id: Id; type?: number; third_store_id?: Id | null }, PagedList<ConsumptionRecord>>
-  /** `lost_reward`: reward money that the bill gave, and that has been spent: no refund brings it back. */
-  '/log/info': Call<{ id: Id }, OlderRecord & { lost_reward: Money }>
-  /** `unreturned`: what its customer still waits for, though the bill was taken back. */
-  '/log/infoPc': Call<{ id: Id; store_id?: Id | null }, ConsumptionRecord & { unreturned: Money; lost_reward: Money }>
+  '/log/info': Call<{ id: Id }, OlderRecord & LostGifts>
+  '/log/infoPc': Call<{ id: Id; store_id?: Id | null }, RecordDetails>
   '/log/delete': Call<{ id: Id }>
   '/log/usersLog1': Call<PageQuery & { users_id: Id }, PagedList<CardAdjustLogEntry>>
 }

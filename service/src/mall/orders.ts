@@ -21,7 +21,7 @@ import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, flag, id, json, lines, maybe, money, oneOf, optionalId, page, text, units } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
-import { lostReward } from '../sales/records/lost-reward'
+import { lostGifts } from '../sales/records/lost-gifts'
 import { records } from '../sales/schema'
 import { checkOrder, receiveOrder, shipOrder } from './hand-over'
 import { answerRefund } from './refunds'
@@ -194,7 +194,7 @@ async function orderInfo(shop: Shop, sent: { id: Id }): Promise<MallOrder> {
     .where(and(ownOrders(shop), eq(mall_order.id, sent.id)))
   if (!found) refuse('没有该订单')
   const [order] = await ordersOf(shop, [sent.id])
-  return { ...order!, code: found.code, lost_reward: found.bill ? await lostReward(shop, found.bill) : '0.00' }
+  return { ...order!, code: found.code, ...(found.bill && (await lostGifts(shop, found.bill))) }
 }
 
 const refundState = z.union([z.literal('all'), code(MallRefundState)])

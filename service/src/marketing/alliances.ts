@@ -27,7 +27,7 @@ function accountMobile(tx: Tx, { id, mobile }: Store) {
     .select({ mobile: admin.mobile })
     .from(admin)
     .where(and(eq(admin.store_id, id), isNull(admin.deleted_at)))
-    .orderBy(admin.id)
+    .orderBy(admin.created_at, admin.id)
     .limit(1)
   return sql<string>`coalesce(nullif(${first}, ''), ${mobile})`
 }

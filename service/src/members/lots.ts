@@ -130,12 +130,11 @@ export async function usedIn(tx: Tx, record_id: Id): Promise<Id[]> {
 export const expiredEntry = '积分过期'
 export const voidedEntry = '卡项作废'
 
-/** What of a credit went unused. */
+/** What of a lot went unused. */
+export const unused = sql<string>`${takenFrom(sql`change.type_name in (${expiredEntry}, ${voidedEntry})`)}`
+
 export async function lostOf(tx: Tx, member_log_id: Id): Promise<Decimal> {
-  const [lot] = await tx
-    .select({ gone: sql<string>`${takenFrom(sql`change.type_name in (${expiredEntry}, ${voidedEntry})`)}` })
-    .from(lots)
-    .where(eq(lots.member_log_id, member_log_id))
+  const [lot] = await tx.select({ gone: unused }).from(lots).where(eq(lots.member_log_id, member_log_id))
   return new Decimal(lot?.gone ?? 0)
 }
 

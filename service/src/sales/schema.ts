@@ -38,6 +38,9 @@ export const records = pgTable(
     /** The balance paid, overdrawn where it had to be. */
     use_balance: flag(),
     refund: flag(),
+    /** Who took it back, and when. */
+    refund_admin_id: ref().references(() => admin.id),
+    refunded_at: time(),
     /** The sum of the list prices. */
     money: money(),
     /** What was due, less arrears. */

@@ -42,7 +42,7 @@ async function firstOperator({ tx }: Shop, store_id: Id) {
     .select()
     .from(admin)
     .where(and(eq(admin.store_id, store_id), isNull(admin.deleted_at)))
-    .orderBy(admin.id)
+    .orderBy(admin.created_at, admin.id)
     .limit(1)
   return first
 }

@@ -124,6 +124,13 @@ test('a form that was open elsewhere changes only what it says; a new password t
   await save({ status: 1 })
   expect((await save({ password: 'autumn-7' })).msg).toBe('保存成功，原绑定手机号已解绑')
   expect(await works(mobile, 'autumn-7')).toBe('用户不存在')
+  // What one has done is not put down to whoever takes over his account.
+  await save({ name: '钱小二', password: 'winter-8' })
+  const [former] = await shop.service.db.select().from(admin).where(eq(admin.id, id))
+  expect([former!.name, await works(former!.username, 'winter-8')]).toEqual(['许诺', expect.any(Function)])
+  expect((await shop.call('/store/admin', { limit: 999 })).list).toContainEqual(
+    expect.objectContaining({ name: '钱小二', username: former!.username }),
+  )
 
   const branch = await idOf('滨江店')
   await shop.call('/store/sub', { id: branch, users_switch: 0 })

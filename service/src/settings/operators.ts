@@ -96,9 +96,20 @@ export async function addOperator(shop: Shop, { password, menus, ...account }: A
   return username
 }
 
+/** With a new name and a new password an account has been handed on. What was done with it until now keeps the old name. */
+async function successorOf({ tx, now }: Shop, id: Id, name: string): Promise<Id> {
+  const [{ id: _, ...account } = refuse(notFound)] = await tx.select().from(admin).where(eq(admin.id, id)).for('no key update')
+  if (account.name === name) return id
+  await tx.update(admin).set({ deleted_at: now() }).where(eq(admin.id, id))
+  await endSessions(tx, id)
+  const [successor] = await tx.insert(admin).values(account).returning({ id: admin.id })
+  return successor!.id
+}
+
 /** Whoever was signed in with what has changed is out at once. */
-export async function changeOperator(shop: Shop, id: Id, { password, menus, ...changes }: Partial<Account>): Promise<SavedOperator> {
+export async function changeOperator(shop: Shop, of: Id, { password, menus, ...changes }: Partial<Account>): Promise<SavedOperator> {
   const { tx } = shop
+  const id = password && changes.name ? await successorOf(shop, of, changes.name) : of
   await tx
     .update(admin)
     .set({ id, ...changes, ...(menus && { menus: menus.map(String) }) })

@@ -1,5 +1,5 @@
 import { ConsumptionRecordType } from '@velmora/contract/codes'
-import type { ConsumptionRecord } from '@velmora/contract/sales/records'
+import type { ConsumptionRecord, LostGifts, RecordDetails } from '@velmora/contract/sales/records'
 import type { Refunded } from '@velmora/contract/sales/refund'
 import { isLost, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, shallowRef } from 'vue'
@@ -13,8 +13,14 @@ import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
 
 /** Before a refund nobody has to know more than what it loses. */
-export const refundQuestion = (lost_reward: Money = '0', question = '是否确认退单') =>
-  Number(lost_reward) ? `送出的奖励金已用掉￥${lost_reward}，无法收回\n${question}` : question
+export const refundQuestion = ({ lost_reward, lost_points }: Partial<LostGifts>, question = '是否确认退单') =>
+  [
+    Number(lost_reward) ? `送出的奖励金已用掉￥${lost_reward}，无法收回` : '',
+    lost_points ? `送出的积分已用掉${lost_points}，无法收回` : '',
+    question,
+  ]
+    .filter(Boolean)
+    .join('\n')
 
 /** Only of what he had paid online: the store has withdrawn that, or the provider keeps it. The rest goes back to him beside it. */
 export const cashBack = (money: Money) => `线上付款￥${money}请改退现金`
@@ -48,7 +54,7 @@ export function useRecord({
   const ask = useAsk()
   const form = useRecordForm()
   const printer = printReceipt()
-  const info = shallowRef<ConsumptionRecord & { unreturned: Money; lost_reward: Money }>()
+  const info = shallowRef<RecordDetails>()
   const load = () =>
     form.load(
       () => ApiCatalogue.loginfoPc({ id, store_id }),
@@ -59,7 +65,7 @@ export function useRecord({
   async function refund() {
     const record = info.value!
     if (record.is_wx_order) return toast('此订单为商城订单，不可直接退单，只能通过客户主动退单操作', 3000)
-    if (!(await confirmed(refundQuestion(record.lost_reward)))) return
+    if (!(await confirmed(refundQuestion(record)))) return
     form.busy = true
     showLoading('处理中', true)
     const { code, msg, data } = await ask(ApiCatalogue.logRefund({ id }))

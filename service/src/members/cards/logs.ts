@@ -58,7 +58,7 @@ async function balanceLog(
   const methods = (bill: Id | null) => paid.filter(({ record_id }) => record_id === bill)
   return {
     ...found,
-    list: found.list.map(({ log: { id, record_id, type_name, value, after, refund, created_at, remark }, from_user }) => ({
+    list: found.list.map(({ log: { id, record_id, type_name, value, after, refund, created_at, remark }, admin, from_user }) => ({
       id,
       type_name,
       value,
@@ -66,6 +66,7 @@ async function balanceLog(
       remark,
       from_user,
       refund: refund ? 1 : 0,
+      store_admin: admin && { name: admin.name, is_admin: admin.is_admin ? 1 : 0 },
       created_at: timeText(created_at),
       payment_method: methods(record_id).map(({ payment_id }) => ({ payment_method: methodNames[payment_id] })),
     })),

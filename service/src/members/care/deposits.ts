@@ -11,6 +11,7 @@ import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, oneOrTwo, page, text } from '../../platform/input'
 import { Decimal, sum } from '../../platform/money'
+import { admin } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { lockMember } from '../ledger'
 import { readMember } from '../profile/record'
@@ -73,17 +74,23 @@ export async function bookDeposit(shop: Shop, { user_id, type, products, remark 
 async function depositHistory(shop: Shop, { user_id, ...page }: PageQuery & { user_id: Id }): Promise<PagedList<DepositHistoryEntry>> {
   await readMember(shop, user_id)
   const rows = shop.tx
-    .select({ log: deposit_log, product: { name: product.name, attr_name: product.attr_name } })
+    .select({
+      log: deposit_log,
+      product: { name: product.name, attr_name: product.attr_name },
+      admin: { name: admin.name, is_admin: admin.is_admin },
+    })
     .from(deposit_log)
+    .leftJoin(admin, eq(admin.id, deposit_log.admin_id))
     .innerJoin(product, eq(product.id, deposit_log.product_id))
   const found = await pageOf(shop, deposit_log, eq(deposit_log.users_id, user_id), page, { rows })
   return {
     ...found,
-    list: found.list.map(({ log, product }) => ({
+    list: found.list.map(({ log, product, admin }) => ({
       type: log.type === 1 ? 1 : 2,
       product,
       number: Number(log.number),
       remark: log.remark,
+      store_admin: admin && { name: admin.name, is_admin: admin.is_admin ? 1 : 0 },
       created_at: timeText(log.created_at),
     })),
   }

@@ -324,6 +324,10 @@ test('what a member spends earns him points that end, and the grade that it reac
   expect(await figures(users_id)).toMatchObject({ integral: 10, level_id: gold!.id })
   await shop.call('/log/refund', { id: second })
   expect(await figures(users_id)).toMatchObject({ integral: 4, level_id: silver!.id, consume: '100.00' })
+  // What he has got for them is his: the store is told before it pays back.
+  const third = await buys(1)
+  await shop.call('/users/integral/modify', { user_id: users_id, reduce: 5 })
+  expect(await shop.call('/log/infoPc', { id: third })).toMatchObject({ lost_points: 1 })
 })
 
 test('after a refund a member has the grade that he would have without that bill', async () => {
@@ -430,6 +434,7 @@ test('what was corrected by hand and back is no use; of points that have expired
 
   shop.setTime(new Date(Date.now() + 10 * day).toISOString())
   await expirePoints.run(shop.service)
+  expect(await shop.call('/log/infoPc', { id })).toMatchObject({ lost_points: 0 })
   await shop.call('/users/integral/modify', { user_id: users_id, add: 5 })
   await shop.call('/log/refund', { id: counts.id })
   const deducted = await shop.call('/users/record/consume/money', { users_id, products: list({ id: T, number: 1 }) })

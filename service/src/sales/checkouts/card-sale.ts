@@ -295,6 +295,7 @@ async function topUpBill(shop: Shop, sent: Sent<'/users/card/post1'>) {
   if (type === CardSaleKind.storedValue) {
     needRight(shop, 'addMoney')
     if (!(Number(money) + Number(send_money) > 0)) refuse('请输入充值金额')
+    if (level_id && level_id !== (await currentGrade(shop, sent.users_id))?.id) needRight(shop, 'mydiscount')
     return sell(shop, sent, { money, send_money, level_id: level_id ?? undefined })
   }
   needRight(shop, 'addCount')

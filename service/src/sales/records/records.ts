@@ -1,20 +1,22 @@
 // Reading the records of settled bills, and the log of what was changed by hand.
 import { ConsumptionRecordType } from '@velmora/contract/codes'
-import type { ConsumptionRecord, RecordCalls } from '@velmora/contract/sales/records'
+import type { ConsumptionRecord, RecordCalls, RecordDetails } from '@velmora/contract/sales/records'
 import type { Id, PagedList } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, isNotNull, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { isVisible } from '../../platform/database/visible'
+import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
 import { stuckOf } from '../../platform/outside/stuck-returns'
+import { admin } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { room_order } from '../../rooms/schema'
 import { record_product, record_source, records } from '../schema'
 import { paymentsOf } from '../settle/refund'
 import { adjustments } from './adjustments'
-import { lostReward } from './lost-reward'
+import { lostGifts } from './lost-gifts'
 import { olderFields } from './older-record'
 import { latestFirst, recordsOf } from './read-records'
 
@@ -25,7 +27,7 @@ export default calls<RecordCalls>({
     run: async (shop, sent) => ({
       ...(await findRecord(shop, sent)),
       ...(await olderFields(shop, sent.id)),
-      lost_reward: await lostReward(shop, sent.id),
+      ...(await lostGifts(shop, sent.id)),
     }),
   },
   '/log/infoPc': {
@@ -33,8 +35,9 @@ export default calls<RecordCalls>({
     run: async (shop, sent) => ({
       ...(await findRecord(shop, sent)),
       prepaid: await prepaid(shop, sent.id),
+      refunded: await refundOf(shop, sent.id),
       unreturned: await stuckOf(shop, paymentsOf(shop.tx, sent.id)),
-      lost_reward: await lostReward(shop, sent.id),
+      ...(await lostGifts(shop, sent.id)),
     }),
   },
   '/log/delete': { writes: true, admin: true, input: z.object({ id }), run: removeRecord },
@@ -89,6 +92,16 @@ async function listRecords(
 async function findRecord(shop: Shop, { id }: { id: Id }): Promise<ConsumptionRecord> {
   const [found] = await recordsOf(shop, and(eq(records.id, id), isVisible(shop, 'users', records.store_id))!)
   return found ?? refuse(notFound)
+}
+
+/** Nothing of bills that were taken back before it was noted. */
+async function refundOf({ tx }: Shop, id: Id): Promise<RecordDetails['refunded']> {
+  const [found] = await tx
+    .select({ name: admin.name, is_admin: admin.is_admin, at: records.refunded_at })
+    .from(records)
+    .leftJoin(admin, eq(admin.id, records.refund_admin_id))
+    .where(eq(records.id, id))
+  return found?.at ? { admin: { is_admin: found.is_admin ? '1' : '0', name: found.name ?? '' }, at: timeText(found.at) } : null
 }
 
 /** What guests had ordered in the rooms of a bill, and paid at once: the bill charges nothing for it. */

@@ -131,7 +131,7 @@ export async function undoBill(caller: Shop, id: Id): Promise<Money> {
   const repaid = []
   for (const row of moved) repaid.push(await undoMovement(shop, row))
 
-  await tx.update(records).set({ refund: 1 }).where(eq(records.id, id))
+  await tx.update(records).set({ refund: 1, refund_admin_id: caller.admin.id, refunded_at: caller.now() }).where(eq(records.id, id))
   await tx.update(record_source).set({ refund: 1 }).where(eq(record_source.record_id, id))
   await returnCoupons(shop, id)
   const charges = await tx

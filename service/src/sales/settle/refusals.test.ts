@@ -10,7 +10,7 @@ import { saveSetting } from '../../platform/settings'
 import { record_pay, records } from '../schema'
 import { exampleShop } from '../testing'
 
-const { shop, db, T, G, A, member } = await exampleShop()
+const { shop, db, T, G, A, level, member } = await exampleShop()
 const list = (...rows: object[]) => JSON.stringify(rows)
 const pays = (...parts: [method: number, money: number][]) => JSON.stringify(parts.map(([id, money]) => ({ id, money })))
 const walkIn = '/users/record/consume/fast'
@@ -78,6 +78,7 @@ test('operators do only what they may', async () => {
     [['addCount'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 5 }, '您无此权限'],
     [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 4 }, '您无此权限'],
     [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, send_money: 1, real_collect: 5 }, '您无此权限'],
+    [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 5, level_id: level }, '您无此权限'],
     [['addCount'], '/users/card/post1', { users_id: await member('X'), type: 2, money: 79, real_collect: 79, product: aT }, '您无此权限'],
   ]
   for (const [rights, path, sent, msg] of cases) {
@@ -123,6 +124,8 @@ test('a bill is taken back by those who may make out such a bill; a phone number
     expect(await clerk.reply('/log/refund', { id })).toMatchObject({ code: -1, msg: '您无此权限' })
     expect((await clerk.call('/log/info', { id })).user.mobile).toBe('138****5678')
     expect(await (await shop.operator(right)).reply('/log/refund', { id })).toMatchObject({ code: 0 })
+    // Not whoever had made it out is to blame.
+    expect(await shop.call('/log/infoPc', { id })).toMatchObject({ admin: { is_admin: '1' }, refunded: { admin: { is_admin: '0' } } })
   }
   const [seen] = (await (await shop.operator('mobile')).call('/log/list', { users_id })).list
   expect(seen!.user.mobile).toBe('13812345678')
