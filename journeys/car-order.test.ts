@@ -48,7 +48,7 @@ test('a car is received, worked on by the workshop too, and waits for its paymen
   await screen.getByText('176.50').waitFor()
   await tap(button('确定'), button('添加接车'))
 
-  await screen.getByText('浙A2R905').tap()
+  await screen.getByText('浙A2R905').first().tap()
   await expect.poll(() => field('进店里程').inputValue()).toBe('8000')
   const { list } = await ask('/car/index', { q: '浙A2R905', status: CarOrderStatus.working })
   const { id } = list[0]!
@@ -82,7 +82,7 @@ test('a car is received, worked on by the workshop too, and waits for its paymen
 
   await button('完工待结账').tap()
   await screen.getByRole('tab', { name: '待结账', selected: true }).waitFor()
-  await screen.getByText('浙A2R905').waitFor()
+  await screen.getByText('浙A2R905').first().waitFor()
   expect(await order()).toMatchObject({
     status: CarOrderStatus.toPay,
     mileage: '8100',
