@@ -194,6 +194,7 @@ export interface CardAdjustLogEntry {
 export interface LostGifts {
   lost_reward: Money
   lost_points: number
+  /** What they took off other bills. */
   lost_coupons: Money
 }
 

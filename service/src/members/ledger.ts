@@ -2,7 +2,7 @@
 import { CardKind, CountLimit } from '@velmora/contract/codes'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, isNull, sql } from 'drizzle-orm'
+import { and, eq, exists, isNull, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { countCard, valueCard } from '../built-in'
 import { addedRows, placeholder, prepared } from '../platform/database/prepared'
@@ -321,6 +321,18 @@ export async function serveMember({ tx, store }: Shop, id: Id) {
   const [member] = await lockServed(tx, { id, store })
   return member ?? refuse(notFound)
 }
+
+/** What this store and those that share with it wrote, and all that concerns a member whom it serves: the writer may share no more. */
+export const isOpenTo = (shop: Shop, { store_id, users_id }: { store_id: PgColumn; users_id: PgColumn }) =>
+  or(
+    isVisible(shop, 'users', store_id),
+    exists(
+      shop.tx
+        .select({ id: users.id })
+        .from(users)
+        .where(and(eq(users.id, users_id), isVisible(shop, 'users', users.store_id))),
+    ),
+  )
 
 /** Refuses a balance whose time is over. */
 export function checkBalance({ now }: Shop, { valid_date }: Pick<typeof users.$inferSelect, 'valid_date'>) {

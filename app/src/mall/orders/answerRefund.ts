@@ -9,7 +9,7 @@ import { cashBack, refundQuestion } from '@/sales/records/useRecord'
 /** What the store says to a customer who wants his money back. Whether it was said. */
 export async function answerRefund(
   form: RecordForm,
-  { id, checked_num, ...lost }: Pick<MallOrder, 'id' | 'checked_num' | 'lost_reward' | 'lost_points' | 'lost_coupons'>,
+  { id, checked_num, ...lost }: Pick<MallOrder, 'id' | 'checked_num' | 'lost_reward' | 'lost_points'>,
   refund: typeof MallRefundState.agreed | typeof MallRefundState.refused,
 ) {
   if (!may('shipment')) return (Toast(), false)

@@ -87,9 +87,9 @@ test.each([{}, older])('who has to be given cash, and what not, is said until it
 })
 
 test.each([{}, older])('what has been spent of the reward that it gave is told before it is taken back (%#)', async fields => {
-  const { tap } = await open({ ...fields, lost_reward: '13.50', lost_points: 390, lost_coupons: '10.00' }, { index: 0 })
+  const { tap } = await open({ ...fields, lost_reward: '13.50', lost_points: 390 }, { index: 0 })
   await tap('退单')
-  const told = '送出的奖励金已用掉￥13.50，无法收回\n送出的积分已用掉390，无法收回\n送出的优惠券已用掉￥10.00，无法收回\n'
+  const told = '送出的奖励金已用掉￥13.50，无法收回\n送出的积分已用掉390，无法收回\n'
   expect(confirmed).toHaveBeenLastCalledWith(expect.stringContaining(told))
 })
 

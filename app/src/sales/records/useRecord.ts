@@ -17,7 +17,7 @@ export const refundQuestion = ({ lost_reward, lost_points, lost_coupons }: Parti
   [
     Number(lost_reward) ? `送出的奖励金已用掉￥${lost_reward}，无法收回` : '',
     lost_points ? `送出的积分已用掉${lost_points}，无法收回` : '',
-    Number(lost_coupons) ? `送出的优惠券已用掉￥${lost_coupons}，无法收回` : '',
+    Number(lost_coupons) ? `送出的优惠券已抵扣￥${lost_coupons}，无法收回` : '',
     question,
   ]
     .filter(Boolean)

@@ -11,7 +11,7 @@ import type { OnlineSource } from '../../finance/online-ledger'
 import { voidOnline } from '../../finance/online-returns'
 import { takeBackCard } from '../../members/cards/new-card'
 import { returnCoupons } from '../../members/coupons'
-import { lockMember, undoMovement } from '../../members/ledger'
+import { isOpenTo, lockMember, undoMovement } from '../../members/ledger'
 import { billsThatSpent, isUsed } from '../../members/lots'
 import { recountMembers } from '../../members/profile/list'
 import { member_log, users } from '../../members/schema'
@@ -19,7 +19,6 @@ import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members
 import { lockStore } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
 import { sumOf } from '../../platform/database/sums'
-import { isVisible } from '../../platform/database/visible'
 import { dateText } from '../../platform/dates'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
@@ -54,7 +53,7 @@ export async function refund(shop: SignedIn, id: Id): Promise<Refunded> {
   const [found] = await shop.tx
     .select()
     .from(records)
-    .where(and(eq(records.id, id), isVisible(shop, 'users', records.store_id), mayRefund))
+    .where(and(eq(records.id, id), isOpenTo(shop, records), mayRefund))
   if (!found) refuse(notFound)
   if (found.is_wx_order) refuse('此订单为商城订单，不可直接退单，只能通过客户主动退单操作')
   needRight(shop, ...rightsFor(found))
@@ -133,7 +132,8 @@ export async function undoBill(caller: Shop, id: Id): Promise<Money> {
     .select()
     .from(member_log)
     .where(and(eq(member_log.record_id, id), eq(member_log.refund, 0)))
-    .orderBy(desc(member_log.id))
+    // What he had spent comes back first: if he has spent what the bill gave him, that is taken from it.
+    .orderBy(gt(member_log.value, '0'), desc(member_log.id))
   const repaid = []
   for (const row of moved) repaid.push(await undoMovement(shop, row))
 
