@@ -121,13 +121,10 @@ const outdated = prepared(tx =>
 export const dropOutdated = follower({
   name: 'reminders',
   find: async ({ tx }, { id, users_id }) => (users_id ? outdated(tx, { bill: id, member: users_id }) : undefined),
-  run: ({ tx }, _bill, found) =>
-    tx.delete(users_warning).where(
-      inArray(
-        users_warning.id,
-        found.map(({ id }) => id),
-      ),
-    ),
+  async run({ tx }, _bill, found) {
+    const ids = found.map(({ id }) => id)
+    await tx.delete(users_warning).where(inArray(users_warning.id, ids))
+  },
 })
 
 /** Raises what another area knows to be due. */
