@@ -496,6 +496,34 @@ test('a guest who is no member any more pays as anybody does', async () => {
   })
 })
 
+test('a card that was good when its holder came still pays when he leaves', async () => {
+  shop.setTime('2027-01-31T23:30:00+08:00')
+  const users_id = await member('Late')
+  const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 3, name: '月卡' }).returning()
+  const [held] = await db
+    .insert(users_card)
+    .values({
+      store_id: shop.store,
+      users_id,
+      card_id: type!.id,
+      card_type: 3,
+      card: { name: '月卡' } as never,
+      end_time: new Date('2027-02-01T00:00:00+08:00'),
+    })
+    .returning()
+  await shop.inside(shop => moveMember(shop, { users_id, field: 'number', card: held!.id, item: T, value: 2, type_name: '办卡' }))
+  const products = [{ product_id: T, number: 1 }]
+  const early = await openRoom({ products }, { users_id })
+  shop.setTime('2027-02-01T00:30:00+08:00')
+  const late = await openRoom({ products }, { users_id })
+  const due = async (consume_id: Id) => (await shop.call('/room/consume/dealOrder', { consume_id, users_id, secend: 1 })).real_collect
+  expect(await due(early)).toBe('0.00')
+  expect(await due(late)).not.toBe('0.00')
+  const paid = jsonText([{ product_id: T, use_card_id: held!.id }])
+  await shop.call('/room/consume/order', { consume_id: early, users_id, due: '0.00', products: paid })
+  shop.setTime(start)
+})
+
 test('a hand card keeps the staff and add-ons of its units, and is paid by itself', async () => {
   const { id, current_order_id: order_id, order } = await card('202')
   const put = (...products: object[]) =>
