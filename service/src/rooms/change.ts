@@ -107,16 +107,14 @@ export const reopenOrders = follower({
   find: ({ tx }, { id }) => settledBy(tx, id, 'room_order'),
   async run(shop, _, ids: Id[]) {
     await lockStore(shop.tx, shop.store)
-    // Rooms first: a hand card goes with one only if that is open again.
+    // Rooms first: a hand card goes with one only if that is open, still or again.
     const orders = await ordersWhere(shop, inArray(room_order.id, ids))
     orders.sort((a, b) => Number(b.row.room_id !== null) - Number(a.row.room_id !== null))
-    const open = new Set<Id>()
     for (const { row, place } of orders) {
       const samePlace = row.room_id ? eq(room_order.room_id, row.room_id) : eq(room_order.hand_card_id, row.hand_card_id!)
       if (place.deleted_at || (await shop.tx.$count(room_order, and(samePlace, running)))) continue
-      const with_id = row.with_id && open.has(row.with_id) ? row.with_id : null
+      const with_id = row.with_id && (await shop.tx.$count(room_order, and(eq(room_order.id, row.with_id), running))) ? row.with_id : null
       await updateOrder(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id })
-      open.add(row.id)
     }
   },
 })

@@ -524,7 +524,7 @@ test('a card that was good when its holder came still pays when he leaves', asyn
   shop.setTime(start)
 })
 
-test('a hand card keeps the staff and add-ons of its units, and is paid by itself', async () => {
+test('a hand card keeps the staff and add-ons of its units, and is paid without its room', async () => {
   const { id, current_order_id: order_id, order } = await card('202')
   const put = (...products: object[]) =>
     shop.call('/room/handcard/order', { hand_card_id: id, operate: 'order', order_id, products: jsonText(products) })
@@ -541,11 +541,12 @@ test('a hand card keeps the staff and add-ons of its units, and is paid by itsel
   const stale = { hand_card_id: id, operate: 'order', revision: order!.revision, products: jsonText([]) }
   expect(await shop.reply('/room/handcard/order', stale)).toMatchObject({ data: { reason: 'edited' } })
 
+  const room_id = await openRoom({}, { hand_card_id: String(id) })
   shop.setTime('2027-01-31T09:30:00+08:00')
   const quoted = await shop.call('/room/handcard/commission', { hand_cards: jsonText([now]) })
   expect(quoted.real_collect).toBe('267.00')
   expect(quoted.hand_card[0]!.order.product[0]).toMatchObject({ price: '27.00', staffs: [{ staff_id: B, is_zd: 1, money: '1.35' }] })
-  await shop.call('/room/handcard/payment', {
+  const settled = await shop.call('/room/handcard/payment', {
     hand_cards: jsonText(quoted.hand_card),
     due: '260.00',
     discount: '7',
@@ -553,6 +554,11 @@ test('a hand card keeps the staff and add-ons of its units, and is paid by itsel
     payment_method: jsonText([{ id: 4, money: '260.00' }]),
   })
   expect((await shop.call('/room/handcard/detail', { id })).info.order).toBeNull()
+
+  // Those it came with are still there: after a refund it goes with them again.
+  await shop.inside(shop => refund(shop, settled.id))
+  expect(await info(room_id)).toMatchObject({ hand_card: [{ id }] })
+  await shop.call('/room/consume/shutdown', { room_id })
   shop.setTime(start)
 })
 
