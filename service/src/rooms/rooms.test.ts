@@ -557,8 +557,19 @@ test('a hand card keeps the staff and add-ons of its units, and is paid without 
 
   // Those it came with are still there: after a refund it goes with them again.
   await shop.inside(shop => refund(shop, settled.id))
-  expect(await info(room_id)).toMatchObject({ hand_card: [{ id }] })
-  await shop.call('/room/consume/shutdown', { room_id })
+  const { hand_card } = await info(room_id)
+  expect(hand_card).toMatchObject([{ id }])
+
+  // Once another guest has it, they pay for what was on it.
+  const again = await shop.call('/room/handcard/commission', { hand_cards: jsonText(hand_card) })
+  const { id: bill } = await shop.call('/room/handcard/payment', {
+    hand_cards: jsonText(again.hand_card),
+    due: again.real_collect,
+    payment_method: jsonText([{ id: 4, money: again.real_collect }]),
+  })
+  await shop.call('/room/handcard/order', { hand_card_id: id, operate: 'open' })
+  await shop.inside(shop => refund(shop, bill))
+  expect(await info(room_id)).toMatchObject({ room_consume: { total: '267.00', charge: '15.00' }, hand_card: [] })
   shop.setTime(start)
 })
 
