@@ -7,10 +7,11 @@ import { coupon, coupon_grant, coupon_product } from '../marketing/schema'
 import type { Tx } from '../platform/database/database'
 import { addedRows } from '../platform/database/prepared'
 import { idsOf } from '../platform/database/rows'
-import { isVisible, visible } from '../platform/database/visible'
+import { visible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
+import { isOpenTo } from './ledger'
 import { users_coupon } from './schema'
 
 /** Gives a member so many of each coupon that the store has. */
@@ -98,7 +99,7 @@ export async function writeOffCoupon(shop: Shop, { id }: { id: Id }): Promise<nu
   const used = await shop.tx
     .update(users_coupon)
     .set({ used_at: now, admin_use: 1 })
-    .where(and(usable, isVisible(shop, 'users', users_coupon.store_id)))
+    .where(and(usable, isOpenTo(shop, users_coupon)))
     .returning({ id: users_coupon.id })
   return used.length ? null : refuse('该优惠券已失效')
 }

@@ -2,7 +2,7 @@
 import { CardKind, CountLimit } from '@velmora/contract/codes'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, isNull, sql } from 'drizzle-orm'
+import { and, eq, exists, isNull, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { countCard, valueCard } from '../built-in'
 import { addedRows, placeholder, prepared } from '../platform/database/prepared'
@@ -25,6 +25,7 @@ import {
   type Taken,
 } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
+import { setBalanceEnd } from './standing'
 
 export interface Movement {
   users_id: Id
@@ -92,6 +93,10 @@ export async function moveMember(shop: Books, movement: Movement): Promise<Id> {
   const id = await writeEntry(shop, purse, { ...movement, before, value, after, total: above0(value), lots })
   // A credit first covers what is overdrawn: that part is spent at once.
   if (value.gt(0)) await openLot(shop, purse, { ...movement, qty: value, left: Decimal.min(value, above0(after)), member_log_id: id })
+  // What he paid for can be spent, even if his balance had ended. A sale then says until when.
+  const { valid_date } = member
+  if (movement.field === 'money' && Number(movement.paid) > 0 && valid_date && valid_date <= shop.now())
+    await setBalanceEnd(shop.tx, member.id, null)
   return id
 }
 
@@ -316,6 +321,18 @@ export async function serveMember({ tx, store }: Shop, id: Id) {
   const [member] = await lockServed(tx, { id, store })
   return member ?? refuse(notFound)
 }
+
+/** What this store and those that share with it wrote, and all that concerns a member whom it serves: the writer may share no more. */
+export const isOpenTo = (shop: Shop, { store_id, users_id }: { store_id: PgColumn; users_id: PgColumn }) =>
+  or(
+    isVisible(shop, 'users', store_id),
+    exists(
+      shop.tx
+        .select({ id: users.id })
+        .from(users)
+        .where(and(eq(users.id, users_id), isVisible(shop, 'users', users.store_id))),
+    ),
+  )
 
 /** Refuses a balance whose time is over. */
 export function checkBalance({ now }: Shop, { valid_date }: Pick<typeof users.$inferSelect, 'valid_date'>) {

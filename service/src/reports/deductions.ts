@@ -9,6 +9,7 @@ import { usedUpEntry } from '../members/ledger'
 import { member_log, users, users_card } from '../members/schema'
 import { inChain } from '../platform/chain'
 import { idsOf } from '../platform/database/rows'
+import { answersFor } from '../platform/database/visible'
 import { sum } from '../platform/money'
 import { periodAsked } from '../platform/period'
 import { store } from '../platform/schema'
@@ -70,13 +71,22 @@ const otherStores = (shop: Shop) =>
     .where(and(inChain(shop), ne(store.id, shop.store), or(isNull(store.deleted_at), goesOn(shop))))
     .orderBy(store.id)
 
-/** What this store took from members of the others, or the others from members of this one. */
-function between({ tx, store }: Shop, chains: { id: Id }[], { consume_type = 1, third_store_id }: StatisticsQuery): SQL | undefined {
+/** What this store took from members of the others, or the others from members for whom this one answers. */
+function between(shop: Shop, chains: { id: Id }[], { consume_type = 1, third_store_id }: StatisticsQuery): SQL | undefined {
   const others = idsOf(chains).filter(id => !third_store_id || id === third_store_id)
   if (third_store_id && !others.length) refuse(notFound)
-  const [deductedIn, membersOf] = consume_type === 2 ? [others, [store]] : [[store], others]
-  const members = tx.select({ id: users.id }).from(users).where(inArray(users.store_id, membersOf))
-  return and(inArray(member_log.store_id, deductedIn), inArray(member_log.users_id, members))
+  const taken = consume_type === 2
+  const members = shop.tx
+    .select({ id: users.id })
+    .from(users)
+    .where(
+      and(
+        eq(users.id, member_log.users_id),
+        taken ? answersFor(shop, users.store_id) : inArray(users.store_id, others),
+        ne(users.store_id, member_log.store_id),
+      ),
+    )
+  return and(inArray(member_log.store_id, taken ? others : [shop.store]), exists(members))
 }
 
 async function readDeductions(shop: Shop, ids: Id[]): Promise<Deduction[]> {

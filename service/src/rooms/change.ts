@@ -52,7 +52,7 @@ export async function changeCharges(shop: Shop, orders: SQL) {
   needRight(shop, 'preferential', ...itemRights)
   await lockStore(shop.tx, shop.store)
   for (const { rule, row } of await ordersWhere(shop, and(running, orders))) {
-    const since = secondsUsed(row, shop.now()) - row.charged_seconds
+    const since = Math.max(0, secondsUsed(row, shop.now()) - row.charged_seconds)
     const over = since - (since % (rule?.unit_minute === 0 ? rule.minutes * 60 : 60))
     const charged = asMoney(sum([row.charged, rule ? timeCharge(rule, over) : 0]))
     await updateOrder(shop, row, { charged, charged_seconds: row.charged_seconds + over })

@@ -39,6 +39,7 @@ import {
   type PaidUnit,
 } from '../sales/checkouts/units'
 import { readChoice } from '../sales/price/choice'
+import { chargedMinutes } from '../sales/price/time-charge'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
 import type { Bill, Line } from '../sales/types'
@@ -56,6 +57,8 @@ const staffOf = ({ staffs }: StoredLine): Staff[] => staffs.map(one => ({ ...one
 
 const soldUnits = (order: Order) => unitByUnit(order.served.filter(line => !isBoxSet(line)))
 
+const minutesText = (seconds: number) => `${Math.floor(seconds / 60)}分钟`
+
 /** Each unit is a line, and so is the time. */
 function unitsOf(order: Order, until: Date): Line[] {
   const units = soldUnits(order).map((line): Line => ({
@@ -68,7 +71,11 @@ function unitsOf(order: Order, until: Date): Line[] {
     paid: line.paid !== undefined,
   }))
   const charge = chargeOf(order, until)
-  const spent = `${Math.floor(secondsUsed(order.row, until) / 60)}分钟`
+  const { charged, charged_seconds } = order.row
+  const used = secondsUsed(order.row, until)
+  // Another room or price before: without that nobody could explain the sum.
+  const before = charged_seconds && charged_seconds < used ? `，前${minutesText(charged_seconds)}${charged}元` : ''
+  const spent = minutesText(used) + before
   if (order.rule || Number(charge)) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge, spent })
   return units
 }
@@ -231,8 +238,20 @@ function chargedUntil({ now }: Shop, units: PaidUnit[]): Date {
   return quoted && age >= 0 && age <= 30 * minute ? quoted : now()
 }
 
-/** After a refund its units cost what was agreed on, and those earn by them who were named on the bill. */
-const asBilled = (order: Order, billed: Line[]) => ({
+/** What has been paid of its time stays so, whatever time costs later: also the rest of a unit that has begun. */
+function timeAsBilled({ row, rule }: Order, until: Date) {
+  const used = secondsUsed(row, until)
+  const paid = rule ? chargedMinutes(rule, used - row.charged_seconds) * 60 : 0
+  return {
+    suspend_time: row.suspend_time && row.suspend_time < until ? row.suspend_time : until,
+    charged: chargeOf({ row, rule }, until),
+    charged_seconds: Math.max(used, row.charged_seconds + paid),
+  }
+}
+
+/** After a refund its time and units cost what was agreed on, and those earn by them who were named on the bill. */
+const asBilled = (order: Order, billed: Line[], until: Date) => ({
+  ...timeAsBilled(order, until),
   lines: withAdded(
     order.served.filter(isBoxSet),
     soldUnits(order).map((unit, place) => {
@@ -267,7 +286,7 @@ async function settleParts(
     sources: orders.map(id => ({ source: 'room_order', id })),
   })
   await endOrders(shop, orders)
-  for (const [place, { order }] of parts.entries()) await updateOrder(shop, order.row, asBilled(order, lines[place]!.lines))
+  for (const [place, { order }] of parts.entries()) await updateOrder(shop, order.row, asBilled(order, lines[place]!.lines, until))
   return settled
 }
 

@@ -150,6 +150,9 @@ test('each room charges the time that was spent in it', async () => {
   await shop.call('/room/consume/shutdown', { room_id: free })
   shop.setTime('2027-01-31T11:30:00+08:00')
   expect((await info(dear)).room_consume.total).toBe('45.00')
+  // The bill says how this comes about.
+  const { products } = await shop.call('/room/consume/dealOrder', { consume_id: dear, secend: 1 })
+  expect(products).toMatchObject([{ price: '45.00', product: { attr_name: '150分钟，前120分钟30.00元' } }])
   await shop.call('/room/consume/shutdown', { room_id: dear })
   shop.setTime(start)
 })
@@ -351,11 +354,11 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
   expect((await shop.call('/room/handcard/list', { search: '101' })).list[0]!.order).toBeNull()
 
   await shop.inside(shop => refund(shop, settled.id))
-  // Its clock stands where it stood.
+  // Its clock stands where it stood on the bill.
   shop.setTime('2027-01-31T18:00:00+08:00')
-  expect(await info(id)).toMatchObject({ room_consume: { total: '230.50' }, hand_card: [{ number: '101' }] })
+  expect(await info(id)).toMatchObject({ room_consume: { total: '230.00' }, hand_card: [{ number: '101' }] })
   const again = await shop.call('/room/consume/dealOrder', { ...asked, taohe: jsonText([{ card_id: held!.id }]), secend: 1 })
-  expect(again).toMatchObject({ real_collect: '286.00', taohe: [{ card_id: held!.id }] })
+  expect(again).toMatchObject({ real_collect: '285.00', taohe: [{ card_id: held!.id }] })
   await shop.inside(shop => moveMember(shop, { users_id, field: 'number', card: held!.id, item: T, value: -2, type_name: '手动调整' }))
   const gone = await shop.reply('/room/consume/dealOrder', { ...asked, taohe: jsonText([{ card_id: held!.id }]), secend: 1 })
   expect(gone).toMatchObject({ code: -1, msg: '剩余次数不足' })
@@ -398,6 +401,32 @@ test('a room that is paid again costs what was agreed on, and pays those who wer
   const { real_collect } = await shop.call('/room/handcard/commission', { hand_cards: await shown(), money_reward_switch: 0 })
   expect(real_collect).toBe('70.00')
   await shop.call('/room/handcard/order', { hand_card_id, operate: 'close' })
+})
+
+test('time that was paid keeps its price after a refund, with the rest of its unit', async () => {
+  shop.setTime(start)
+  const evening = { name: '晚间', minutes: 120, price: '128.00', unit_minute: 0, add_minutes: 10 }
+  await shop.call('/room/priceConfig/form', evening)
+  const { id: price_config_id } = (await shop.call('/room/priceConfig/list')).list.at(-1)!
+  const id = await openRoom({}, {}, { price_config_id })
+  const total = async (time: string) => {
+    shop.setTime(`2027-01-31T${time}:00+08:00`)
+    return (await info(id)).room_consume.total
+  }
+  expect(await total('10:20')).toBe('128.00')
+  const paid = { due: '128.00', payment_method: jsonText([{ id: 4, money: '128.00' }]), products: jsonText([{ product_id: timeLine }]) }
+  const bill = await shop.call('/room/consume/order', { consume_id: id, ...paid })
+  await shop.call('/room/priceConfig/form', { ...evening, id: price_config_id, price: '168.00' })
+  await shop.inside(shop => refund(shop, bill.id))
+  expect(await total('20:00')).toBe('128.00')
+  await shop.call('/room/consume/suspend', { room_id: id, pause: 0 })
+  // Also when prices change again and again before it is used up.
+  const byMinute = { ...evening, id: price_config_id, price: '120.00', unit_minute: 1 }
+  for (const price of ['120.00', '240.00']) await shop.call('/room/priceConfig/form', { ...byMinute, price })
+  expect(await total('20:40')).toBe('128.00')
+  expect(await total('20:51')).toBe('150.00')
+  await shop.call('/room/consume/shutdown', { room_id: id })
+  shop.setTime(start)
 })
 
 test('a phone that still shows the guest before does nothing to the next', async () => {

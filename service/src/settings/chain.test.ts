@@ -11,6 +11,7 @@ import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledge
 import { voidOnline } from '../finance/online-returns'
 import { online_ledger } from '../finance/schema'
 import { mall_order, supply_order } from '../mall/schema'
+import { giveCoupons } from '../members/coupons'
 import { users } from '../members/schema'
 import { addCredit, smsCredit } from '../messaging/credit'
 import { hashPassword } from '../platform/http/session'
@@ -264,6 +265,10 @@ test('a branch closes once nobody is left behind; the others go on with its memb
   expect((await shop.call('/users/balanceTotal')).total_money).toBe('400.00')
   await shop.call('/users/record/consume/money', { users_id, consumption_amount: '30' })
   expect(await shop.call('/tongji', { type: 'kk', is_third_consume: 1 })).toMatchObject({ kkje: '30.00' })
+  // What a third branch took of their balances, the first store owes it now.
+  const third = await shop.branch()
+  await third.call('/users/record/consume/money', { users_id, consumption_amount: '70' })
+  expect(await shop.call('/tongji', { type: 'kk', is_third_consume: 1, consume_type: 2 })).toMatchObject({ kkje: '70.00' })
 })
 
 test('what is paid while its branch is being closed keeps it open, or is not paid there', async () => {
@@ -289,4 +294,26 @@ test('what is paid while its branch is being closed keeps it open, or is not pai
   expect(await shop.service.outside.payment.status(charge_id)).toBe(used ? 'paid' : 'returned')
   await shop.service.db.delete(online_ledger)
   await whileClosing(users, topUp)
+})
+
+test('what a member had in a branch stays in his history when the branch shares no more; its own members are its own', async () => {
+  const branch = await shop.branch()
+  const payment_method = jsonText([{ id: PaymentMethodId.cash, money: '500' }])
+  const topUp = { type: 3, money: '500', real_collect: '500', payment_method }
+  const { users_id } = await shop.call('/users/post', { name: '罗文' })
+  const { id: sale } = await branch.call('/users/card/post1', { ...topUp, users_id })
+  const off5 = await branch.call('/coupon/post', { type: 1, full: '50', reduce: '5', validity: 30 })
+  const [coupon] = await shop.inside(here =>
+    giveCoupons({ ...here, store: branch.store }, users_id, [{ id: off5.id, number: 1 }], 'grant', 0),
+  )
+  const { users_id: theirs } = await branch.call('/users/post', { name: '许静' })
+  const { id: foreign } = await branch.call('/users/card/post1', { ...topUp, users_id: theirs })
+  await shop.call('/store/sub', { id: branch.store, ...nothingShared })
+
+  const history = async (users_id: number) =>
+    (await shop.call('/log/list', { users_id, third_store_id: branch.store })).list.map(({ id }) => id)
+  expect([await history(users_id), await history(theirs)]).toEqual([[sale], []])
+  expect((await shop.reply('/users/coupon/used', { id: coupon! })).code).toBe(0)
+  expect((await shop.reply('/log/refund', { id: foreign })).msg).toBe('数据不存在')
+  expect((await shop.reply('/log/refund', { id: sale })).code).toBe(0)
 })

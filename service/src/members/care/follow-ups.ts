@@ -3,11 +3,11 @@ import type { FollowUpCalls, FollowUpRecord } from '@velmora/contract/members/fo
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq } from 'drizzle-orm'
 import { z } from 'zod'
-import { isVisible } from '../../platform/database/visible'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, optionalId, text } from '../../platform/input'
 import { notFound, refuse, type Shop } from '../../platform/shop'
+import { isOpenTo } from '../ledger'
 import { readMember } from '../profile/record'
 import { users_track } from '../schema'
 
@@ -18,7 +18,7 @@ const asRecord = ({ id, content, images, created_at }: typeof users_track.$infer
   created_at: timeText(created_at),
 })
 
-const visibleFollowUp = (shop: Shop, id: Id) => and(eq(users_track.id, id), isVisible(shop, 'users', users_track.store_id))
+const visibleFollowUp = (shop: Shop, id: Id) => and(eq(users_track.id, id), isOpenTo(shop, users_track))
 
 async function followUpsOf(shop: Shop, { users_id }: { users_id: Id }): Promise<{ all: FollowUpRecord[] }> {
   await readMember(shop, users_id)

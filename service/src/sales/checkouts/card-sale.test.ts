@@ -8,8 +8,10 @@ import { expirePoints } from '../../members/cards/expiry'
 import { levels, unlimited, users, users_card, users_card_product, users_coupon } from '../../members/schema'
 import { store } from '../../platform/schema'
 import { saveSetting } from '../../platform/settings'
+import type { TestUser } from '../../platform/testing'
 import { commission } from '../../staff/schema'
 import { stock } from '../../stock/schema'
+import { goodsIn } from '../../stock/testing'
 import { audit } from '../settle/audit'
 import { exampleShop } from '../testing'
 
@@ -148,6 +150,7 @@ test('a refunded top-up leaves neither its end nor its coupons to the member, ev
     products: list({ id: S, number: 1 }),
     coupon_full_minus_id: spent!.id,
   })
+  expect((await shop.call('/log/infoPc', { id })).lost_coupons).toBe('5.00')
   await shop.call('/log/refund', { id })
   expect(await figures(users_id)).toMatchObject({ money: '100.00', valid_date: new Date('2039-01-01T00:00:00+08:00') })
   expect(await coupons(users_id)).toMatchObject([{ id: spent!.id, record_id: bill.id }])
@@ -401,20 +404,27 @@ test("a branch's members rise to the grades of the chain", async () => {
   expect((await branch.call('/users/info', { id: users_id })).user.level).toMatchObject({ name: '满500' })
 })
 
-test('counts are redeemed where they were sold, though the stores no longer share their items', async () => {
+test('counts are redeemed where their member is served, though the stores no longer share their items', async () => {
   const branch = await shop.branch()
+  const { id: theirs } = await goodsIn(branch, '发膜')
+  const visitor = await member('X')
   const { users_id } = await branch.call('/users/post', { name: '分店会员' })
-  await branch.call('/users/card/post1', { users_id, type: 2, money: 80, real_collect: 80, product: list({ id: T, number: 2 }) })
-  await db.update(store).set({ product_switch: 0 }).where(eq(store.id, branch.store))
-  const [card] = await cards(users_id)
-  const [held] = await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, card!.id))
-  const served = { users_id, users_card_id: card!.id, users_product: list({ id: held!.id, number: 1 }) }
+  const sold = { type: 2, money: 80, real_collect: 80 }
+  await branch.call('/users/card/post1', { ...sold, users_id: visitor, product: list({ id: theirs, number: 2 }) })
+  await branch.call('/users/card/post1', { ...sold, users_id, product: list({ id: T, number: 2 }) })
+  await db.update(store).set({ product_switch: 0, users_switch: 0 }).where(eq(store.id, branch.store))
+
   const products = list({ id: T, number: 1, staff: [] })
   expect(await branch.call('/productSet/goodsInfo', { type: 'consume', event: 1, users_id, products })).toMatchObject([
     { product: { id: T } },
   ])
-  await branch.call('/users/record/consume', served)
-  expect(await items(card!.id)).toEqual([1])
+  const redeemOne = async (at: TestUser, users_id: number) => {
+    const [card] = await cards(users_id)
+    const [held] = await db.select().from(users_card_product).where(eq(users_card_product.users_card_id, card!.id))
+    await at.call('/users/record/consume', { users_id, users_card_id: card!.id, users_product: list({ id: held!.id, number: 1 }) })
+    return items(card!.id)
+  }
+  expect([await redeemOne(shop, visitor), await redeemOne(branch, users_id)]).toEqual([[1], [1]])
   expect((await branch.reply('/users/record/consume/all', { users_id, products: list({ id: T, number: 1 }) })).msg).toBe('数据不存在')
 })
 

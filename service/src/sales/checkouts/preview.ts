@@ -7,6 +7,7 @@ import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { card_types } from '../../cards/schema'
 import { mall_order, mall_order_product } from '../../mall/schema'
+import { isOpenTo } from '../../members/ledger'
 import { users_card, users_card_product } from '../../members/schema'
 import { isVisible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
@@ -154,7 +155,7 @@ async function cardsOf(shop: Shop, { users_id, card_id, card }: Sent, kinds: Car
             eq(users_card.users_id, users_id),
             isNull(users_card.deleted_at),
             inArray(users_card.card_type, kinds),
-            isVisible(shop, 'users', users_card.store_id),
+            isOpenTo(shop, users_card),
           ),
         )
         .orderBy(users_card.end_time, users_card.id)

@@ -20,10 +20,10 @@ const isValid = (start: PgColumn, end: PgColumn) =>
     ),
   )
 
-/** Counts that the store sold to this member are still good, whether or not it has the item by now. */
+/** Counts that this member holds are good wherever he is served, whether or not that store has the item by now. */
 const soldTo = (holder: string) => sql`exists (
   select from ${lots} as sold join ${users_card_product} as held on held.users_card_id = sold.users_card_id
-  where sold.users_id = ${placeholder(holder)} and sold.store_id = ${placeholder('store')} and sold.field = 'number' and sold."left" > 0
+  where sold.users_id = ${placeholder(holder)} and sold.field = 'number' and sold."left" > 0
     and held.product_id = ${product.id} and coalesce(sold.users_card_product_id, held.id) = held.id)`
 
 export const findItems = prepared(tx => {

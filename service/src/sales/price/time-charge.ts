@@ -12,13 +12,15 @@ interface TimeRule {
   add_minutes: number
 }
 
-/** `seconds` are those in use, without pauses; only whole minutes count. */
-export function timeCharge(rule: TimeRule, seconds: number): Money {
+/** How many of the minutes in use are charged, or more: a unit counts whole. `seconds` are without pauses; only whole minutes count. */
+export function chargedMinutes(rule: TimeRule, seconds: number): number {
   const used = Math.max(0, Math.floor(seconds / 60))
-  if (rule.unit_minute) return asMoney(new Decimal(rule.price).times(used).div(rule.minutes))
-  const units = Math.floor(used / rule.minutes) + (used % rule.minutes > rule.add_minutes ? 1 : 0)
-  return asMoney(new Decimal(rule.price).times(units))
+  if (rule.unit_minute) return used
+  return (Math.floor(used / rule.minutes) + (used % rule.minutes > rule.add_minutes ? 1 : 0)) * rule.minutes
 }
+
+export const timeCharge = (rule: TimeRule, seconds: number): Money =>
+  asMoney(new Decimal(rule.price).times(chargedMinutes(rule, seconds)).div(rule.minutes))
 
 const termsOf = (rule: TimeRule | null) => rule && [rule.minutes, Number(rule.price), rule.unit_minute, rule.add_minutes].join()
 export const chargeAlike = (some: TimeRule | null, other: TimeRule | null) => termsOf(some) === termsOf(other)

@@ -5,7 +5,7 @@ import type { Id, PagedList } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, isNotNull, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
-import { isVisible } from '../../platform/database/visible'
+import { isOpenTo } from '../../members/ledger'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { count, id, optionalId, page } from '../../platform/input'
@@ -73,7 +73,7 @@ async function listRecords(
   const condition = and(
     eq(records.users_id, users_id),
     eq(records.store_id, third_store_id ?? shop.store),
-    isVisible(shop, 'users', records.store_id),
+    isOpenTo(shop, records),
     type === deductions ? or(ofKind, paidByCard(shop)) : ofKind,
     isNull(records.deleted_at),
   )
@@ -90,7 +90,7 @@ async function listRecords(
 }
 
 async function findRecord(shop: Shop, { id }: { id: Id }): Promise<ConsumptionRecord> {
-  const [found] = await recordsOf(shop, and(eq(records.id, id), isVisible(shop, 'users', records.store_id))!)
+  const [found] = await recordsOf(shop, and(eq(records.id, id), isOpenTo(shop, records))!)
   return found ?? refuse(notFound)
 }
 
@@ -129,7 +129,7 @@ async function removeRecord(shop: Shop, { id }: { id: Id }) {
   const removed = await shop.tx
     .update(records)
     .set({ deleted_at: shop.now() })
-    .where(and(eq(records.id, id), eq(records.refund, 1), isVisible(shop, 'users', records.store_id)))
+    .where(and(eq(records.id, id), eq(records.refund, 1), isOpenTo(shop, records)))
     .returning({ id: records.id })
   return removed.length ? null : refuse(notFound)
 }
