@@ -36,7 +36,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
   ])
   const quote = priceBill(bill, {
     ...catalogue,
-    member: id ? memberOf(bill, now, member, cards, coupons) : undefined,
+    member: id ? memberOf(bill, bill.came_at ?? now, member, cards, coupons) : undefined,
     offers,
     coupon_scope,
   })
