@@ -21,10 +21,10 @@ test('a car is received, worked on by the workshop too, and waits for its paymen
   await expect.poll(() => screen.getByText('最近消费').count()).toBe(1)
   await screen.getByText('最近消费').tap()
 
-  // Of his two cars, it is the second one that came.
-  await expect.poll(() => field('接待车辆').inputValue()).toBe('浙A2R905')
+  // Of his two cars, it is the one that he was found by, unless another is chosen.
+  await expect.poll(() => field('接待车辆').inputValue()).toBe('浙A77Q16')
   await field('接待车辆').tap()
-  await screen.getByText('浙A77Q16').tap()
+  await screen.getByText('浙A2R905').tap()
   await enter(field('进店里程'), '8000')
   await field('保养方案').tap()
   await screen.getByText('180天10000公里').tap()
@@ -48,9 +48,9 @@ test('a car is received, worked on by the workshop too, and waits for its paymen
   await screen.getByText('176.50').waitFor()
   await tap(button('确定'), button('添加接车'))
 
-  await screen.getByText('浙A77Q16').tap()
+  await screen.getByText('浙A2R905').first().tap()
   await expect.poll(() => field('进店里程').inputValue()).toBe('8000')
-  const { list } = await ask('/car/index', { q: '浙A77Q16', status: CarOrderStatus.working })
+  const { list } = await ask('/car/index', { q: '浙A2R905', status: CarOrderStatus.working })
   const { id } = list[0]!
   const order = () => ask('/car/detail', { id })
 
@@ -82,7 +82,7 @@ test('a car is received, worked on by the workshop too, and waits for its paymen
 
   await button('完工待结账').tap()
   await screen.getByRole('tab', { name: '待结账', selected: true }).waitFor()
-  await screen.getByText('浙A77Q16').waitFor()
+  await screen.getByText('浙A2R905').first().waitFor()
   expect(await order()).toMatchObject({
     status: CarOrderStatus.toPay,
     mileage: '8100',

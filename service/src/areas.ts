@@ -79,6 +79,7 @@ export const hooks: AreaHooks = {
   beforeRefund: all.flatMap(({ beforeRefund = [] }) => beforeRefund),
   afterRefund: all.flatMap(({ afterRefund = [] }) => afterRefund),
   afterReferral: all.flatMap(({ afterReferral = [] }) => afterReferral),
+  afterPlateChange: all.flatMap(({ afterPlateChange = [] }) => afterPlateChange),
   afterPurchase: all.flatMap(({ afterPurchase = [] }) => afterPurchase),
   heldOrders: all.flatMap(({ heldOrders = [] }) => heldOrders),
   keptOnClearing: all.flatMap(({ keptOnClearing = [] }) => keptOnClearing),

@@ -131,6 +131,18 @@ export function mergeOrder(draft: OrderDraft, order: CarOrder, known?: SentOrder
   return now
 }
 
+/** Whoever is given the car works on all of it; whoever it is taken from no longer does. Those who keep it may have handed on a part. */
+export function handOver(lines: CarItemLine[], before: LineStaff[], now: LineStaff[]) {
+  const missingIn = (staff: LineStaff[]) => (one: LineStaff) => !staff.some(({ id }) => id === one.id)
+  const gone = before.filter(missingIn(now))
+  const added = now.filter(missingIn(before))
+  for (const { product } of lines) {
+    const kept = product.staff.filter(missingIn(gone))
+    const joining = kept.length ? added.filter(missingIn(kept)) : now
+    product.staff = [...kept, ...joining.map(one => ({ ...one }))]
+  }
+}
+
 export const totalOf = ({ list, tableData }: OrderDraft): Money =>
   asMoney(
     sum([...tableData.map(({ price }) => Number(price)), ...list.map(({ number, product }) => new Decimal(product.price).times(number))]),

@@ -190,10 +190,12 @@ export interface CardAdjustLogEntry {
   created_at: string
 }
 
-/** Reward money and points that a bill gave, and that have been spent: no refund brings them back. */
+/** Reward money, points and coupons that a bill gave, and that have been spent: no refund brings them back. */
 export interface LostGifts {
   lost_reward: Money
   lost_points: number
+  /** What they took off other bills. */
+  lost_coupons: Money
 }
 
 export interface RecordDetails extends ConsumptionRecord, LostGifts {

@@ -72,6 +72,28 @@ test('reception and workshop change the same order, and nobody overwrites the ot
   expect((await shop.call('/car/index', { date_type: 'yesterday' })).total).toBe(0)
 })
 
+test('a company finds the orders of one car by its plate, typed or changed, and is found by it', async () => {
+  const { users_id: company } = await shop.call('/users/post', {
+    id: '',
+    name: '飞达快递',
+    car_number: '沪A00001',
+    car_numbers: '沪A00002',
+  })
+  for (const car_number of ['沪A00001', '沪A00002', '沪A00003'])
+    await shop.call('/car/complete', { id: (await shop.call('/car/create', { user_id: company, car_number })).id })
+  const [car] = await shop.call('/users/cars', { user_id: company })
+  await shop.call('/users/cars/form', { ...car!, user_id: company, license: '沪B00001', images: jsonText([]), field: jsonText([]) })
+
+  const found = async (q: string) => (await shop.call('/car/index', { q })).list.map(({ car_number }) => car_number)
+  expect(await Promise.all(['a00002', 'B0000', 'A00001', '飞达'].map(found))).toEqual([
+    ['沪A00002'],
+    ['沪B00001'],
+    [],
+    ['沪A00003', '沪A00002', '沪B00001'],
+  ])
+  expect((await shop.call('/users', { name: '沪A00003' })).list).toMatchObject([{ id: company }])
+})
+
 test('what is charged is the stored order, with what was changed at the till; a refund opens it again', async () => {
   const { id } = await receive({ staffs: jsonText([{ id: B, is_zd: 0 }]) })
   const quote = await shop.call('/car/commission', { id })

@@ -10,14 +10,16 @@ import {
 } from '@velmora/contract/cars/orders'
 import type { Right } from '@velmora/contract/rights'
 import { jsonText, type Id, type Money, type PagedList } from '@velmora/contract/wire'
-import { and, eq, gte, inArray, isNull, lt, or, sql } from 'drizzle-orm'
+import { and, eq, gte, inArray, isNull, lt, notExists, or, sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
 import { firstImage, product } from '../items/schema'
 import { fieldValues, saveValues, valuesOf } from '../members/profile/fields'
 import { membersFoundBy } from '../members/profile/list'
 import { memberRecords, readMember, shownMobile } from '../members/profile/record'
-import { users } from '../members/schema'
+import { notePlate } from '../members/profile/vehicles'
+import { users, users_cars } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
 import { checkRows, only, ownRows } from '../platform/database/rows'
 import { readTime, timeText } from '../platform/dates'
@@ -138,8 +140,16 @@ async function complete(shop: Shop, { id }: { id: Id }): Promise<null> {
   const items = [...new Set(itemIds(order))]
   if (items.length && (await soldItems(shop, items)).length < items.length) refuse('该笔订单异常,请删除重新开单')
   await shop.tx.update(car_order).set({ status: toPay }).where(eq(car_order.id, id))
+  await notePlate(shop, order.users_id, order.car_number)
   return null
 }
+
+/** Its orders stay with the car, and so does the day of its next visit. */
+export const followPlate = ({ tx }: Shop, users_id: Id, was: string, car_number: string) =>
+  tx
+    .update(car_order)
+    .set({ car_number })
+    .where(and(eq(car_order.users_id, users_id), eq(car_order.car_number, was)))
 
 /** A paid order is still read by its bill. */
 async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
@@ -197,6 +207,17 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
 
 const unpaid = { use_card_type: 0, card_surplus_number: 0, use_coupon_type: 0, coupon: null } as const
 
+/** Whoever asks for a plate means that car, not all cars of its owner. */
+function foundBy(shop: Shop, wanted: string) {
+  const hasPlate = (plate: PgColumn) => sql`strpos(${plate}, ${wanted.toUpperCase()}) > 0`
+  const { car_number, users_id } = car_order
+  const ownCar = shop.tx
+    .select()
+    .from(users_cars)
+    .where(and(eq(users_cars.users_id, users_id), isNull(users_cars.deleted_at), hasPlate(users_cars.license)))
+  return or(hasPlate(car_number), and(inArray(users_id, membersFoundBy(shop, wanted)), notExists(ownCar)))
+}
+
 async function list(
   shop: Shop,
   { q, status, search, ...query }: Read<CarOrderCalls['/car/index']['sent']>,
@@ -208,7 +229,7 @@ async function list(
     isNull(car_order.deleted_at),
     status === undefined || status === '' ? undefined : eq(car_order.status, status),
     period && and(gte(car_order.received_at, period.from), lt(car_order.received_at, period.to)),
-    q ? or(inArray(car_order.users_id, membersFoundBy(shop, q)), sql`strpos(${car_order.car_number}, ${q.toUpperCase()}) > 0`) : undefined,
+    q ? foundBy(shop, q) : undefined,
   )
   const rows = shop.tx
     .select({

@@ -145,11 +145,12 @@ const reviewVisit = decidedOutside('自动回访', async (shop, _, { status, rea
     await saveSetting(shop, visit, { review: MassSmsStatus[status], reason, approved: granted })
 })
 
-/** What became due while no service ran still goes out for so long. */
+/** What became due at night, or while no service ran, still goes out for so long. */
 const longestDelay = 7 * day
 
 export const visitAgain = whereOn('return visits', visit, async shop => {
   const { tx, now } = shop
+  if (now().getHours() < 8 || now().getHours() >= 21) return
   const { seen, content, review, approved, ...after } = await readSetting(shop, visit, noVisit)
   if (review !== MassSmsStatus.approved) return
   const delay = after.day * day + after.hour * hour + after.minute * minute

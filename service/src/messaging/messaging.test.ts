@@ -198,6 +198,7 @@ test('a return visit follows a purchase once, however long nobody could send it,
   const { id } = await buy(ann)
   await shop.call('/log/refund', { id })
   expect(await visit('2027-02-02 11:29')).toEqual([])
+  expect([await visit('2027-02-03 21:00'), await visit('2027-02-04 07:59')]).toEqual([[], []])
   expect(await visit('2027-02-04 09:00')).toEqual(['13900000002'])
   expect(await visit('2027-02-04 09:02')).toEqual(['13900000002'])
   expect((await sent())[0]).toContain('测试店回访：效果还满意吗？')

@@ -60,6 +60,8 @@ export interface AreaHooks {
   afterRefund: Follower[]
   /** A member has been given a referrer. */
   afterReferral: ((shop: Shop, users_id: Id) => Promise<unknown>)[]
+  /** A vehicle of a member has another plate. */
+  afterPlateChange: ((shop: Shop, users_id: Id, was: string, plate: string) => Promise<unknown>)[]
   /** The store has bought goods for resale. */
   afterPurchase: ((shop: Shop, bought: { product_id: Id; price: Money }[]) => Promise<unknown>)[]
   /**

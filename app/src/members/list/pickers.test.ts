@@ -6,7 +6,7 @@ import Membermanagement from '@/pages/tabbar/home/MemberConsumption/Membermanage
 import { screens } from '@/platform/stack'
 import { show } from '@/platform/testing'
 
-const member = { id: 7, name: '王芳', mobile: '138****5678' } as MemberRecord
+const member = { id: 7, name: '王芳', mobile: '138****5678', car_numbers: '沪A0001,沪A0002' } as MemberRecord
 const answer = (data: unknown, code = 0, msg = '') => Promise.resolve({ data: { code, msg, data } }) as never
 const users = vi.spyOn(ApiCatalogue, 'users')
 vi.spyOn(ApiCatalogue, 'userswarningcount').mockImplementation(() => answer({ count: 0 }))
@@ -30,10 +30,11 @@ test.each([
   // opened with     then on the screen           asked with
   [{ type: 999 }, ['login', 'login', 'fastConsumption'], {}],
   [{ type: 998, name: '5678' }, ['login', 'login', 'CardItem'], { for_consume: 1, name: '5678' }],
-  [{ type: 777 }, ['login', 'PickUp'], {}],
-])('opened with %j, the picker goes on with the member', async (query, paths, asked) => {
+  [{ type: 777 }, ['login', 'PickUp'], {}, ''],
+  [{ type: 777, name: 'a0002' }, ['login', 'PickUp'], { name: 'a0002' }, '沪A0002'],
+])('opened with %j, the picker goes on with the member', async (query, paths, asked, car_number?: string) => {
   expect((await choose(Picker, query)).map(([path]) => path)).toEqual(paths)
-  expect(screens.at(-1)!.query.id).toBe(7)
+  expect(screens.at(-1)!.query).toEqual({ id: 7, ...(car_number !== undefined && { car_number }) })
   expect(users).toHaveBeenCalledExactlyOnceWith({ name: '', page: 1, limit: 30, ...asked })
 })
 

@@ -4,6 +4,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import type { ListOption } from '@/components/lists/scrollList.vue'
 import { useList } from '@/components/lists/useList'
 import type { FilterGroup, FilterResult } from '@/components/menus/qev-dropdown-item/QevDropdownColumn.vue'
+import { platesOf } from '@/members/form/vehicle'
 
 /** Filters of which at most one holds. */
 export const quickFilters = { is_sleep: '流失会员', is_arrears: '欠款会员', consume_ten: '消费前10', is_zero: '从未消费' } as const
@@ -52,6 +53,12 @@ export function useMembers(fixed: MemberQuery = {}, { offered = columns => colum
     /** What came last, for the figures of the whole store; `list.data` has those of what is asked for. */
     found,
     search: () => void list.reload(),
+    /** Whoever was found by a plate has come with that car. */
+    carOf(member: MemberRecord): string {
+      const wanted = name.value.trim().toUpperCase()
+      const cars = wanted ? platesOf(member).filter(plate => plate.includes(wanted)) : []
+      return cars.length === 1 ? cars[0]! : ''
+    },
     /** Turns a quick filter on, or off when it is on. */
     filter(which: Quick) {
       quick.value = quick.value === which ? undefined : which

@@ -64,11 +64,13 @@ export async function saveVehicles(shop: Shop, users_id: Id, cars: VehicleForm[]
           .insert(users_cars)
           .values({ ...rest, license, users_id, store_id: store, created_at: now() })
           .returning({ id: users_cars.id })
-    if (old && old.license !== license)
+    if (old && old.license !== license) {
       await tx
         .update(users)
         .set({ car_number: license })
         .where(and(eq(users.id, users_id), eq(users.car_number, old.license)))
+      if (license) for (const hear of shop.hooks.afterPlateChange) await hear(shop, users_id, old.license, license)
+    }
     if (field && license) await saveValues(shop, 3, saved!.id, field)
   }
 }
@@ -130,6 +132,12 @@ async function updateVehicle(shop: Shop, users_id: Id, car: VehicleForm) {
   await indexForSearch(shop, users_id)
   await renewReminders(shop, users_id)
   return null
+}
+
+/** A plate that was typed for him elsewhere: he is found by it from now on, and reminders name it. */
+export async function notePlate(shop: Shop, users_id: Id, license: string) {
+  const known = (await vehiclesIn(shop, users_id)).some(car => car.license === license)
+  if (license && !known) await updateVehicle(shop, users_id, { license })
 }
 
 export const vehicle = z.object({

@@ -78,6 +78,8 @@ export interface Area<C> {
   afterRefund?: AreaHooks['afterRefund']
   /** What it does once a member has a referrer. */
   afterReferral?: AreaHooks['afterReferral']
+  /** What it knows by the plate of a vehicle. */
+  afterPlateChange?: AreaHooks['afterPlateChange']
   /** What it learns from what goods were bought for. */
   afterPurchase?: AreaHooks['afterPurchase']
   /** The mall's orders that it holds back until enough customers have paid. */

@@ -150,6 +150,7 @@ test('a refunded top-up leaves neither its end nor its coupons to the member, ev
     products: list({ id: S, number: 1 }),
     coupon_full_minus_id: spent!.id,
   })
+  expect((await shop.call('/log/infoPc', { id })).lost_coupons).toBe('5.00')
   await shop.call('/log/refund', { id })
   expect(await figures(users_id)).toMatchObject({ money: '100.00', valid_date: new Date('2039-01-01T00:00:00+08:00') })
   expect(await coupons(users_id)).toMatchObject([{ id: spent!.id, record_id: bill.id }])

@@ -1,10 +1,10 @@
 import { RewardWithdrawalStatus } from '@velmora/contract/marketing/referral'
 import type { LostGifts } from '@velmora/contract/sales/records'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import { reward_withdrawal } from '../../marketing/schema'
 import { unused } from '../../members/lots'
-import { lots, member_log, users } from '../../members/schema'
+import { lots, member_log, users, users_coupon } from '../../members/schema'
 import { sumOf } from '../../platform/database/sums'
 import type { Shop } from '../../platform/shop'
 
@@ -29,5 +29,10 @@ export async function lostGifts({ tx }: Shop, bill: Id): Promise<LostGifts> {
     })
     .from(given)
     .innerJoin(users, eq(users.id, given.users_id))
-  return row!
+  const { source, source_id, used_at, discount } = users_coupon
+  const [coupons] = await tx
+    .select({ lost_coupons: sumOf(discount) })
+    .from(users_coupon)
+    .where(and(eq(source, 'record'), eq(source_id, bill), isNotNull(used_at)))
+  return { ...row!, ...coupons! }
 }

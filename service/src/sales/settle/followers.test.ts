@@ -67,6 +67,22 @@ test('a present that is refused is undone alone: the sale, the card sale and the
   hooks.afterSale = []
 })
 
+test('a present that was spent is taken from the reward money that comes back with its bill', async () => {
+  const id = await member('R')
+  const buy = (reward: boolean) => shop.inside(shop => settle(shop, bill(id, { reward })))
+  hooks.afterSale = [present(async () => {})]
+  await buy(false)
+  const second = await buy(true)
+  hooks.afterSale = []
+  const third = await buy(true)
+  expect(await rewardOf(id)).toBe('0.00')
+  await shop.inside(shop => refund(shop, second.id))
+  expect(await rewardOf(id)).toBe('0.00')
+  await shop.inside(shop => refund(shop, third.id))
+  expect(await rewardOf(id)).toBe('5.00')
+  expect(await db.transaction(audit)).toEqual([])
+})
+
 test('what fails within a present is undone alone, and with it once the whole is refused', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const id = await member('Q')
