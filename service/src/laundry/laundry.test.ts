@@ -72,6 +72,8 @@ test('what is washed first is paid before its last garment leaves, at the price 
   const { id } = await shop.call('/clothes/order', sent([coat, coat], { users_id: Y, payment: 0 }))
   const { products, user } = await detail(id)
   expect([user?.name, products.map(({ price }) => price)]).toEqual(['Y', ['95.00', '95.00']])
+  // Both its row and its details say what is due, which need not be the list price.
+  expect((await shop.call('/clothes/list', { status: 1, search: 'Y' })).list).toMatchObject([{ total: '190.00', old_price: '200.00' }])
   const found = async (search: string) => (await shop.call('/clothes/list', { status: 1, search })).list.map(({ id }) => id)
   expect([await found('Y'), await found('Z')]).toEqual([[id], []])
   const take = (ids: number[]) => shop.reply('/clothes/takeClothes', { order_id: id, products_id: ids.join() })

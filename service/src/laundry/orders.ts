@@ -9,6 +9,7 @@ import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { inChain } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
+import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, joinedIds, oneOrTwo, page, readIds, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
@@ -34,10 +35,14 @@ export async function lockOrder(shop: Shop, id: Id) {
 
 const member = { id: users.id, name: users.name, mobile: users.mobile }
 
-const shown = (shop: Shop, { order, user }: { order: typeof clothes_order.$inferSelect; user: LaundryOrder['user'] }): LaundryOrder => ({
+type Row = { order: typeof clothes_order.$inferSelect; user: LaundryOrder['user']; total: Money }
+
+const shown = (shop: Shop, { order, user, total }: Row): LaundryOrder => ({
   id: order.id,
+  total,
   clothes_count: order.clothes_count,
   took_number: order.took_number,
+  created_at: timeText(order.created_at),
   old_price: order.old_price,
   real_price: order.real_price,
   payment_status: order.payment_status ? 1 : 0,
@@ -45,8 +50,11 @@ const shown = (shop: Shop, { order, user }: { order: typeof clothes_order.$infer
   user: user && { ...user, mobile: shownMobile(shop, user.mobile) },
 })
 
+const addonsPrice = sql`(select coalesce(sum((addon->>'price')::numeric), 0) from jsonb_array_elements(addons) addon)`
+const total = sql<Money>`(select sum(price + ${addonsPrice}) from ${clothes_garment} where order_id = ${clothes_order.id})`
+
 const selectOrders = ({ tx }: Shop) =>
-  tx.select({ order: clothes_order, user: member }).from(clothes_order).leftJoin(users, eq(users.id, clothes_order.users_id))
+  tx.select({ order: clothes_order, user: member, total }).from(clothes_order).leftJoin(users, eq(users.id, clothes_order.users_id))
 
 async function ordersOf(
   shop: Shop,
