@@ -9,10 +9,10 @@ import type {
   TakenHangers,
 } from '@velmora/contract/laundry/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { buyerOf } from '../members/ledger'
 import { memberRecords } from '../members/profile/record'
-import { users } from '../members/schema'
 import { idsOf } from '../platform/database/rows'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
@@ -79,15 +79,11 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
 }
 
-/** Stored clothes are paid by whoever brought them. Somebody who is no member any more pays as anybody does. */
-async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>({ tx }: Shop, sent: Sent): Promise<Sent> {
+/** Stored clothes are paid by whoever brought them. */
+async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>(shop: Shop, sent: Sent): Promise<Sent> {
   if (!sent.id) return sent
-  const [owner] = await tx
-    .select({ users_id: users.id })
-    .from(clothes_order)
-    .innerJoin(users, and(eq(users.id, clothes_order.users_id), isNull(users.deleted_at)))
-    .where(eq(clothes_order.id, sent.id))
-  return { ...sent, users_id: owner?.users_id }
+  const [order] = await shop.tx.select({ users_id: clothes_order.users_id }).from(clothes_order).where(ownOrder(shop, sent.id))
+  return { ...sent, users_id: order && (await buyerOf(shop, order.users_id)) }
 }
 
 async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<LaundryQuote> {

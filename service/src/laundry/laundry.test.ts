@@ -102,9 +102,13 @@ test('what is washed first is paid before its last garment leaves, at the price 
   ])
   await shop.call('/log/refund', { id: record!.id })
   expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '200.00', products: [{ remark: '已付' }, {}] })
-  // He is no member any more: his clothes are paid as anybody's.
-  await db.update(users).set({ deleted_at: new Date() }).where(eq(users.id, Y))
-  expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('190.00')
+  // He belongs to a branch that shares its members no more, or is none at all: his clothes are paid as anybody's.
+  const { store: store_id } = await shop.branch()
+  await shop.call('/store/sub', { id: store_id, users_switch: 0 })
+  for (const gone of [{ store_id }, { deleted_at: new Date() }]) {
+    await db.update(users).set(gone).where(eq(users.id, Y))
+    expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('190.00')
+  }
   await shop.call('/clothes/payment', sent(quoted, { ...choices, payment: 1, due: '190.00', payment_method: cash('190.00') }))
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
