@@ -21,6 +21,7 @@ import { asMoney, Decimal, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { paidBill, payOf, sentChoices, sentDeposits, sentInfo, sentPayment } from '../sales/checkouts/input'
 import { orderBill, quoteOrder, type Order } from '../sales/checkouts/orders'
+import { catalogueOf } from '../sales/price/quote'
 import { records } from '../sales/schema'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
@@ -43,6 +44,11 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
         .where(and(eq(clothes_garment.order_id, order_id), eq(clothes_garment.store_id, store)))
         .orderBy(clothes_garment.id)
     : []
+  if (!order_id)
+    await catalogueOf(
+      shop,
+      products.map(({ product_id, labels: addons = [] }) => ({ product_id, addons })),
+    )
   // An order is paid as a whole.
   if (order_id && (stored.length !== products.length || stored.some(({ id }) => !products.some(one => one.id === id)))) refuse(notFound)
   const addonIds = products.flatMap(({ addons = [] }) => idsOf(addons))

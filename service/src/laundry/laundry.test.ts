@@ -102,15 +102,24 @@ test('what is washed first is paid before its last garment leaves, at the price 
   ])
   await shop.call('/log/refund', { id: record!.id })
   expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '200.00', products: [{ remark: '已付' }, {}] })
-  // He belongs to a branch that shares its members no more, or is none at all: his clothes are paid as anybody's.
-  const { store: store_id } = await shop.branch()
-  await shop.call('/store/sub', { id: store_id, users_switch: 0 })
-  for (const gone of [{ store_id }, { deleted_at: new Date() }]) {
-    await db.update(users).set(gone).where(eq(users.id, Y))
-    expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('190.00')
-  }
+  // He is no member any more: his clothes are paid as anybody's.
+  await db.update(users).set({ deleted_at: new Date() }).where(eq(users.id, Y))
+  expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('190.00')
   await shop.call('/clothes/payment', sent(quoted, { ...choices, payment: 1, due: '190.00', payment_method: cash('190.00') }))
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('clothes in a branch are paid and leave, though it shares neither members nor services any more', async () => {
+  const branch = await shop.branch()
+  const coat: SentGarment = { product_id: H, labels: [label], price: '27.00' }
+  const { id } = await branch.call('/clothes/order', sent([coat], { users_id: X, payment: 0 }))
+  await shop.call('/store/sub', { id: branch.store, users_switch: 0, product_switch: 0, card_switch: 0 })
+  expect((await branch.reply('/clothes/order', sent([coat], { payment: 0 }))).msg).toBe('数据不存在')
+  const { products } = await branch.call('/clothes/detail', { id })
+  const choices = { id, users_id: X }
+  expect(await branch.call('/clothes/preview', sent(products, choices))).toMatchObject({ user: null, real_collect: '27.00' })
+  await branch.call('/clothes/payment', sent(products, { ...choices, payment: 1, payment_method: cash('27.00') }))
+  await branch.call('/clothes/takeClothes', { order_id: id, products_id: String(products[0]!.id) })
 })
 
 test('what a count has paid stands in the history of his deductions, and on the bill', async () => {
