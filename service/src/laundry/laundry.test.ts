@@ -29,7 +29,7 @@ const [{ id: rackId, numbers }] = (await racks()) as [Awaited<ReturnType<typeof 
 
 test('clothes are priced garment by garment, hung up once each, paid, and handed back', async () => {
   const coat: SentGarment = { product_id: S, price: '100.00', addons: [express!, ironing!], stand_number: numbers[0]!.id, brand: '波司登' }
-  const shirt: SentGarment = { product_id: T, price: '60.00', stand_number: numbers[0]!.id }
+  const shirt: SentGarment = { product_id: T, price: '60.00', stand_number: numbers[0]!.id, remark: '李阿姨2件' }
   const quote = await shop.call('/clothes/preview', sent([coat, shirt]))
   expect(quote).toMatchObject({
     real_collect: '168.00',
@@ -49,7 +49,7 @@ test('clothes are priced garment by garment, hung up once each, paid, and handed
   ])
   expect((await racks())[0]!.numbers.map(({ free }) => free)).toEqual([false, true, true])
   const found = async (search: string) => (await shop.call('/clothes/list', { status: 1, search })).list.map(({ id }) => id)
-  expect([await found('A区-1'), await found('1'), await found('2')]).toEqual([[order.id], [order.id], []])
+  expect(await Promise.all(['A区-1', '1', '2', '李阿姨'].map(found))).toEqual([[order.id], [order.id], [], [order.id]])
   expect((await shop.reply('/clothes/stand/form', { ...rack, id: rackId, start: 2 })).msg).toBe('1号衣架上还有衣物')
 
   await shop.call('/clothes/takeClothes', { order_id: order.id, products_id: String(stored.products[0]!.id) })

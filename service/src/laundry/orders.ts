@@ -1,7 +1,7 @@
 // Clothes in the shop: whose they are, and how they are handed back.
 import type { GarmentAddon, LaundryGarment, LaundryOrder, LaundryOrderCalls, LaundryOrderStatus } from '@velmora/contract/laundry/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
+import { and, asc, eq, exists, inArray, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { membersFoundBy } from '../members/profile/list'
@@ -62,14 +62,20 @@ async function ordersOf(
 ) {
   const { tx } = shop
   // Hangers have short numbers, and every other phone number contains them: those are looked for in names alone.
-  const called = /^\d{1,3}$/.test(search)
+  const short = /^\d{1,3}$/.test(search)
+  const called = short
     ? tx
         .select({ id: users.id })
         .from(users)
         .innerJoin(store, eq(store.id, users.store_id))
         .where(and(inChain(shop), sql`strpos(${users.name}, ${search}) > 0`))
     : membersFoundBy(shop, search)
-  // Whoever is no member has a hanger at least: "20" or "A架-20".
+  // Others of a family, and whoever is no member, are named in what is noted of their clothes.
+  const noted = tx
+    .select({ id: clothes_garment.id })
+    .from(clothes_garment)
+    .where(and(eq(clothes_garment.order_id, clothes_order.id), sql`strpos(${clothes_garment.remark}, ${search}) > 0`))
+  // Or they have a hanger: "20" or "A架-20".
   const hanging = tx
     .select({ id: clothes_garment.order_id })
     .from(clothes_garment)
@@ -86,7 +92,9 @@ async function ordersOf(
   const condition = and(
     eq(clothes_order.store_id, shop.store),
     eq(clothes_order.status, status),
-    search ? or(inArray(clothes_order.users_id, called), inArray(clothes_order.id, hanging)) : undefined,
+    search
+      ? or(inArray(clothes_order.users_id, called), inArray(clothes_order.id, hanging), status === 1 && !short ? exists(noted) : undefined)
+      : undefined,
   )
   const found = await pageOf(shop, clothes_order, condition, page, { rows: selectOrders(shop) })
   return { ...found, list: found.list.map(row => shown(shop, row)) }
