@@ -138,6 +138,25 @@ test('a refund asks for no points that are gone, and a debt repaid since comes b
   expect((await figures(id)).integral).toBe(0)
 })
 
+test('what was paid into a balance that has ended can be spent, unlike what returns to it', async () => {
+  const id = await newMember()
+  const end = async (valid_date: Date) => db.update(users).set({ valid_date }).where(eq(users.id, id))
+  await move(id, 'money', 50)
+  const spent = await move(id, 'money', -30)
+  const owed = await move(id, 'arrears', 20)
+  await move(id, 'arrears', -20)
+  const over = new Date(0)
+  await end(over)
+  await undo(spent)
+  expect(await figures(id)).toMatchObject({ money: '50.00', valid_date: over })
+  await undo(owed)
+  expect(await figures(id)).toMatchObject({ money: '70.00', valid_date: null })
+  const later = new Date('2040-01-01')
+  await end(later)
+  await move(id, 'money', 10, { paid: '10' })
+  expect((await figures(id)).valid_date).toEqual(later)
+})
+
 // oxfmt-ignore
 test.each([
   // points before, which of the two bills is taken back first, points after each refund

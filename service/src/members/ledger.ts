@@ -25,6 +25,7 @@ import {
   type Taken,
 } from './lots'
 import { member_log, unlimited, users, users_card, users_card_product, type Field } from './schema'
+import { setBalanceEnd } from './standing'
 
 export interface Movement {
   users_id: Id
@@ -92,6 +93,10 @@ export async function moveMember(shop: Books, movement: Movement): Promise<Id> {
   const id = await writeEntry(shop, purse, { ...movement, before, value, after, total: above0(value), lots })
   // A credit first covers what is overdrawn: that part is spent at once.
   if (value.gt(0)) await openLot(shop, purse, { ...movement, qty: value, left: Decimal.min(value, above0(after)), member_log_id: id })
+  // What he paid for can be spent, even if his balance had ended. A sale then says until when.
+  const { valid_date } = member
+  if (movement.field === 'money' && Number(movement.paid) > 0 && valid_date && valid_date <= shop.now())
+    await setBalanceEnd(shop.tx, member.id, null)
   return id
 }
 

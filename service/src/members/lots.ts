@@ -114,16 +114,16 @@ export async function isUsed(tx: Tx, record_id: Id): Promise<boolean> {
   return used.length > 0
 }
 
-/** The stores whose bills have spent what this one credited. */
-export async function usedIn(tx: Tx, record_id: Id): Promise<Id[]> {
-  const { rows } = await tx.execute<{ store_id: Id }>(sql`
-    select distinct change.store_id
+/** The bills that have spent what this one credited. */
+export async function billsThatSpent(tx: Tx, record_id: Id): Promise<Id[]> {
+  const { rows } = await tx.execute<{ id: Id }>(sql`
+    select distinct change.record_id as id
     from ${member_log} as credit
     join ${lots} as lot on lot.member_log_id = credit.id
     join ${member_log} as change on change.users_id = credit.users_id and change.field = credit.field and change.refund = 0
     where credit.record_id = ${record_id} and change.record_id <> ${record_id}
       and exists (select from jsonb_array_elements(change.lots) as taken where (taken ->> 'id')::bigint = lot.id)`)
-  return rows.map(row => row.store_id)
+  return rows.map(row => row.id)
 }
 
 /** How the log names what goes unused: points that have expired, and all that is on a card when it is thrown away. */

@@ -41,7 +41,8 @@ test('one quick filter holds at a time, columns until they are changed, and dele
 
   shown.tap('欠款会员')
   expect(asked()).toEqual({ name: '', is_arrears: 1 })
-  await vi.waitFor(() => expect(shown.text()).toContain('总计3位'))
+  // Who holds a card is counted in the whole store only.
+  await vi.waitFor(() => expect(shown.text()).toMatch(/总计3位(?!; 办卡会员)/))
   shown.tap('从未消费')
   expect(asked()).toEqual({ name: '', is_zero: 1 })
   shown.tap('从未消费')

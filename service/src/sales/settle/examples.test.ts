@@ -490,6 +490,16 @@ test('21. a top-up that covered an overdraft can be refunded once the overdrawn 
   expect(await balance()).toBe('50.00')
 })
 
+test('a top-up that has bought counts waits until they are taken back', async () => {
+  const users_id = await X()
+  const topUp = await settle('/users/card/post1', { users_id, type: 3, money: '100', real_collect: '100', payment_method: pays([4, 100]) })
+  const counts = { users_id, type: 2, money: 80, real_collect: 80, product: list({ id: T, number: 1 }), use_balance: 1 }
+  const sale = await settle('/users/card/post1', counts)
+  expect((await refund(topUp.id)).msg).toBe('该卡余额已用于办卡，请先在“办卡记录”中退单')
+  await refund(sale.id)
+  expect((await refund(topUp.id)).code).toBe(0)
+})
+
 test('two phones refund a walk-in sale once', async () => {
   const { id } = await settle('/users/record/consume/fast', { products: list({ id: H, number: 2 }), payment_method: pays([4, 50]) })
   const replies = await shop.atOnce(...[1, 2].map(() => () => refund(id)))

@@ -12,7 +12,7 @@ import { voidOnline } from '../../finance/online-returns'
 import { takeBackCard } from '../../members/cards/new-card'
 import { returnCoupons } from '../../members/coupons'
 import { isOpenTo, lockMember, undoMovement } from '../../members/ledger'
-import { isUsed, usedIn } from '../../members/lots'
+import { billsThatSpent, isUsed } from '../../members/lots'
 import { recountMembers } from '../../members/profile/list'
 import { member_log, users } from '../../members/schema'
 import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
@@ -95,12 +95,18 @@ async function cashOf(tx: Tx, id: Id): Promise<Money> {
 export const isWhole = async (tx: Tx, sale: Id) =>
   !(await isUsed(tx, sale)) && (await tx.$count(records, and(eq(records.id, sale), eq(records.type, cardSale)))) > 0
 
-/** The member's history shows the bills of the current store only. */
+/** The member's history shows the bills of the current store only, and cards that his balance paid apart from the deductions. */
 async function whereUsed({ tx, store: current }: Shop, sale: Id): Promise<string> {
-  const stores = await usedIn(tx, sale)
-  if (!stores.length || stores.includes(current)) return '该卡已有扣卡记录，请先退扣卡单'
-  const others = await tx.select({ name: store.nickname }).from(store).where(inArray(store.id, stores)).orderBy(store.id)
-  return `该卡在${others.map(({ name }) => name).join('、')}有扣卡记录，请先在“跨店消费”中退扣卡单`
+  const bills = await tx
+    .selectDistinct({ store: store.id, name: store.nickname, type: records.type })
+    .from(records)
+    .innerJoin(store, eq(store.id, records.store_id))
+    .where(inArray(records.id, await billsThatSpent(tx, sale)))
+    .orderBy(store.id)
+  const here = bills.filter(bill => bill.store === current)
+  if (here.length && here.every(({ type }) => type === cardSale)) return '该卡余额已用于办卡，请先在“办卡记录”中退单'
+  if (!bills.length || here.length) return '该卡已有扣卡记录，请先退扣卡单'
+  return `该卡在${[...new Set(bills.map(({ name }) => name))].join('、')}有扣卡记录，请先在“跨店消费”中退扣卡单`
 }
 
 /** Undoes a bill; answers what the customer had repaid of its debt, which is stored value now. */
