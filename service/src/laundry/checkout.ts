@@ -44,6 +44,7 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
         .where(and(eq(clothes_garment.order_id, order_id), eq(clothes_garment.store_id, store)))
         .orderBy(clothes_garment.id)
     : []
+  // Once taken in they are paid, whatever the store offers by then.
   if (!order_id)
     await catalogueOf(
       shop,
@@ -76,7 +77,7 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   const unitLine = { number: '1', staffs: [], addons: [] }
   const washed = garments.map(({ sent: { product_id, labels = [] }, before, price, typed }): Line => ({
     ...unitLine,
-    addons: labels,
+    addons: before ? [] : labels,
     product_id: before?.product_id ?? product_id,
     price,
     typed: !!before || typed,
