@@ -322,6 +322,13 @@ export async function serveMember({ tx, store }: Shop, id: Id) {
   return member ?? refuse(notFound)
 }
 
+/** Who pays for what was ordered earlier. Whom this store may not serve any more, deleted or no longer shared, does so as anybody. */
+export async function buyerOf(shop: Shop, users_id: Id | null): Promise<Id | undefined> {
+  if (!users_id) return
+  const served = and(eq(users.id, users_id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id))
+  return (await shop.tx.$count(users, served)) ? users_id : undefined
+}
+
 /** What this store and those that share with it wrote, and all that concerns a member whom it serves: the writer may share no more. */
 export const isOpenTo = (shop: Shop, { store_id, users_id }: { store_id: PgColumn; users_id: PgColumn }) =>
   or(
