@@ -126,16 +126,21 @@ test('the days of a card run, stop, and are added to what is left', async () => 
   await shop.call('/users/card/adjust/duration', { id, days: '-2' })
   expect(await daysGained()).toBe(3)
 
+  shop.setTime('2026-05-10T18:00:00+08:00')
   await shop.call('/users/card/suspend', { id })
   shop.setTime('2026-06-30T10:00:00+08:00')
   expect(await card()).toMatchObject({ is_expire: 0, expire_text: '13天' })
   await shop.call('/users/card/suspend', { id })
   expect(await card()).toMatchObject({ is_expire: 0, expire_text: '13天', suspend_time: 0 })
+  // Good until midnight, whenever it was stopped, let run or prolonged.
+  shop.setTime('2026-07-13T23:00:00+08:00')
+  expect(await card()).toMatchObject({ is_expire: 0, expire_text: '不足1天' })
 
   shop.setTime('2026-12-30T10:00:00+08:00')
   expect((await card()).is_expire).toBe(1)
   expect((await shop.reply('/users/card/suspend', { id })).msg).toBe('该会员会员卡已到期')
   await shop.call('/users/card/adjust/duration', { id, days: '4' })
+  shop.setTime('2026-12-30T20:00:00+08:00')
   expect(await card()).toMatchObject({ is_expire: 0, expire_text: '4天' })
   expect(await log()).toEqual(['调整时长 4', '开始计时', '暂停计时', '调整时长 -2', '调整时长 5'])
 })
