@@ -145,6 +145,19 @@ test('the days of a card run, stop, and are added to what is left', async () => 
   expect(await log()).toEqual(['调整时长 4', '开始计时', '暂停计时', '调整时长 -2', '调整时长 5'])
 })
 
+test('a card that is renewed early begins when the old one ends, unless that is used up', async () => {
+  const renew = () => sell(3, { duration: 10 }, [{ number: 1 }])
+  const left = async () => (await shop.call('/users/card', { users_id })).list.map(({ expire_text }) => expire_text)
+  await renew()
+  shop.setTime('2026-05-14T10:00:00+08:00')
+  await renew()
+  expect(await left()).toEqual(['6天', '16天'])
+  for (const { products } of (await shop.call('/users/card', { users_id })).list)
+    await shop.call('/users/product/adjust', { id: products[0]!.id, number: 0 })
+  await renew()
+  expect(await left()).toEqual(['6天', '16天', '10天'])
+})
+
 test('the grade that a card gives is changed for this member alone, and he follows', async () => {
   await sell(6, { level_id: gold!.id, duration_type: 2, duration: 30 })
   const { id, card: sold } = await card()

@@ -1,9 +1,10 @@
 // Cards that come with a sale, and go with its refund.
 import { CardKind, GradeTerm } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, notInArray, sql } from 'drizzle-orm'
+import { and, eq, gt, isNull, max, notInArray, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../../built-in'
 import type { SoldCard } from '../../cards/sold-card'
+import { dateText } from '../../platform/dates'
 import type { Shop } from '../../platform/shop'
 import { sharedCard } from '../ledger'
 import { users_card } from '../schema'
@@ -16,6 +17,7 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
   if (type === CardKind.count) return { id: await sharedCard(shop, users_id, countCard), end_time: null }
   if (type === CardKind.value) return { id: await sharedCard(shop, users_id, valueCard), end_time: null }
   const ends = type === CardKind.duration || (type === CardKind.equity && duration_type === GradeTerm.days)
+  const begins = (type === CardKind.duration && (await endOfSame(shop, users_id, sold, created_at))) || created_at
   const length = `${duration} ${units[type === CardKind.equity ? 0 : duration_unit - 1]}`
   const [card] = await shop.tx
     .insert(users_card)
@@ -29,13 +31,25 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
       duration_type: ends ? GradeTerm.days : GradeTerm.forever,
       // At the end of its last day: on the day of the sale it has all its days.
       end_time: ends
-        ? sql`date_trunc('day', ${created_at.toISOString()}::timestamptz + ${length}::interval + interval '1 day - 1 microsecond')`
+        ? sql`date_trunc('day', ${begins.toISOString()}::timestamptz + ${length}::interval + interval '1 day - 1 microsecond')`
         : null,
       card: sold,
       created_at,
     })
     .returning({ id: users_card.id, end_time: users_card.end_time })
   return card!
+}
+
+/** Who renews early loses no day: the new card begins when the one that he holds ends. A day that was chosen for it stands. */
+async function endOfSame({ tx, now }: Shop, users_id: Id, { name }: SoldCard, created_at: Date): Promise<Date | null> {
+  if (dateText(created_at) !== dateText(now())) return null
+  const same = and(eq(users_card.card_type, CardKind.duration), sql`${users_card.card} ->> 'name' = ${name}`)
+  const usable = and(isNull(users_card.deleted_at), gt(users_card.surplus_number, 0), gt(users_card.end_time, now()))
+  const [held] = await tx
+    .select({ ends: max(users_card.end_time) })
+    .from(users_card)
+    .where(and(eq(users_card.users_id, users_id), same, usable))
+  return held!.ends
 }
 
 /** Takes back the card of a refunded sale. Cards that gather several sales stay. */
