@@ -13,8 +13,8 @@ const kinds: ItemTab[] = [
   { name: '项目', type: 2 },
 ]
 
-/** Which items an `ItemPicker` lists: `query` says it to the service. With a `kind` there are no others; `all` names the tab of all items. A search looks in the tab, or `everywhere`. */
-export function useItemFilter(kind?: ProductKind, all = '全部', everywhere = false) {
+/** Which items an `ItemPicker` lists: `query` says it to the service. With a `kind` there are no others; `all` names the tab of all items. */
+export function useItemFilter(kind?: ProductKind, all = '全部') {
   const ask = useAsk()
   const everything: ItemTab = { name: all }
   const fixed = kind ? [everything] : [everything, ...kinds]
@@ -53,9 +53,9 @@ export function useItemFilter(kind?: ProductKind, all = '全部', everywhere = f
       tab.value = chosen
       name.value = sought.value = ''
     },
-    /** A scanned code is looked for everywhere. */
-    search(scanned = false) {
-      if (scanned || everywhere) tab.value = everything
+    /** Looks everywhere: whoever searches need not know the category. */
+    search() {
+      tab.value = everything
       sought.value = name.value.trim()
     },
   })

@@ -4,22 +4,24 @@ import * as feedback from '@/platform/feedback'
 import { show } from '@/platform/testing'
 import { useSale, type Sale } from './useSale'
 
-test('a code that finds one item alone adds it, but not to a typed amount', async () => {
+test('a scanned code that finds one item alone adds it, but not to a typed amount; a typed name adds nothing, and is looked for in all categories', async () => {
   const found = { code: 0, msg: '', data: { list: [{ id: 3, uuid: 'a', price: '5.00' }], total: 1, current_page: 1, all: [] } }
   vi.spyOn(ApiCatalogue, 'product').mockResolvedValue({ data: found } as never)
   vi.spyOn(ApiCatalogue, 'classAll').mockResolvedValue({ data: found } as never)
   const toast = vi.spyOn(feedback, 'toast').mockReset()
   let sale!: Sale
   show({ setup: () => ((sale = useSale({ merged: true })), () => null) })
-  const scan = () => {
+  const scan = (scanned = true) => {
     sale.filter.name = '6901'
-    sale.filter.search(true)
-    sale.search()
+    sale.filter.search()
+    sale.search(scanned)
   }
   scan()
   scan()
+  sale.filter.choose({ id: 7, name: '护肤品' })
+  scan(false)
   await sale.searched()
-  expect([sale.cart.count, sale.filter.name]).toEqual([2, ''])
+  expect([sale.cart.count, sale.filter.name, sale.filter.query.class_id]).toEqual([2, '', ''])
   sale.cart.clear()
   sale.amount = '50'
   scan()

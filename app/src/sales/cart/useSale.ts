@@ -13,18 +13,16 @@ import { useAsk } from '@/platform/screen'
 interface Options {
   /** All specifications of an item are one row. */
   merged?: boolean
-  /** A search looks in all tabs. */
-  everywhere?: boolean
   emptyText?: string
   loaded?: (page: number) => void
 }
 
 /** What is to be sold: items, or a typed amount in their place. Goes with `SaleItems`. */
-export function useSale({ merged = false, everywhere, emptyText = '暂无数据，请在项目商品管理添加', loaded }: Options = {}) {
+export function useSale({ merged = false, emptyText = '暂无数据，请在项目商品管理添加', loaded }: Options = {}) {
   const ask = useAsk()
   const cart = useCart()
   const amount = ref('')
-  const filter = useItemFilter(undefined, undefined, everywhere)
+  const filter = useItemFilter()
   const list = useList<ProductRecord>(
     page => ApiCatalogue.product({ ...filter.query, ...(merged && { mergeAttrs: 1 as const }), ...page }),
     { emptyText, add: toAdd('item'), loaded: (_, page) => loaded?.(page) },
@@ -40,9 +38,8 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
   /** Until all that was looked for is in the cart. */
   let looking: Promise<unknown> = Promise.resolve()
 
-  /** What a code or a name finds alone is sold at once, also when the next one has been scanned by then. */
+  /** What a code finds alone is sold at once, also when the next one has been scanned by then. */
   async function sellOnly(query: Omit<ProductQuery, 'class_id'>) {
-    if (!query.name) return
     const { code, data } = await ask.patiently(() => ApiCatalogue.product({ ...query, mergeAttrs: 1, limit: 1 }))
     if (code >= 0 && data.total === 1 && mayChoose()) cart.add(data.list[0]!)
   }
@@ -57,9 +54,9 @@ export function useSale({ merged = false, everywhere, emptyText = '暂无数据�
     total: computed(() => (cart.count ? cart.total : asMoney(Number(amount.value) || 0))),
     filter,
     list,
-    /** The field is free for the next code while this one is looked for. */
-    search() {
-      looking = Promise.all([looking, sellOnly({ ...filter.query })])
+    /** The field is free for the next code while this one is looked for. Who types a name only wants to see what there is. */
+    search(scanned: boolean) {
+      if (scanned) looking = Promise.all([looking, sellOnly({ ...filter.query })])
       filter.name = ''
     },
     searched: () => looking,

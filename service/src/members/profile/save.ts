@@ -94,14 +94,11 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
 const changedIn = (before: Member, changes: Partial<Member>) =>
   Object.entries(changes).flatMap(([key, value]) => (String(before[key as keyof Member] ?? '') === String(value ?? '') ? [] : key))
 
-/**
- * A grade and a referrer are changed from the member's page, everything else in the form: each has its own right. A referrer is paid for
- * him from then on; that he has none takes no right.
- */
+const ownRights: Partial<Record<string, Right>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id: 'recommendReturn' }
+
+/** A grade and a referrer, who is paid for him, are changed from the member's page, everything else in the form: each has its own right. */
 async function checkRights(shop: Shop, { id }: Member, changed: string[], form: Form) {
-  const parent_id = form.parent_id ? 'recommendReturn' : null
-  const rights: Partial<Record<string, Right | null>> = { level_id: 'mydiscount', level_finishtime: 'mydiscount', parent_id }
-  const neededRights = new Set(changed.map(key => (key in rights ? rights[key] : 'editMember')))
+  const neededRights = new Set(changed.map(key => ownRights[key] ?? 'editMember'))
   if (form.field) neededRights.add('editMember')
   // Whoever scans a plate may add it to the member whose car it is.
   if (!form.cars?.every(isBare) || (form.cars.length && !shop.can('scanCarLicense'))) neededRights.add('editMember')
@@ -110,7 +107,7 @@ async function checkRights(shop: Shop, { id }: Member, changed: string[], form: 
     neededRights.delete('editMember')
     neededRights.delete('recommendReturn')
   }
-  for (const right of neededRights) if (right) needRight(shop, right)
+  for (const right of neededRights) needRight(shop, right)
 }
 
 async function writeMember({ tx, store, now }: Shop, id: Id | undefined, changes: Partial<Member>): Promise<Id> {
