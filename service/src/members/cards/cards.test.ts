@@ -146,16 +146,19 @@ test('the days of a card run, stop, and are added to what is left', async () => 
 })
 
 test('a card that is renewed early begins when the old one ends, unless that is used up', async () => {
-  const renew = () => sell(3, { duration: 10 }, [{ number: 1 }])
+  const renew = () => sell(3, { duration: 1, duration_unit: 2 }, [{ number: 1 }])
   const left = async () => (await shop.call('/users/card', { users_id })).list.map(({ expire_text }) => expire_text)
   await renew()
   shop.setTime('2026-05-14T10:00:00+08:00')
   await renew()
-  expect(await left()).toEqual(['6天', '16天'])
-  for (const { products } of (await shop.call('/users/card', { users_id })).list)
-    await shop.call('/users/product/adjust', { id: products[0]!.id, number: 0 })
+  expect(await left()).toEqual(['27天', '57天'])
+  // It waits for nothing once that is given back.
+  const [first] = await db.select().from(records).where(eq(records.users_id, users_id)).orderBy(records.id)
+  await shop.call('/log/refund', { id: first!.id })
+  expect(await left()).toEqual(['31天'])
+  await shop.call('/users/product/adjust', { id: (await card()).products[0]!.id, number: 0 })
   await renew()
-  expect(await left()).toEqual(['6天', '16天', '10天'])
+  expect(await left()).toEqual(['31天', '31天'])
 })
 
 test('the grade that a card gives is changed for this member alone, and he follows', async () => {

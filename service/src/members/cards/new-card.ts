@@ -1,7 +1,7 @@
 // Cards that come with a sale, and go with its refund.
 import { CardKind, GradeTerm } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, gt, isNull, max, notInArray, sql } from 'drizzle-orm'
+import { and, eq, gt, gte, isNull, max, notInArray, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../../built-in'
 import type { SoldCard } from '../../cards/sold-card'
 import { dateText } from '../../platform/dates'
@@ -34,29 +34,43 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
         ? sql`date_trunc('day', ${begins.toISOString()}::timestamptz + ${length}::interval + interval '1 day - 1 microsecond')`
         : null,
       card: sold,
-      created_at,
+      created_at: begins,
     })
     .returning({ id: users_card.id, end_time: users_card.end_time })
   return card!
 }
 
+/** His cards of this name that last some time. */
+const sameCard = (users_id: Id, name = '') =>
+  and(
+    eq(users_card.users_id, users_id),
+    eq(users_card.card_type, CardKind.duration),
+    sql`${users_card.card} ->> 'name' = ${name}`,
+    isNull(users_card.deleted_at),
+  )
+
 /** Who renews early loses no day: the new card begins when the one that he holds ends. A day that was chosen for it stands. */
 async function endOfSame({ tx, now }: Shop, users_id: Id, { name }: SoldCard, created_at: Date): Promise<Date | null> {
   if (dateText(created_at) !== dateText(now())) return null
-  const same = and(eq(users_card.card_type, CardKind.duration), sql`${users_card.card} ->> 'name' = ${name}`)
-  const usable = and(isNull(users_card.deleted_at), gt(users_card.surplus_number, 0), gt(users_card.end_time, now()))
   const [held] = await tx
     .select({ ends: max(users_card.end_time) })
     .from(users_card)
-    .where(and(eq(users_card.users_id, users_id), same, usable))
+    .where(and(sameCard(users_id, name), gt(users_card.surplus_number, 0), gt(users_card.end_time, now())))
   return held!.ends
 }
 
-/** Takes back the card of a refunded sale. Cards that gather several sales stay. */
+/** Takes back the card of a refunded sale; those that wait for its end begin now. Cards that gather several sales stay. */
 export async function takeBackCard({ tx, now }: Shop, id: Id) {
   const notShared = notInArray(users_card.card_type, [CardKind.count, CardKind.value])
-  await tx
+  const [gone] = await tx
     .update(users_card)
     .set({ deleted_at: now() })
     .where(and(eq(users_card.id, id), notShared))
+    .returning()
+  if (gone?.card_type !== CardKind.duration || gone.end_time! <= now()) return
+  const wait = sql`(date_trunc('day', ${gone.end_time!.toISOString()}::timestamptz) - date_trunc('day', ${now().toISOString()}::timestamptz + interval '1 day'))`
+  await tx
+    .update(users_card)
+    .set({ created_at: sql`created_at - ${wait}`, end_time: sql`created_at - ${wait} + age(end_time, created_at)` })
+    .where(and(sameCard(gone.users_id, gone.card.name), gte(users_card.created_at, gone.end_time!)))
 }
