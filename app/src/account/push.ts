@@ -9,11 +9,16 @@ import { followEvents, stopEvents } from '@/api/events'
 import { openRecord } from '@/components/lists/openRecord'
 import { toast } from '@/platform/feedback'
 import { pushId, pushListeners } from '@/platform/phone/push'
-import { open } from '@/platform/stack'
+import { open, topScreen } from '@/platform/stack'
 import { clipsOf, speak } from './announcement'
 
 export function addPushReceiveListener() {
-  pushListeners.received = message => speak(clipsOf(message))
+  pushListeners.received = message => {
+    speak(clipsOf(message))
+    const screen = topScreen()
+    // Nobody is to be told that a time is free which has just been booked.
+    if (message.event === 'subscribe' && screen?.path.includes('/BookingManagement/')) for (const run of screen.onShow) run()
+  }
 }
 
 export function addPushOpenListener() {

@@ -33,7 +33,7 @@ test('whoever taps before the price has come reads it before he pays', async () 
   const reply = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
   for (const list of ['paramList', 'standAddonList'] as const) vi.spyOn(LaundryApi, list).mockReturnValue(reply([]))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
-  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply({ list: [] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply({ list: [], awaited: [] }))
   const product = { price: '9.00', old_price: '10.00', addons: [] }
   vi.spyOn(LaundryApi, 'preview').mockReturnValue(
     reply({ real_collect: '9.00', used_balance: '0.00', full_minus: [], products: [product] }),

@@ -64,7 +64,7 @@ test('the total of hand cards is by list, whatever their member pays', async () 
   const quote = { ...offers, hand_card: [card], total: '118.00', real_collect: '98.00' }
   vi.spyOn(HandCardApi, 'handcardCommissionApi').mockReturnValue(reply(quote))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
-  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply({ list: [] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply({ list: [], awaited: [] }))
   const { text } = show(handCheckout, {}, undefined, { handCardList: JSON.stringify([card]) })
   await vi.waitFor(() => expect(text()).toMatch(/原价合计:\s*￥118.00/))
 })

@@ -29,6 +29,7 @@ export interface PaymentMethodEntry {
 /** What somebody who has arrived had paid for his booking, and no bill has taken off yet. */
 export interface OpenDeposit {
   id: Id
+  booking_id: Id
   people: string
   money: Money
 }
@@ -36,8 +37,8 @@ export interface OpenDeposit {
 export interface PaymentCalls {
   /** In the order that screens rely on: arrears fifth, the code on the customer's phone last. */
   '/payment/method': Call<undefined, { payment: PaymentMethodEntry[] }>
-  /** Of a member or, for a bill without one, of everybody. */
-  '/payment/deposits': Call<{ users_id?: Id }, { list: OpenDeposit[] }>
+  /** Of a member or, for a bill without one, of everybody. Whoever is still waited for may be at the counter, too. */
+  '/payment/deposits': Call<{ users_id?: Id }, { list: OpenDeposit[]; awaited: Omit<OpenDeposit, 'id'>[] }>
   '/payment/scanPay': Call<{ authCode: string; tradeAmt: Money }, { id: Id }>
   /** Refused once the charge has failed. */
   '/payment/status': Call<{ id: Id }, { payment_status: Flag }>

@@ -76,7 +76,7 @@ test('whoever served an item does not earn by another that has taken its place',
     .mockReturnValueOnce(quote(unit(1, 5)))
     .mockReturnValue(quote(unit(2, 6)))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply(0, { payment: [] }))
-  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply(0, { list: [] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply(0, { list: [], awaited: [] }))
   let checkout!: ReturnType<typeof useRoomCheckout>
   show({ setup: () => ((checkout = useRoomCheckout({ consume_id: 3, users_id: '' })), () => null) })
   await vi.waitFor(() => expect(checkout.page.list).toHaveLength(1))

@@ -4,6 +4,8 @@ import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, ref, watch } from 'vue'
 import { ScanPayApi } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
+import { onShow } from '@/platform/screen'
+import { open } from '@/platform/stack'
 import { takeOff } from '@/sales/offers/storeOffers'
 import { usePricing } from './usePricing'
 
@@ -11,6 +13,8 @@ import { usePricing } from './usePricing'
 export function useDeposits(bill: () => Money, member: () => Id | '' | undefined = () => undefined) {
   const { price, prepare } = usePricing()
   const list = ref<OpenDeposit[]>([])
+  /** Those of who is still waited for: they come off once he is said to have come. */
+  const awaited = ref<Omit<OpenDeposit, 'id'>[]>([])
   /** Hardly anybody who pays is one of those others: they share a row until one of them does. */
   const unfolded = ref(false)
   /** A member's own come off by themselves, those of others once they are ticked. */
@@ -33,11 +37,25 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
 
   async function load() {
     const { code, data } = await price(() => ScanPayApi.paymentDeposits({ users_id: member() || undefined }))
-    if (code >= 0) list.value = data.list
+    if (code >= 0) ({ list: list.value, awaited: awaited.value } = data)
   }
+
+  /** Whose booking is open above the bill, since it is he who pays. */
+  let payer: Id | undefined
+  function openBooking(id: Id) {
+    payer = id
+    open('/pages/tabbar/home/BookingManagement/Appointmentdetails', { id })
+  }
+  onShow(async () => {
+    if (!payer) return
+    await load()
+    ticked.value.push(...list.value.filter(({ booking_id }) => booking_id === payer).map(({ id }) => id))
+    payer = undefined
+  })
+
   /** For another customer. */
   function begin() {
-    list.value = []
+    list.value = awaited.value = []
     ticked.value = []
     unfolded.value = false
     void load()
@@ -46,10 +64,12 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
 
   return reactive({
     list,
+    awaited,
     ticked,
     own: computed(() => !!member()),
-    folded: computed(() => list.value.length > 1 && !unfolded.value),
+    folded: computed(() => !member() && list.value.length + awaited.value.length > 1 && !unfolded.value),
     unfold: () => void (unfolded.value = true),
+    openBooking,
     load,
     begin,
     prepare,

@@ -32,7 +32,7 @@ async function deduction(card: object, lines: MemberCardItem[]) {
   vi.spyOn(ApiCatalogue, 'usersinfo').mockReturnValue(answer({ user: { id: 7, name: '王芳', car_numbers: '' } }))
   vi.spyOn(ApiCatalogue, 'susersvusersv').mockReturnValue(answer({ url: '' }))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(answer({ payment: [] }))
-  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [], awaited: [] }))
   vi.spyOn(ApiCatalogue, 'productSetgoodsInfo').mockReturnValue(answer(null, -1))
   const posts = vi
     .spyOn(ApiCatalogue, 'usersrecordconsume')

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ApiCatalogue, ScanPayApi } from '@/api/catalogue'
 import * as feedback from '@/platform/feedback'
-import { topScreen } from '@/platform/stack'
+import { back, topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { guardScreens } from '@/platform/taps'
 import { show } from '@/platform/testing'
@@ -22,7 +22,7 @@ beforeEach(() => {
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(
     answer({ payment: [1, 2, 3, 4, 5, 6, 7, 8, 10].map(id => ({ id, name: `方式${id}`, img: '' })) }),
   )
-  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [{ id: 8, people: '李女士', money: '20.00' }] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [{ id: 8, people: '李女士', money: '20.00' }], awaited: [] }))
   vi.spyOn(ApiCatalogue, 'recordconsumefastdiscount').mockImplementation((({ money }: { money: string }) =>
     Number(money) < 100
       ? answer({ full_minus: [], max_id: '', max_discount: '0.00', total_price: money })
@@ -111,17 +111,20 @@ test('a member is named, and his deposit comes off by itself; a method and an em
 })
 
 test('who has paid a deposit and is no member is looked for when he says so, among those who have come today', async () => {
-  const others = ['李女士', '王先生'].map((people, place) => ({ id: 8 + place, people, money: '20.00' }))
-  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: others }))
+  const others = ['李女士', '王先生'].map((people, place) => ({ id: 8 + place, booking_id: 4 + place, people, money: '20.00' }))
+  const asked = vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [others[0]], awaited: [others[1]] }))
   const bill = await counter()
   await bill.open('60.00')
   await vi.waitFor(() => expect(bill.text()).toContain('点击选择顾客'))
   expect(bill.text()).not.toContain('王先生')
   bill.tap('点击选择顾客')
   await nextTick()
-  bill.element.querySelectorAll<HTMLElement>('[role=checkbox]')[1]!.click()
-  await nextTick()
-  expect(bill.due()).toBe('40.00')
+  // Nobody has said yet that he has come.
+  bill.tap('未确认到店')
+  expect(topScreen()!.query).toEqual({ id: 5 })
+  asked.mockReturnValue(answer({ list: others, awaited: [] }))
+  back()
+  await vi.waitFor(() => expect(bill.due()).toBe('40.00'))
   // He would lose the rest of it.
   await bill.open('19.00')
   bill.tap('点击选择顾客')

@@ -1,9 +1,9 @@
 // What customers paid when they booked. Since they came it is the store's, by a bill of its own, and comes off the one for what they have then.
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import type { OpenDeposit } from '@velmora/contract/sales/payment'
-import { day } from '@velmora/contract/time'
+import { day, hour } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, exists, gt, inArray, isNotNull, isNull, ne, or, sql } from 'drizzle-orm'
+import { and, asc, eq, exists, gt, inArray, isNotNull, isNull, lt, ne, or, sql } from 'drizzle-orm'
 import { bookings } from '../../bookings/schema'
 import { users } from '../../members/schema'
 import type { Tx } from '../../platform/database/database'
@@ -36,7 +36,7 @@ const findOpen = prepared(tx => {
     .from(record_source)
     .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id)))
   return tx
-    .select({ id: records.id, people: bookings.people, money: records.real_collect })
+    .select({ id: records.id, booking_id: bookings.id, people: bookings.people, money: records.real_collect })
     .from(bookings)
     .innerJoin(records, and(eq(records.id, bookings.record_id), eq(records.refund, 0)))
     .where(
@@ -56,6 +56,33 @@ const findOpen = prepared(tx => {
     .orderBy(asc(bookings.real_arrival_time))
     .prepare('open_deposits')
 })
+
+/** Of bookings about now whose customer has not come, as far as anybody has said. */
+const findAwaited = prepared(tx =>
+  tx
+    .select({ booking_id: bookings.id, people: bookings.people, money: bookings.deposit })
+    .from(bookings)
+    .leftJoin(records, eq(records.id, bookings.record_id))
+    .where(
+      and(
+        eq(bookings.store_id, placeholder('store')),
+        inArray(bookings.status, [BookingStatus.waiting, BookingStatus.missed]),
+        gt(bookings.deposit, '0'),
+        or(isNull(records.id), eq(records.refund, 0)),
+        gt(bookings.end_at, placeholder('since')),
+        lt(bookings.start_at, placeholder('soon')),
+        ofMember(tx),
+      ),
+    )
+    .orderBy(asc(bookings.start_at))
+    .prepare('awaited_deposits'),
+)
+
+/** Who pays before somebody has said that he came would pay his deposit twice. */
+export function awaitedDeposits({ tx, store, now }: Shop, member?: Id) {
+  const after = (hours: number) => new Date(now().getTime() + hours * hour)
+  return findAwaited(tx, { store, member: member ?? null, since: after(-12), soon: after(1) })
+}
 
 /**
  * Those of a member, whose car or clothes may be paid months after he came; or, for a bill without one, of everybody who has come, as guests sit
