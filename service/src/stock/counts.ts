@@ -1,7 +1,7 @@
 // Counting the stock: the books take over what is there.
 import type { StockCountCalls, StocktakeForm, StocktakePreview, StocktakeRecord } from '@velmora/contract/stock/counts'
 import type { Id, PageQuery } from '@velmora/contract/wire'
-import { and, eq, gt, inArray } from 'drizzle-orm'
+import { and, eq, gt, inArray, notInArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
@@ -30,22 +30,23 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
     .for('no key update')
   const left = new Map(stockRows.map(row => [row.product_id, row.stock]))
   const times = products.map(line => readTime(line.counted_at) ?? shop.now())
-  const sales = await shop.tx
+  const moves = await shop.tx
     .select()
     .from(stock_movement)
     .where(
       and(
         eq(stock_movement.store_id, shop.store),
         inArray(stock_movement.product_id, ids),
-        inArray(stock_movement.source, ['record', 'refund']),
+        // Corrections of the books move nothing on the shelf.
+        notInArray(stock_movement.source, ['inventory', 'product']),
         gt(stock_movement.created_at, new Date(Math.min(...times.map(Number)))),
       ),
     )
   const insert = products.map(({ product_id, number }, i) => {
     const { name, attr_name, images, price } = goods.get(product_id)!
-    // The shop stays open: what was sold since then was still there to be counted.
-    const soldSince = sales.filter(sale => sale.product_id === product_id && sale.created_at > times[i]!)
-    const number_before = new Decimal(left.get(product_id) ?? 0).minus(sum(soldSince.map(sale => sale.num))).toNumber()
+    // The shop stays open: what was sold since then was still there to be counted, what was delivered was not.
+    const later = moves.filter(row => row.product_id === product_id && row.created_at > times[i]!)
+    const number_before = new Decimal(left.get(product_id) ?? 0).minus(sum(later.map(row => row.num))).toNumber()
     const number_diff = new Decimal(number).minus(number_before)
     return {
       product_id,
@@ -117,7 +118,7 @@ async function countStock(shop: Shop, { preview, remarks, products }: Read<Stock
         source_id: document.id,
         type_name: number_diff > 0 ? '盘盈' : '盘亏',
       })),
-    // More may have been sold since than was counted.
+    // More may have left since than was counted.
     { sale: true },
   )
   return found
