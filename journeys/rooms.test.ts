@@ -42,6 +42,12 @@ test('opens a room with a service and who gives it, while another phone works on
   await screen.locator('.item', { hasText: '洗吹造型' }).getByText('x1').waitFor()
   await screen.locator('.item', { hasText: '洗剪吹' }).getByText('x2').waitFor()
 
+  // Who is done early, or was chosen by mistake, is free again at once.
+  await screen.locator('.item', { hasText: '洗剪吹' }).getByText('添加员工').tap()
+  await screen.locator('.tile', { hasText: free.name }).getByText('结束上钟').tap()
+  await screen.locator('.tile', { hasText: free.name }).getByText('排钟').waitFor()
+  await screen.getByLabel('返回').tap()
+
   // Who is busy with one of its lines can serve the next.
   const { name } = groups.find(({ name }) => name === '发型师')!.staffs.find(({ busy_time }) => !busy_time)!
   for (const item of ['洗剪吹', '洗吹造型']) {

@@ -14,7 +14,7 @@ import { settledBy } from '../sales/settle/write-record'
 import { secondsUsed } from './clock'
 import { checkLines, replaceLines, unitByUnit, withAdded } from './lines'
 import { freeStaff, serve } from './queue'
-import { ordersWhere, running, servedLines, type Order } from './read'
+import { chargeOf, ordersWhere, running, servedLines, type Order } from './read'
 import { room_order, type StoredLine, type Technician } from './schema'
 
 type Row = typeof room_order.$inferSelect
@@ -107,16 +107,22 @@ export const reopenOrders = follower({
   find: ({ tx }, { id }) => settledBy(tx, id, 'room_order'),
   async run(shop, _, ids: Id[]) {
     await lockStore(shop.tx, shop.store)
-    // Rooms first: a hand card goes with one only if that is open again.
+    // Rooms first: a hand card goes with one only if that is open, still or again.
     const orders = await ordersWhere(shop, inArray(room_order.id, ids))
     orders.sort((a, b) => Number(b.row.room_id !== null) - Number(a.row.room_id !== null))
-    const open = new Set<Id>()
-    for (const { row, place } of orders) {
+    for (const order of orders) {
+      const { row, place } = order
       const samePlace = row.room_id ? eq(room_order.room_id, row.room_id) : eq(room_order.hand_card_id, row.hand_card_id!)
-      if (place.deleted_at || (await shop.tx.$count(room_order, and(samePlace, running)))) continue
-      const with_id = row.with_id && open.has(row.with_id) ? row.with_id : null
-      await updateOrder(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id })
-      open.add(row.id)
+      const [host] = row.with_id ? await ordersWhere(shop, and(eq(room_order.id, row.with_id), running)) : []
+      if (place.deleted_at || (await shop.tx.$count(room_order, and(samePlace, running)))) {
+        // What was on a hand card that others have by now is paid with its room.
+        if (host) {
+          const charged = asMoney(sum([host.row.charged, chargeOf(order, shop.now())]))
+          await updateOrder(shop, host.row, { lines: [...host.row.lines, ...row.lines], charged, revision: host.row.revision + 1 })
+        }
+        continue
+      }
+      await updateOrder(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id: host?.row.id ?? null })
     }
   },
 })

@@ -97,6 +97,8 @@ function withSentChanges(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[
   return { lines, same: !left.length && sentUnits.length === units.length }
 }
 
+const cameAt = (parts: { order: Order }[]) => new Date(Math.min(...parts.map(({ order }) => Number(order.row.created_at))))
+
 // Quotes
 
 const quotedCard = z.object({
@@ -128,7 +130,18 @@ async function quoteParts(
   const lines = parts.map(
     ({ order, sentUnits }) => withSentChanges(unitsOf(order, now), secend === 2 ? sentUnits : forFirstQuote(sentUnits)).lines,
   )
-  const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from, users_id, lines: [...lines.flat(), ...boxes] })
+  const {
+    units,
+    quoted: _,
+    ...quote
+  } = await quoteOrder(shop, {
+    ...choices,
+    secend,
+    from,
+    users_id,
+    came_at: cameAt(parts),
+    lines: [...lines.flat(), ...boxes],
+  })
   const [member] = await memberRecords(shop, users_id ? [users_id] : [])
   const priced = (unit: PricedUnit, line: Line): RoomUnit => ({
     ...unit,
@@ -265,6 +278,7 @@ async function settleParts(
   const orders = parts.map(({ order }) => order.row.id)
   const settled = await settle(shop, {
     ...bill,
+    came_at: cameAt(parts),
     lines: [...lines.flatMap(part => part.lines), ...boxes],
     ...payingCards(sentUnits.map(({ card }) => card)),
     gift: coupons,

@@ -525,7 +525,35 @@ test('a guest who is no member any more pays as anybody does', async () => {
   })
 })
 
-test('a hand card keeps the staff and add-ons of its units, and is paid by itself', async () => {
+test('a card that was good when its holder came still pays when he leaves', async () => {
+  shop.setTime('2027-01-31T23:30:00+08:00')
+  const users_id = await member('Late')
+  const [type] = await db.insert(card_types).values({ store_id: shop.store, type: 3, name: '月卡' }).returning()
+  const [held] = await db
+    .insert(users_card)
+    .values({
+      store_id: shop.store,
+      users_id,
+      card_id: type!.id,
+      card_type: 3,
+      card: { name: '月卡' } as never,
+      end_time: new Date('2027-02-01T00:00:00+08:00'),
+    })
+    .returning()
+  await shop.inside(shop => moveMember(shop, { users_id, field: 'number', card: held!.id, item: T, value: 2, type_name: '办卡' }))
+  const products = [{ product_id: T, number: 1 }]
+  const early = await openRoom({ products }, { users_id })
+  shop.setTime('2027-02-01T00:30:00+08:00')
+  const late = await openRoom({ products }, { users_id })
+  const due = async (consume_id: Id) => (await shop.call('/room/consume/dealOrder', { consume_id, users_id, secend: 1 })).real_collect
+  expect(await due(early)).toBe('0.00')
+  expect(await due(late)).not.toBe('0.00')
+  const paid = jsonText([{ product_id: T, use_card_id: held!.id }])
+  await shop.call('/room/consume/order', { consume_id: early, users_id, due: '0.00', products: paid })
+  shop.setTime(start)
+})
+
+test('a hand card keeps the staff and add-ons of its units, and is paid without its room', async () => {
   const { id, current_order_id: order_id, order } = await card('202')
   const put = (...products: object[]) =>
     shop.call('/room/handcard/order', { hand_card_id: id, operate: 'order', order_id, products: jsonText(products) })
@@ -542,11 +570,12 @@ test('a hand card keeps the staff and add-ons of its units, and is paid by itsel
   const stale = { hand_card_id: id, operate: 'order', revision: order!.revision, products: jsonText([]) }
   expect(await shop.reply('/room/handcard/order', stale)).toMatchObject({ data: { reason: 'edited' } })
 
+  const room_id = await openRoom({}, { hand_card_id: String(id) })
   shop.setTime('2027-01-31T09:30:00+08:00')
   const quoted = await shop.call('/room/handcard/commission', { hand_cards: jsonText([now]) })
   expect(quoted.real_collect).toBe('267.00')
   expect(quoted.hand_card[0]!.order.product[0]).toMatchObject({ price: '27.00', staffs: [{ staff_id: B, is_zd: 1, money: '1.35' }] })
-  await shop.call('/room/handcard/payment', {
+  const settled = await shop.call('/room/handcard/payment', {
     hand_cards: jsonText(quoted.hand_card),
     due: '260.00',
     discount: '7',
@@ -554,6 +583,22 @@ test('a hand card keeps the staff and add-ons of its units, and is paid by itsel
     payment_method: jsonText([{ id: 4, money: '260.00' }]),
   })
   expect((await shop.call('/room/handcard/detail', { id })).info.order).toBeNull()
+
+  // Those it came with are still there: after a refund it goes with them again.
+  await shop.inside(shop => refund(shop, settled.id))
+  const { hand_card } = await info(room_id)
+  expect(hand_card).toMatchObject([{ id }])
+
+  // Once another guest has it, they pay for what was on it.
+  const again = await shop.call('/room/handcard/commission', { hand_cards: jsonText(hand_card) })
+  const { id: bill } = await shop.call('/room/handcard/payment', {
+    hand_cards: jsonText(again.hand_card),
+    due: again.real_collect,
+    payment_method: jsonText([{ id: 4, money: again.real_collect }]),
+  })
+  await shop.call('/room/handcard/order', { hand_card_id: id, operate: 'open' })
+  await shop.inside(shop => refund(shop, bill))
+  expect(await info(room_id)).toMatchObject({ room_consume: { total: '267.00', charge: '15.00' }, hand_card: [] })
   shop.setTime(start)
 })
 

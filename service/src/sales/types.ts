@@ -55,6 +55,8 @@ export interface Bill {
   guest?: boolean
   /** When the bill was opened: offers of that moment still hold. */
   created_at?: Date
+  /** When guests came who pay as they leave: cards that were good then still pay. */
+  came_at?: Date
   /** When the customer ordered, where he pays later: they hold, too. */
   ordered_at?: Date
   /** The store's offer that lowered his order, as it stood then. */

@@ -20,6 +20,7 @@ import { inUse, offerRow, offersOf } from './quotes'
 export interface Order extends OfferChoice {
   from: 'room' | 'hand' | 'car' | 'laundry'
   users_id?: Id
+  came_at?: Date
   /** Each of one unit. Amounts of `money` that were typed for staff are kept. */
   lines: Line[]
   use_card?: Flag
@@ -37,10 +38,11 @@ export interface OrderQuote extends OrderOffers {
 
 /** The bill of an order: the same is priced and settled. */
 export function orderBill(order: Order): Bill {
-  const { from, users_id, lines, use_card = 1, money_reward_switch = 1 } = order
+  const { from, users_id, came_at, lines, use_card = 1, money_reward_switch = 1 } = order
   return {
     from,
     users_id,
+    came_at,
     lines,
     card: users_id && use_card ? 'auto' : 'none',
     gift: 'best',
