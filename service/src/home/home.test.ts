@@ -113,13 +113,18 @@ test("a member's feedback is settled with a remark, by his store alone", async (
 })
 
 test('members are mailed each night, once; a list that cannot be delivered is marked', async () => {
-  await shop.call('/users/post', { name: '=1+1', mobile: '13900000000' })
+  const { users_id } = await shop.call('/users/post', { name: '=1+1', mobile: '13900000000' })
+  await shop.call('/product/post', { name: '洗吹', type: 2, price: '30' })
+  const [item] = (await shop.call('/product', {})).list
+  const payment_method = JSON.stringify([{ id: 4, money: 90 }])
+  const product = JSON.stringify([{ id: item!.id, number: 3 }])
+  await shop.call('/users/card/post1', { users_id, type: 2, product, money: '90', real_collect: '90', payment_method })
   await (await shop.stranger()).call('/users/post', { name: '别家的' })
   const send = vi.spyOn(shop.service.outside, 'send')
   await mailMembers.run(shop.service)
   const [mail] = send.mock.calls[0]!
   expect(mail).toMatchObject({ kind: 'mail', to: 'boss@example.com' })
-  expect(mail.attachment!.content.toString()).toMatch(/李娜","13812345678".*\r\n"'=1\+1","13900000000".*\r\n$/)
+  expect(mail.attachment!.content.toString()).toMatch(/李娜","13812345678".*\r\n"'=1\+1","13900000000","",0.00,"洗吹3次".*\r\n$/)
   expect((await shop.call('/store/reward_count')).export_task).toBe(0)
   await mailMembers.run(shop.service)
   expect(send).toHaveBeenCalledTimes(1)

@@ -1,13 +1,14 @@
 // The list of a store's members, mailed each night to the address that its administrator chose.
 import { and, asc, eq, isNull, ne } from 'drizzle-orm'
 import { levels, users } from '../members/schema'
-import { read, singleRead, transact, type Tx } from '../platform/database/database'
+import { read, singleRead, transact } from '../platform/database/database'
 import { dateText } from '../platform/dates'
 import { logError } from '../platform/log'
 import type { Job } from '../platform/schedule'
 import { store } from '../platform/schema'
 import { readSetting, saveSetting } from '../platform/settings'
 import type { Shop } from '../platform/shop'
+import { leftOnCards } from '../reports/unspent'
 
 const key = 'member_mail'
 const lastMail = (shop: Pick<Shop, 'tx' | 'store'>) => readSetting(shop, key, { failed: false, /** On which day. */ sent: '' })
@@ -25,7 +26,7 @@ export const mailMembers: Job = {
       // Another service may have been cut off in the middle.
       if ((await lastMail({ tx: singleRead(db), store: id })).sent === day) continue
       const send = async () => {
-        const content = await read(db, tx => memberSheet(tx, id))
+        const content = await read(db, tx => memberSheet({ tx, store: id, now }))
         await outside.send({
           kind: 'mail',
           to: email,
@@ -51,21 +52,23 @@ export const mailMembers: Job = {
 /** Whether the last list did not reach its address. */
 export const mailFailed = async (shop: Shop) => (await lastMail(shop)).failed
 
-const heads = ['姓名', '手机号', '等级', '储值余额', '积分', '奖励金', '欠款', '累计消费', '最近消费', '加入日期']
+const heads = ['姓名', '手机号', '等级', '储值余额', '卡内剩余', '积分', '奖励金', '欠款', '累计消费', '最近消费', '加入日期']
 
 /** As spreadsheet programs open it. */
-async function memberSheet(tx: Tx, store_id: number): Promise<Buffer> {
-  const rows = await tx
+async function memberSheet(shop: Pick<Shop, 'tx' | 'store' | 'now'>): Promise<Buffer> {
+  const left = await leftOnCards(shop)
+  const rows = await shop.tx
     .select({ member: users, level: levels.name })
     .from(users)
     .leftJoin(levels, eq(levels.id, users.level_id))
-    .where(and(eq(users.store_id, store_id), isNull(users.deleted_at)))
+    .where(and(eq(users.store_id, shop.store), isNull(users.deleted_at)))
     .orderBy(asc(users.id))
   const lines = rows.map(({ member, level }) => [
     text(member.name),
     text(member.mobile),
     text(level ?? ''),
     member.money,
+    text(left.get(member.id)?.join('、') ?? ''),
     member.integral,
     member.money_reward,
     member.arrears,

@@ -2,7 +2,7 @@
 import { CardKind, CountLimit } from '@velmora/contract/codes'
 import type { UnspentCalls } from '@velmora/contract/reports/unspent'
 import type { Id, Money, PageQuery } from '@velmora/contract/wire'
-import { and, asc, desc, eq, gt, isNull, ne, or, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, isNull, min, ne, or, sql } from 'drizzle-orm'
 import { unionAll } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { card_types } from '../cards/schema'
@@ -16,7 +16,9 @@ import { calls } from '../platform/http/calls'
 import { id, page } from '../platform/input'
 import type { Shop } from '../platform/shop'
 
-const member = (shop: Shop) => and(answersFor(shop, users.store_id), isNull(users.deleted_at))
+type Caller = Pick<Shop, 'tx' | 'store' | 'now'>
+
+const member = (shop: Caller) => and(answersFor(shop, users.store_id), isNull(users.deleted_at))
 const { avatar, name, mobile } = users
 
 const moment = ({ now }: Shop) => sql`${now().toISOString()}::timestamptz`
@@ -25,7 +27,7 @@ const moment = ({ now }: Shop) => sql`${now().toISOString()}::timestamptz`
 const spendable = (shop: Shop) =>
   sql<Money>`case when ${users.valid_date} <= ${moment(shop)} then least(${users.money}, 0) else ${users.money} end`
 
-const ownDiscount = (shop: Shop) => and(eq(users_card.card_type, CardKind.discount), isNull(users_card.deleted_at), lasts(shop))
+const ownDiscount = (shop: Caller) => and(eq(users_card.card_type, CardKind.discount), isNull(users_card.deleted_at), lasts(shop))
 
 /** Stored value of each member: his balance, and what is left on cards with a discount of their own. */
 const balances = (shop: Shop) =>
@@ -86,7 +88,7 @@ function asList<Row extends { mobile: string; total: number }>(shop: Shop, rows:
 }
 
 /** One row for each item of which something is left; items that share one count are one. */
-function counts(shop: Shop) {
+function counts(shop: Caller) {
   const { users_id, card_id, card_type, surplus_number } = users_card
   const { product_id, number, number_type } = users_card_product
   const lastingCards = and(member(shop), isNull(users_card.deleted_at), lasts(shop))
@@ -151,8 +153,8 @@ async function countTotal(shop: Shop) {
       })
       .from(unspentCounts)
       .innerJoin(card_types, eq(card_types.id, unspentCounts.card_id))
-      .groupBy(card_types.id, unspentCounts.card_type)
-      .orderBy(card_types.id),
+      .groupBy(card_types.name, unspentCounts.card_type)
+      .orderBy(min(card_types.id)),
   ])
   const endless = cards.filter(card => card.endless)
   const asLeft = ({ name, endless: num }: (typeof cards)[number]) => ({ name, num })
@@ -180,16 +182,37 @@ async function countList(shop: Shop, { page = 1, limit = 20 }: PageQuery) {
   return asList(shop, rows)
 }
 
-async function countsOfMember(shop: Shop, { users_id }: { users_id: Id }) {
+/** By name, of one member or of all. */
+function namedCounts(shop: Caller, whose?: Id) {
   const unspentCounts = counts(shop)
-  const { number, number_type, card_type } = unspentCounts
+  const { users_id, number, number_type, card_type } = unspentCounts
   return shop.tx
-    .select({ name: sql<string>`coalesce(${product.name}, ${card_types.name})`, number, number_type, card_type })
+    .select({ users_id, name: sql<string>`coalesce(${product.name}, ${card_types.name})`, number, number_type, card_type })
     .from(unspentCounts)
     .innerJoin(card_types, eq(card_types.id, unspentCounts.card_id))
     .leftJoin(product, eq(product.id, unspentCounts.product_id))
-    .where(eq(unspentCounts.users_id, users_id))
+    .where(whose === undefined ? undefined : eq(users_id, whose))
     .orderBy(asc(card_type), card_types.id, unspentCounts.product_id)
+}
+
+const countsOfMember = async (shop: Shop, { users_id }: { users_id: Id }) =>
+  (await namedCounts(shop, users_id)).map(({ users_id: _, ...row }) => row)
+
+/** What each member's cards still give beside his balance, in words. */
+export async function leftOnCards(shop: Caller): Promise<Map<Id, string[]>> {
+  const stored = await shop.tx
+    .select({ users_id: users_card.users_id, name: card_types.name, left: users_card.use_money })
+    .from(users_card)
+    .innerJoin(users, eq(users.id, users_card.users_id))
+    .innerJoin(card_types, eq(card_types.id, users_card.card_id))
+    .where(and(member(shop), ownDiscount(shop), gt(users_card.use_money, '0')))
+    .orderBy(users_card.id)
+  const members = new Map<Id, string[]>()
+  const add = (id: Id, words: string) => members.set(id, [...(members.get(id) ?? []), words])
+  for (const { users_id, name, left } of stored) add(users_id, `${name}${left}元`)
+  for (const { users_id, name, number, number_type } of await namedCounts(shop))
+    add(users_id, number_type === CountLimit.counted ? `${name}${number}次` : `无限${name}`)
+  return members
 }
 
 export default calls<UnspentCalls>({

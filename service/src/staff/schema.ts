@@ -150,7 +150,7 @@ export const staff_month = pgTable(
     other_reduce: money(),
     remark: text().notNull().default(''),
     total: money(),
-    /** How much the commissions of earlier months had changed by then, since those were settled. The next sheet makes up for what came later. */
+    /** How much the commissions of the months settled before this one was had changed by then. The next sheet makes up for what came later. */
     changed_before: money(),
     created_at: createdAt(),
   },

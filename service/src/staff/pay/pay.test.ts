@@ -127,17 +127,17 @@ test('a month is reckoned from what happened, saved once, and stays as it was sa
   expect(await sheet('2024-4')).toMatchObject({ other_add: '', other_reduce: '', remark: '' })
   await save({ month: '2024-4' })
   const taken = await db.update(records).set({ refund: 1 }).where(eq(records.refund, 0)).returning()
-  // He was paid for bills of both months that have been taken back: the next sheet makes up for it, once, and the shop may have it otherwise.
-  expect(await sheet('2024-5')).toMatchObject({ other_add: '', other_reduce: '144.00', remark: expect.stringContaining('扣回') })
-  await save({ month: '2024-5', other_reduce: '100' })
-  expect(await sheet('2024-5')).toMatchObject({ other_reduce: '100.00', remark: '' })
+  // He was paid for bills of both months that have been taken back: the next sheet makes up for it, once, and the shop may have it otherwise. A month forgotten until then pays no more.
+  expect(await sheet('2024-7')).toMatchObject({ other_add: '', other_reduce: '144.00', remark: expect.stringContaining('扣回') })
+  await save({ month: '2024-7', other_reduce: '100' })
+  expect(await sheet('2024-7')).toMatchObject({ other_reduce: '100.00', remark: '' })
   expect((await sheet('2024-6')).other_reduce).toBe('')
   // What changes later is not lost when that month is saved once more.
   await db
     .update(records)
     .set({ refund: 0 })
     .where(inArray(records.id, idsOf(taken)))
-  await save({ month: '2024-5' })
+  await save({ month: '2024-7' })
   expect(await sheet('2024-6')).toMatchObject({ other_add: '144.00', other_reduce: '', remark: expect.stringContaining('补发') })
   await db.update(records).set({ refund: 1 })
   await db.delete(staff_month).where(gt(staff_month.month, '2024-03'))

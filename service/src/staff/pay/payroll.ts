@@ -1,7 +1,7 @@
 // A sheet for each month of an employee: reckoned until it is saved, and kept as it was saved.
 import type { PayrollCalls, PayrollDraft } from '@velmora/contract/staff/pay'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, desc, eq, getTableColumns, lt, sql } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
 import { ownRows } from '../../platform/database/rows'
@@ -23,11 +23,12 @@ interface Sheet {
 }
 
 const { id: _, store_id: __, created_at: ___, changed_before: ____, ...saved } = getTableColumns(staff_month)
+const sheetsOf = ({ store }: Shop, staff_id: Id) => and(eq(staff_month.store_id, store), eq(staff_month.staff_id, staff_id))
 const savedSheet = (shop: Shop, { staff_id, month }: Sheet) =>
   shop.tx
     .select(saved)
     .from(staff_month)
-    .where(and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id), eq(staff_month.month, month)))
+    .where(and(sheetsOf(shop, staff_id), eq(staff_month.month, month)))
 
 /** What attendance costs in a month, by the fines that hold now. */
 async function finesOf(shop: Shop, { staff_id, month }: Sheet) {
@@ -37,30 +38,27 @@ async function finesOf(shop: Shop, { staff_id, month }: Sheet) {
   return sum([fine(late_penalty, num1), fine(leave_penalty, num2), fine(neglect_penalty, num3)])
 }
 
-const earlierSheets = (shop: Shop, { staff_id, month }: Sheet) =>
-  and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id), lt(staff_month.month, month))
-
-/** How much the commissions of earlier months have changed since they were settled. */
-async function changedBefore(shop: Shop, sheet: Sheet): Promise<Money> {
+/** How much the commissions of the months that were settled have changed since then. */
+async function changedSince(shop: Shop, staff_id: Id): Promise<Money> {
   const { month, selling_cards, service, commodity, all_zd } = staff_month
-  const earlier = earlierSheets(shop, sheet)
+  const settled = sheetsOf(shop, staff_id)
   const [paid] = await shop.tx
     .select({ money: sumOf(sql`${selling_cards} + ${service} + ${commodity} + ${all_zd}`) })
     .from(staff_month)
-    .where(earlier)
-  const earned = await earnedIn(shop, sheet.staff_id, shop.tx.select({ month }).from(staff_month).where(earlier))
+    .where(settled)
+  const earned = await earnedIn(shop, staff_id, shop.tx.select({ month }).from(staff_month).where(settled))
   return asMoney(new Decimal(earned).minus(paid!.money))
 }
 
-/** What of that no sheet has made up for yet. */
-async function owedFromBefore(shop: Shop, sheet: Sheet) {
+/** What of that no sheet has made up for yet: the last to be made did for all until then, whatever its month. */
+async function owedFromBefore(shop: Shop, staff_id: Id) {
   const [last] = await shop.tx
     .select({ settled: staff_month.changed_before })
     .from(staff_month)
-    .where(earlierSheets(shop, sheet))
-    .orderBy(desc(staff_month.month))
+    .where(sheetsOf(shop, staff_id))
+    .orderBy(desc(staff_month.id))
     .limit(1)
-  const owed = last ? new Decimal(await changedBefore(shop, sheet)).minus(last.settled) : new Decimal(0)
+  const owed = last ? new Decimal(await changedSince(shop, staff_id)).minus(last.settled) : new Decimal(0)
   const remark = owed.isZero() ? '' : `${owed.gt(0) ? '补发' : '扣回'}已核算月份变动的提成`
   return { other_add: asMoney(Decimal.max(0, owed)), other_reduce: asMoney(Decimal.max(0, owed.neg())), remark }
 }
@@ -77,7 +75,7 @@ async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
   const { prize, penalty } = await prizeTotals(shop, sheet.staff_id, period)
   const fine = asMoney((await finesOf(shop, sheet)).plus(penalty))
   const [settled] = await savedSheet(shop, sheet)
-  const before = settled ?? (await owedFromBefore(shop, sheet))
+  const before = settled ?? (await owedFromBefore(shop, sheet.staff_id))
   return {
     ...sheet,
     salary,
@@ -110,15 +108,14 @@ async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_red
   const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine }
   await shop.tx
     .insert(staff_month)
-    .values({ ...sheet, changed_before: await changedBefore(shop, draft), store_id: shop.store, created_at: shop.now() })
+    .values({ ...sheet, changed_before: await changedSince(shop, staff_id), store_id: shop.store, created_at: shop.now() })
     .onConflictDoUpdate({ target: [staff_month.staff_id, staff_month.month], set: sheet })
   return null
 }
 
 const savedMonths = (shop: Shop, { staff_id, ...paging }: { staff_id: Id }) => {
-  const condition = and(eq(staff_month.store_id, shop.store), eq(staff_month.staff_id, staff_id))
   const rows = shop.tx.select({ id: staff_month.id, month: staff_month.month }).from(staff_month)
-  return pageOf(shop, staff_month, condition, paging, { order: [desc(staff_month.month)], rows })
+  return pageOf(shop, staff_month, sheetsOf(shop, staff_id), paging, { order: [desc(staff_month.month)], rows })
 }
 
 const sheet = { staff_id: id, month }
