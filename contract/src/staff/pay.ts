@@ -81,6 +81,8 @@ export interface PayrollDraft extends PayrollBase {
   /** Penalties, and what attendance costs. */
   fine: Money
   prize2: Money
+  /** What the month was saved with; empty before. */
+  settled: Money
 }
 
 /** A month as it was saved; `total` is what is paid. */

@@ -113,6 +113,7 @@ test('a month is reckoned from what happened, saved once, and stays as it was sa
     fine: '255.00',
     prize2: '255.00',
     total: '2870.50',
+    settled: '',
     other_add: '',
     other_reduce: '',
     remark: '',
@@ -151,7 +152,13 @@ test('a month is reckoned from what happened, saved once, and stays as it was sa
   }
   expect((await shop.call('/staff/month/getInfo', { staff_id: A, month: '2024-03' })).data).toMatchObject(saved)
 
-  expect(await sheet('2024-03')).toMatchObject({ total: '2825.50', other_add: '100.00', other_reduce: '30.00', remark: '房补' })
+  expect(await sheet('2024-03')).toMatchObject({
+    total: '2825.50',
+    settled: '2940.50',
+    other_add: '100.00',
+    other_reduce: '30.00',
+    remark: '房补',
+  })
   await save({})
   await save({ month: '2024-02' })
   expect((await shop.call('/staff/month/getInfo', { staff_id: A, month: '2024-03' })).data.total).toBe('2825.50')

@@ -74,7 +74,8 @@ async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
   const { card, service, goods, all, count } = await earned(shop, sheet, period)
   const { prize, penalty } = await prizeTotals(shop, sheet.staff_id, period)
   const fine = asMoney((await finesOf(shop, sheet)).plus(penalty))
-  const [before = await owedFromBefore(shop, sheet.staff_id)] = await savedSheet(shop, sheet)
+  const [settled] = await savedSheet(shop, sheet)
+  const before = settled ?? (await owedFromBefore(shop, sheet.staff_id))
   return {
     ...sheet,
     salary,
@@ -91,6 +92,7 @@ async function reckon(shop: Shop, sheet: Sheet): Promise<PayrollDraft> {
     fine,
     prize2: fine,
     total: asMoney(sum([salary, count.money, prize]).minus(fine)),
+    settled: settled?.total ?? '',
     other_add: typed(before.other_add),
     other_reduce: typed(before.other_reduce),
     remark: before.remark,
@@ -101,7 +103,7 @@ const typed = (amount: Money) => (Number(amount) ? amount : '')
 
 async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_reduce: Money; remark: string }) {
   const { staff_id, month, other_add, other_reduce, remark } = sent
-  const { all: _, prize1, reward: __, fine, prize2: ___, ...draft } = await reckon(shop, { staff_id, month })
+  const { all: _, prize1, reward: __, fine, prize2: ___, settled: ____, ...draft } = await reckon(shop, { staff_id, month })
   const total = asMoney(sum([draft.total, other_add]).minus(other_reduce))
   const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine }
   await shop.tx
