@@ -56,7 +56,7 @@ test('clothes are taken in, described, washed first, paid when they are picked u
   await home.getByText('取衣').tap()
   await tap(screen.getByText('散客').first(), screen.getByText('A架-20'))
   for (const garment of await screen.getByText('精剪设计').all()) await garment.tap()
-  await tap(button('批量取衣（2件）'), screen.getByText('订单金额'))
+  await tap(button('批量取衣（2件）'), button(/^保存/))
   await button(/^保存/).tap()
   await button('确定').last().tap()
   await screen.getByText('已支付').waitFor()
@@ -72,7 +72,7 @@ test("a member's password opens his balance, although his clothes were taken in 
 
   await screen.getByLabel('返回').tap()
   await screen.getByText('沈若溪').tap()
-  await tap(button('单件取衣'), screen.getByText('订单金额'))
+  await tap(button('单件取衣'), button(/^保存/))
   await due('0.00')
   await button(/^保存/).tap()
   await enter(screen.getByPlaceholder('请输入扣卡密码'), '135790')

@@ -70,7 +70,11 @@ export interface LaundryOrder {
   user: Pick<MemberRecord, 'id' | 'name' | 'mobile'> | null
   clothes_count: number
   took_number: number
+  /** When they were taken in. */
+  created_at: string
   old_price: Money
+  /** As agreed on, before cards and coupons. */
+  total: Money
   /** What was paid. */
   real_price: Money
   payment_status: Flag

@@ -2,11 +2,11 @@
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import { PaymentMethodId } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray, isNull, or } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, or } from 'drizzle-orm'
 import { push } from '../account/push'
 import { bookOnline, OnlineStatus, releaseOnline } from '../finance/online-ledger'
 import { returnOnline } from '../finance/online-returns'
-import { users } from '../members/schema'
+import { buyerOf } from '../members/ledger'
 import { inSavepoint } from '../platform/database/database'
 import { dateText, readTime, timeText } from '../platform/dates'
 import { follower } from '../platform/followers'
@@ -38,28 +38,19 @@ async function heldDeposit({ tx }: Shop, { deposit, record_id }: Booking): Promi
   return bill?.refund ? '0.00' : deposit
 }
 
-/** A member's deposit is part of what he consumes, unless he never came. */
-async function buyerOf({ tx }: Shop, { users_id, status }: Booking): Promise<Id | undefined> {
-  if (!users_id || status !== BookingStatus.arrived) return
-  const [member] = await tx
-    .select({ id: users.id })
-    .from(users)
-    .where(and(eq(users.id, users_id), isNull(users.deleted_at)))
-  return member?.id
-}
-
 /**
  * The deposit is the store's once the customer has come, or his time has passed without him. It is a bill of its own, beside the one for what he
  * has then. Of a missed booking it stays, when he comes later. Answers what is to be taken off his bill.
  */
 export async function earnDeposit(shop: Shop, booking: Booking): Promise<Money> {
-  const { id, people, deposit, record_id } = booking
+  const { id, users_id, people, status, deposit, record_id } = booking
   if (!Number(deposit) || record_id) return heldDeposit(shop, booking)
   await releaseOnline(shop, 'booking', id)
   const record = await settle(shop, {
     ...nothingChosen,
     from: 'prepaid',
-    users_id: await buyerOf(shop, booking),
+    // A member's deposit is part of what he consumes, unless he never came.
+    users_id: status === BookingStatus.arrived ? await buyerOf(shop, users_id) : undefined,
     use_balance: false,
     created_at: shop.now(),
     due: deposit,

@@ -5,10 +5,10 @@ import { CouponType, PaymentMethodId } from '@velmora/contract/codes'
 import type { PricedUnit, QuotedStaff, QuotedUnit } from '@velmora/contract/sales/orders'
 import { methodNames, type PaymentLine } from '@velmora/contract/sales/payment'
 import { jsonText, type Id } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
+import { buyerOf } from '../members/ledger'
 import { memberRecords } from '../members/profile/record'
-import { users } from '../members/schema'
 import { timeText } from '../platform/dates'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
@@ -74,17 +74,13 @@ function orderLines(order: Order, sentUnits: SentUnit[], byHand?: QuotedStaff[])
 const nothing: CarCustomPart = { price: '', old_price: '', staffs: [], use_card: null }
 const withIds = (units: PricedUnit[]) => units.map((unit, place) => ({ ...unit, id: place + 1 }))
 
-/** Whoever has been deleted since pays as anybody does. */
-const buyerOf = async ({ tx }: Shop, { users_id }: Order): Promise<Id | undefined> =>
-  (await tx.$count(users, and(eq(users.id, users_id), isNull(users.deleted_at)))) ? users_id : undefined
-
 async function quoteCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/commission']['sent']>): Promise<CarCheckoutQuote> {
   const { id, products = [], money: { staffs } = {}, secend, ...choices } = sent
   const order = await readOrder(shop, id)
   if (order.status === CarOrderStatus.done) refuse('该订单已结账')
   const lines =
     secend === 2 ? orderLines(order, products, staffs) : orderLines(order, forFirstQuote(products), staffs && withoutEarnings(staffs))
-  const users_id = await buyerOf(shop, order)
+  const users_id = await buyerOf(shop, order.users_id)
   const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from: 'car', users_id, lines })
   const [user] = await memberRecords(shop, [order.users_id])
   const written = units[order.units.length]
@@ -118,7 +114,7 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
   const settled = await settleBill(shop, {
     ...chosenOffers(sent),
     from: 'car',
-    users_id: await buyerOf(shop, order),
+    users_id: await buyerOf(shop, order.users_id),
     discount: sent.discount ?? '0',
     gift: coupons,
     special: coupons,

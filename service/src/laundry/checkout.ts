@@ -9,10 +9,10 @@ import type {
   TakenHangers,
 } from '@velmora/contract/laundry/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, inArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
+import { buyerOf } from '../members/ledger'
 import { memberRecords } from '../members/profile/record'
-import { users } from '../members/schema'
 import { idsOf } from '../platform/database/rows'
 import { follower } from '../platform/followers'
 import { calls, type Read } from '../platform/http/calls'
@@ -21,6 +21,7 @@ import { asMoney, Decimal, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { paidBill, payOf, sentChoices, sentDeposits, sentInfo, sentPayment } from '../sales/checkouts/input'
 import { orderBill, quoteOrder, type Order } from '../sales/checkouts/orders'
+import { catalogueOf } from '../sales/price/quote'
 import { records } from '../sales/schema'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settle } from '../sales/settle/settle'
@@ -43,6 +44,12 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
         .where(and(eq(clothes_garment.order_id, order_id), eq(clothes_garment.store_id, store)))
         .orderBy(clothes_garment.id)
     : []
+  // Once taken in they are paid, whatever the store offers by then.
+  if (!order_id)
+    await catalogueOf(
+      shop,
+      products.map(({ product_id, labels: addons = [] }) => ({ product_id, addons })),
+    )
   // An order is paid as a whole.
   if (order_id && (stored.length !== products.length || stored.some(({ id }) => !products.some(one => one.id === id)))) refuse(notFound)
   const addonIds = products.flatMap(({ addons = [] }) => idsOf(addons))
@@ -70,7 +77,7 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   const unitLine = { number: '1', staffs: [], addons: [] }
   const washed = garments.map(({ sent: { product_id, labels = [] }, before, price, typed }): Line => ({
     ...unitLine,
-    addons: labels,
+    addons: before ? [] : labels,
     product_id: before?.product_id ?? product_id,
     price,
     typed: !!before || typed,
@@ -79,15 +86,11 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
 }
 
-/** Stored clothes are paid by whoever brought them. Somebody who is no member any more pays as anybody does. */
-async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>({ tx }: Shop, sent: Sent): Promise<Sent> {
+/** Stored clothes are paid by whoever brought them. */
+async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>(shop: Shop, sent: Sent): Promise<Sent> {
   if (!sent.id) return sent
-  const [owner] = await tx
-    .select({ users_id: users.id })
-    .from(clothes_order)
-    .innerJoin(users, and(eq(users.id, clothes_order.users_id), isNull(users.deleted_at)))
-    .where(eq(clothes_order.id, sent.id))
-  return { ...sent, users_id: owner?.users_id }
+  const [order] = await shop.tx.select({ users_id: clothes_order.users_id }).from(clothes_order).where(ownOrder(shop, sent.id))
+  return { ...sent, users_id: order && (await buyerOf(shop, order.users_id)) }
 }
 
 async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<LaundryQuote> {

@@ -29,7 +29,7 @@ const [{ id: rackId, numbers }] = (await racks()) as [Awaited<ReturnType<typeof 
 
 test('clothes are priced garment by garment, hung up once each, paid, and handed back', async () => {
   const coat: SentGarment = { product_id: S, price: '100.00', addons: [express!, ironing!], stand_number: numbers[0]!.id, brand: '波司登' }
-  const shirt: SentGarment = { product_id: T, price: '60.00', stand_number: numbers[0]!.id }
+  const shirt: SentGarment = { product_id: T, price: '60.00', stand_number: numbers[0]!.id, remark: '李阿姨2件' }
   const quote = await shop.call('/clothes/preview', sent([coat, shirt]))
   expect(quote).toMatchObject({
     real_collect: '168.00',
@@ -49,7 +49,7 @@ test('clothes are priced garment by garment, hung up once each, paid, and handed
   ])
   expect((await racks())[0]!.numbers.map(({ free }) => free)).toEqual([false, true, true])
   const found = async (search: string) => (await shop.call('/clothes/list', { status: 1, search })).list.map(({ id }) => id)
-  expect([await found('A区-1'), await found('1'), await found('2')]).toEqual([[order.id], [order.id], []])
+  expect(await Promise.all(['A区-1', '1', '2', '李阿姨'].map(found))).toEqual([[order.id], [order.id], [], [order.id]])
   expect((await shop.reply('/clothes/stand/form', { ...rack, id: rackId, start: 2 })).msg).toBe('1号衣架上还有衣物')
 
   await shop.call('/clothes/takeClothes', { order_id: order.id, products_id: String(stored.products[0]!.id) })
@@ -72,6 +72,8 @@ test('what is washed first is paid before its last garment leaves, at the price 
   const { id } = await shop.call('/clothes/order', sent([coat, coat], { users_id: Y, payment: 0 }))
   const { products, user } = await detail(id)
   expect([user?.name, products.map(({ price }) => price)]).toEqual(['Y', ['95.00', '95.00']])
+  // Both its row and its details say what is due, which need not be the list price.
+  expect((await shop.call('/clothes/list', { status: 1, search: 'Y' })).list).toMatchObject([{ total: '190.00', old_price: '200.00' }])
   const found = async (search: string) => (await shop.call('/clothes/list', { status: 1, search })).list.map(({ id }) => id)
   expect([await found('Y'), await found('Z')]).toEqual([[id], []])
   const take = (ids: number[]) => shop.reply('/clothes/takeClothes', { order_id: id, products_id: ids.join() })
@@ -105,6 +107,19 @@ test('what is washed first is paid before its last garment leaves, at the price 
   expect((await shop.call('/clothes/preview', sent(quoted, choices))).real_collect).toBe('190.00')
   await shop.call('/clothes/payment', sent(quoted, { ...choices, payment: 1, due: '190.00', payment_method: cash('190.00') }))
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('clothes in a branch are paid and leave, though it shares neither members nor services any more', async () => {
+  const branch = await shop.branch()
+  const coat: SentGarment = { product_id: H, labels: [label], price: '27.00' }
+  const { id } = await branch.call('/clothes/order', sent([coat], { users_id: X, payment: 0 }))
+  await shop.call('/store/sub', { id: branch.store, users_switch: 0, product_switch: 0, card_switch: 0 })
+  expect((await branch.reply('/clothes/order', sent([coat], { payment: 0 }))).msg).toBe('数据不存在')
+  const { products } = await branch.call('/clothes/detail', { id })
+  const choices = { id, users_id: X }
+  expect(await branch.call('/clothes/preview', sent(products, choices))).toMatchObject({ user: null, real_collect: '27.00' })
+  await branch.call('/clothes/payment', sent(products, { ...choices, payment: 1, payment_method: cash('27.00') }))
+  await branch.call('/clothes/takeClothes', { order_id: id, products_id: String(products[0]!.id) })
 })
 
 test('what a count has paid stands in the history of his deductions, and on the bill', async () => {

@@ -1,7 +1,7 @@
 // Clothes in the shop: whose they are, and how they are handed back.
 import type { GarmentAddon, LaundryGarment, LaundryOrder, LaundryOrderCalls, LaundryOrderStatus } from '@velmora/contract/laundry/orders'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
+import { and, asc, eq, exists, inArray, or, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { membersFoundBy } from '../members/profile/list'
@@ -9,6 +9,7 @@ import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { inChain } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
+import { timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { id, joinedIds, oneOrTwo, page, readIds, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
@@ -34,10 +35,14 @@ export async function lockOrder(shop: Shop, id: Id) {
 
 const member = { id: users.id, name: users.name, mobile: users.mobile }
 
-const shown = (shop: Shop, { order, user }: { order: typeof clothes_order.$inferSelect; user: LaundryOrder['user'] }): LaundryOrder => ({
+type Row = { order: typeof clothes_order.$inferSelect; user: LaundryOrder['user']; total: Money }
+
+const shown = (shop: Shop, { order, user, total }: Row): LaundryOrder => ({
   id: order.id,
+  total,
   clothes_count: order.clothes_count,
   took_number: order.took_number,
+  created_at: timeText(order.created_at),
   old_price: order.old_price,
   real_price: order.real_price,
   payment_status: order.payment_status ? 1 : 0,
@@ -45,8 +50,11 @@ const shown = (shop: Shop, { order, user }: { order: typeof clothes_order.$infer
   user: user && { ...user, mobile: shownMobile(shop, user.mobile) },
 })
 
+const addonsPrice = sql`(select coalesce(sum((addon->>'price')::numeric), 0) from jsonb_array_elements(addons) addon)`
+const total = sql<Money>`(select sum(price + ${addonsPrice}) from ${clothes_garment} where order_id = ${clothes_order.id})`
+
 const selectOrders = ({ tx }: Shop) =>
-  tx.select({ order: clothes_order, user: member }).from(clothes_order).leftJoin(users, eq(users.id, clothes_order.users_id))
+  tx.select({ order: clothes_order, user: member, total }).from(clothes_order).leftJoin(users, eq(users.id, clothes_order.users_id))
 
 async function ordersOf(
   shop: Shop,
@@ -54,14 +62,20 @@ async function ordersOf(
 ) {
   const { tx } = shop
   // Hangers have short numbers, and every other phone number contains them: those are looked for in names alone.
-  const called = /^\d{1,3}$/.test(search)
+  const short = /^\d{1,3}$/.test(search)
+  const called = short
     ? tx
         .select({ id: users.id })
         .from(users)
         .innerJoin(store, eq(store.id, users.store_id))
         .where(and(inChain(shop), sql`strpos(${users.name}, ${search}) > 0`))
     : membersFoundBy(shop, search)
-  // Whoever is no member has a hanger at least: "20" or "A架-20".
+  // Others of a family, and whoever is no member, are named in what is noted of their clothes.
+  const noted = tx
+    .select({ id: clothes_garment.id })
+    .from(clothes_garment)
+    .where(and(eq(clothes_garment.order_id, clothes_order.id), sql`strpos(${clothes_garment.remark}, ${search}) > 0`))
+  // Or they have a hanger: "20" or "A架-20".
   const hanging = tx
     .select({ id: clothes_garment.order_id })
     .from(clothes_garment)
@@ -78,7 +92,9 @@ async function ordersOf(
   const condition = and(
     eq(clothes_order.store_id, shop.store),
     eq(clothes_order.status, status),
-    search ? or(inArray(clothes_order.users_id, called), inArray(clothes_order.id, hanging)) : undefined,
+    search
+      ? or(inArray(clothes_order.users_id, called), inArray(clothes_order.id, hanging), status === 1 && !short ? exists(noted) : undefined)
+      : undefined,
   )
   const found = await pageOf(shop, clothes_order, condition, page, { rows: selectOrders(shop) })
   return { ...found, list: found.list.map(row => shown(shop, row)) }

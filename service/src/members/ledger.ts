@@ -224,10 +224,12 @@ export function daysLeft(
     .toDecimalPlaces(2)
 }
 
+/** What has ended goes on from the end of today: cards are good for whole days. */
 const endAfter = ({ now }: Books, days: Decimal) =>
   days.isZero()
     ? sql`end_time`
-    : sql`greatest(end_time, coalesce(suspend_time, ${now().toISOString()}::timestamptz)) + ${days.toFixed(2)}::float8 * interval '1 day'`
+    : sql`greatest(end_time, date_trunc('day', coalesce(suspend_time, ${now().toISOString()}::timestamptz)) + interval '1 day')
+        + ${days.toFixed(2)}::float8 * interval '1 day'`
 
 /** Sets a figure that the member himself keeps, and adds to all of it that he ever got. */
 const prepareSetFigure = (figure: PgColumn, all?: PgColumn) =>
@@ -320,6 +322,13 @@ const lockServed = prepared(tx =>
 export async function serveMember({ tx, store }: Shop, id: Id) {
   const [member] = await lockServed(tx, { id, store })
   return member ?? refuse(notFound)
+}
+
+/** Who pays for what was ordered earlier. Whom this store may not serve any more, deleted or no longer shared, does so as anybody. */
+export async function buyerOf(shop: Shop, users_id: Id | null): Promise<Id | undefined> {
+  if (!users_id) return
+  const served = and(eq(users.id, users_id), isNull(users.deleted_at), isVisible(shop, 'users', users.store_id))
+  return (await shop.tx.$count(users, served)) ? users_id : undefined
 }
 
 /** What this store and those that share with it wrote, and all that concerns a member whom it serves: the writer may share no more. */

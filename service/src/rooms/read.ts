@@ -5,7 +5,7 @@ import type { Timing } from '@velmora/contract/rooms/places'
 import type { BillingRule } from '@velmora/contract/rooms/rules'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, sql, type SQL } from 'drizzle-orm'
-import { users } from '../members/schema'
+import { buyerOf } from '../members/ledger'
 import { timeText } from '../platform/dates'
 import { asMoney, sum } from '../platform/money'
 import type { Shop } from '../platform/shop'
@@ -61,15 +61,11 @@ export async function ordersWhere(shop: Pick<Shop, 'tx' | 'store'>, condition: S
   }))
 }
 
-/** The bill of a room's order. Whoever has been deleted since pays as anybody does. */
-export async function roomBill({ tx }: Pick<Shop, 'tx'>, { row }: Order) {
-  const { id, remark } = room_bill
-  const [bill] = await tx
-    .select({ id, remark, users_id: users.id })
-    .from(room_bill)
-    .leftJoin(users, and(eq(users.id, room_bill.users_id), isNull(users.deleted_at)))
-    .where(eq(id, row.bill_id!))
-  return bill!
+/** The bill of a room's order, and who pays it. */
+export async function roomBill(shop: Shop, { row }: Order) {
+  const { id, remark, users_id } = room_bill
+  const [bill] = await shop.tx.select({ id, remark, users_id }).from(room_bill).where(eq(id, row.bill_id!))
+  return { ...bill!, users_id: (await buyerOf(shop, bill!.users_id)) ?? null }
 }
 
 /** What its time costs up to a moment: in each room by that room's rule. */

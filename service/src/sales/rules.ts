@@ -24,6 +24,8 @@ export interface Rules {
   strictOffers: boolean
   /** Its customer has come: what he had paid for his booking is taken off, or goes to his balance. */
   takesDeposits: boolean
+  /** What it bills was ordered before: that is good, whether or not the store has the item by now. */
+  ordered: boolean
   /** The online mall: goods leave, and staff earn, when the goods are handed out. */
   online: boolean
 }
@@ -40,9 +42,10 @@ const usualRules: Rules = {
   withoutCard: false,
   strictOffers: false,
   takesDeposits: true,
+  ordered: false,
   online: false,
 }
-const orderRules: Rules = { ...usualRules, staff: false, freelyDated: true, showsCoupons: true, finalPrices: true }
+const orderRules: Rules = { ...usualRules, staff: false, freelyDated: true, showsCoupons: true, finalPrices: true, ordered: true }
 
 const checkouts = {
   count: { ...usualRules, recordType: ConsumptionRecordType.counts, cards: 'counts', freePrices: true },
@@ -53,10 +56,10 @@ const checkouts = {
   room: orderRules,
   hand: orderRules,
   car: { ...orderRules, freePrices: true },
-  laundry: { ...usualRules, staff: false, freePrices: true, showsCoupons: true, strictOffers: true },
+  laundry: { ...usualRules, staff: false, freePrices: true, showsCoupons: true, strictOffers: true, ordered: true },
   /** Paid online, with nobody at the counter. */
   prepaid: { ...usualRules, password: false, staff: false, takesDeposits: false },
-  mall: { ...usualRules, password: false, staff: false, freePrices: true, takesDeposits: false, online: true },
+  mall: { ...usualRules, password: false, staff: false, freePrices: true, takesDeposits: false, ordered: true, online: true },
 } satisfies Record<string, Rules>
 
 /** The checkout that a bill comes from. */

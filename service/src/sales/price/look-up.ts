@@ -10,6 +10,7 @@ import { placeholder, prepared } from '../../platform/database/prepared'
 import { isVisible } from '../../platform/database/visible'
 
 const among = (column: PgColumn, name: string) => sql`${column} = any(${placeholder(name)})`
+const ordered = sql`${placeholder('ordered')}::boolean`
 const caller = (tx: Tx) => ({ tx, store: placeholder('store') })
 
 /** Valid now, or when the bill was opened. */
@@ -31,12 +32,7 @@ export const findItems = prepared(tx => {
   return tx
     .select({ id, type, name, attr_name, image: firstImage(), price, vip_price, cost })
     .from(product)
-    .where(
-      and(
-        among(id, 'ids'),
-        or(isVisible(caller(tx), 'product', product.store_id), sql`${placeholder('ordered')}::boolean`, soldTo('holder')),
-      ),
-    )
+    .where(and(among(id, 'ids'), or(isVisible(caller(tx), 'product', product.store_id), ordered, soldTo('holder'))))
     .prepare('quote_items')
 })
 
@@ -45,7 +41,7 @@ export const findLabels = prepared(tx => {
   return tx
     .select({ id, name, price })
     .from(labels)
-    .where(and(among(id, 'ids'), isVisible(caller(tx), 'product', labels.store_id)))
+    .where(and(among(id, 'ids'), or(isVisible(caller(tx), 'product', labels.store_id), ordered)))
     .prepare('quote_labels')
 })
 

@@ -27,7 +27,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
   }
   // No question waits for the answer of another.
   const [catalogue, member, cards, coupons, offers, coupon_scope] = await Promise.all([
-    catalogueOf(shop, bill.lines, countsOnly ? id : undefined, rulesOf(bill).online),
+    catalogueOf(shop, bill.lines, countsOnly ? id : undefined, rulesOf(bill).ordered),
     id ? findBuyer(tx, params) : [],
     id && (params.kinds.length || params.chosen.length) ? findCards(tx, params) : [],
     id && !countsOnly ? findCoupons(tx, params) : [],
@@ -63,7 +63,7 @@ export async function catalogueOf(
   const addons = lines.flatMap(line => line.addons)
   const [items, labels] = await Promise.all([
     ids.length ? findItems(tx, { store, ids, holder, ordered }) : [],
-    addons.length ? findLabels(tx, { store, ids: addons }) : [],
+    addons.length ? findLabels(tx, { store, ids: addons, ordered }) : [],
   ])
   if (items.length < new Set(ids).size || labels.length < new Set(addons).size) refuse(notFound)
   return { items: new Map(items.map(item => [item.id, item])), labels: new Map(labels.map(label => [label.id, label])) }
