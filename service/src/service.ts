@@ -11,7 +11,7 @@ import { diskFault } from './platform/disk'
 import { openHttp, type Service } from './platform/http/http'
 import { checkFolder } from './platform/http/uploads'
 import { logError } from './platform/log'
-import { connectOutside } from './platform/outside/connect'
+import { checkSandbox, connectOutside } from './platform/outside/connect'
 import { deskKeyFile, deskPath, readDeskKey } from './platform/outside/desk-routes'
 import { setCustomersAddress } from './platform/qr'
 import { startSchedule } from './platform/schedule'
@@ -83,6 +83,7 @@ async function openShop(config: Config, url: string, databaseDir?: string) {
   }
   try {
     if (config.databaseUrl) await checkFolder(service)
+    if (!config.outside) await checkSandbox(db)
     if (!outside.played) await closeDemo(service)
     return { service, http, close, demo: config.demo ? await fillDemo(http, service, config.demoPassword) : undefined }
   } catch (error) {

@@ -1,4 +1,5 @@
 import type { FinanceCalls } from '@velmora/contract/finance/index'
+import { sql } from 'drizzle-orm'
 import type { Area } from '../platform/http/calls'
 import { certificateRoutes, removeCertificates } from './certificates'
 import expenseItems from './expense-items'
@@ -9,6 +10,12 @@ import payoutAccount from './payout-account'
 import phoneCredit from './phone-credit'
 import { certificate, merchant_account, online_ledger, payout_account, phone_credit, withdrawal } from './schema'
 import withdrawals from './withdrawals'
+
+/** A closed account takes them along. */
+const whileOpen = (from: typeof payout_account | typeof merchant_account) => ({
+  from,
+  where: sql`${from.store_id} in (select id from store where deleted_at is null)`,
+})
 
 export default {
   calls: {
@@ -22,5 +29,5 @@ export default {
   },
   jobs: [removeCertificates],
   routes: certificateRoutes,
-  keptOnClearing: [online_ledger, payout_account, withdrawal, phone_credit, merchant_account, certificate],
+  keptOnClearing: [online_ledger, withdrawal, phone_credit, certificate, ...[payout_account, merchant_account].map(whileOpen)],
 } satisfies Area<FinanceCalls>

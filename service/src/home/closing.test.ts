@@ -1,11 +1,11 @@
 import { day } from '@velmora/contract/time'
-import { eq, inArray, sql } from 'drizzle-orm'
+import { eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { bookings } from '../bookings/schema'
 import { card_types } from '../cards/schema'
 import { bookOnline } from '../finance/online-ledger'
 import { voidOnline } from '../finance/online-returns'
-import { online_ledger } from '../finance/schema'
+import { online_ledger, payout_account } from '../finance/schema'
 import { product } from '../items/schema'
 import { supply_order } from '../mall/schema'
 import { moveMember } from '../members/ledger'
@@ -198,12 +198,15 @@ test('a closed account takes its stores, its people and their sign-ins along', a
   const order = { sms_setmeal_id: sms!.id, sms_setmeal_price: sms!.total, sms_setmeal_number: sms!.number, type: 'wechat' }
   const { sandbox } = (await shop.call('/createSmsOrder', order)) as { sandbox: string }
 
+  await db.insert(payout_account).values({ store_id: shop.store, bank_number: '6222020200112233445' })
   const close = () => shop.reply('/logoff', { password })
   expect((await shop.atOnce(close, close)).map(({ code }) => code)).toEqual([0, 0])
   for (const who of [shop, operator, branch]) expect((await who.reply('/store/info')).code).toBe(-999)
   expect((await db.select().from(store)).filter(row => !row.deleted_at).map(({ id }) => id)).toEqual([stranger.store])
   expect((await stranger.call('/users')).list).toHaveLength(1)
-  expect([await db.$count(users), await db.$count(member_log)]).toEqual([1, 0])
+  expect([await db.$count(users), await db.$count(member_log), await db.$count(payout_account)]).toEqual([1, 0, 0])
+  const known = await db.select().from(admin).where(isNotNull(admin.deleted_at))
+  expect(known.filter(({ username, mobile, last_line }) => username || mobile || last_line)).toEqual([])
   expect(await broken()).toEqual([])
 
   // What is paid too late would be nobody's.

@@ -43,7 +43,7 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
     const deleted_at = now()
     const closed = await tx
       .update(store)
-      .set({ deleted_at })
+      .set({ deleted_at, mobile: '', contacts: '', contacts_mobile: '', email: '' })
       .where(and(or(eq(store.id, store_id), eq(store.parent_id, store_id)), isNull(store.deleted_at)))
       .returning({ id: store.id, nickname: store.nickname })
     // It was tapped twice.
@@ -56,7 +56,7 @@ async function closeAccount(steps: Steps, sent: { password: string }): Promise<n
     await clearStores(shop, stores)
     const people = await tx
       .update(admin)
-      .set({ deleted_at, mobile: '', password_hash: '' })
+      .set({ deleted_at, username: '', mobile: '', password_hash: '', last_line: '' })
       .where(inArray(admin.store_id, stores))
       .returning({ id: admin.id })
     for (const { id } of people) await endSessions(tx, id)

@@ -164,6 +164,21 @@ test('a store has its SMS back, and reads why, when nobody can get them, or no p
   expect((await shop.call('/sms/batch/history')).list[0]).toMatchObject({ number: 0, total_fee_count: 0 })
 })
 
+test('what failed while the clock was eight hours ahead is sent once it is right again', async () => {
+  const { outside } = shop.service
+  vi.spyOn(console, 'error').mockReturnValue()
+  shop.service.outside = { ...outside, send: () => Promise.reject(new Error('no network yet')) }
+  const letter = { to: '13900000001', ...filledText('coupons', { store: '测试店', coupons: '2张优惠券' }) }
+  await shop.inside(shop => writeTo(shop, { kind: 'sms', about: '测试' }, [letter]))
+  shop.setTime('2027-01-11 17:00')
+  await deliver()
+  vi.restoreAllMocks()
+  shop.service.outside = outside
+  shop.setTime('2027-01-11 09:00')
+  await deliver()
+  expect(await sent()).toHaveLength(1)
+})
+
 test('a birthday is greeted once, late if need be, but on no other day', async () => {
   const greet = async (time: string) => {
     shop.setTime(time)

@@ -3,7 +3,7 @@ import { MassSmsStatus } from '@velmora/contract/messaging/batches'
 import { piecesOf } from '@velmora/contract/messaging/credit'
 import { day, minute } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
-import { and, asc, eq, getTableColumns, inArray, isNull, lt, or, sql } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, isNull, notBetween, or, sql } from 'drizzle-orm'
 import { transact, type Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import { idsOf } from '../platform/database/rows'
@@ -73,7 +73,9 @@ const isOver = ({ until, taken_at, created_at }: Waiting, now: Date) =>
 
 /** Takes the next ones, and pays for them. Those that cannot be paid, or come too late, are never sent. */
 async function takeNext(tx: Tx, now: Date) {
-  const notTaken = or(isNull(outgoing.taken_at), lt(outgoing.taken_at, new Date(now.getTime() - cutOff)))
+  // Or the clock was ahead then.
+  const away = (by: number) => new Date(now.getTime() + by)
+  const notTaken = or(isNull(outgoing.taken_at), notBetween(outgoing.taken_at, away(-cutOff), away(cutOff)))
   const ready = or(isNull(outgoing.mailing_id), eq(mailing.status, MassSmsStatus.approved))
   const { title, content, signature, template, approved } = mailing
   const found = await tx

@@ -22,7 +22,7 @@ export interface Config {
   /** Whether an empty database is filled with the demo shop: never where its customers' numbers would ring real phones. */
   demo: boolean
   demoPassword: string
-  /** Who sends messages and takes payments: "sandbox" keeps everything on this machine. */
+  /** Who sends messages and takes payments: "sandbox" keeps everything on this machine, as does "" until real money has been taken. */
   outside: string
   /** A day begins at midnight here, for the service, its SQL and its tests. */
   timeZone: string
@@ -30,7 +30,7 @@ export interface Config {
 
 export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
   const databaseUrl = env.DATABASE_URL ?? ''
-  const outside = env.OUTSIDE || 'sandbox'
+  const outside = env.OUTSIDE ?? ''
   const port = Number(env.PORT || 8080)
   // It may hold a password, so it is not repeated.
   if (databaseUrl && !/^(postgres(ql)?:\/\/|socket:|\/)/.test(databaseUrl))
@@ -48,7 +48,7 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
     dataDir: env.DATA_DIR ? resolve(env.DATA_DIR) : defaultDataDir(),
     databaseUrl,
     appDir: env.APP_DIR && resolve(projectDir, env.APP_DIR),
-    demo: outside === 'sandbox' && (env.DEMO ? env.DEMO === '1' : !databaseUrl),
+    demo: outside !== 'providers' && (env.DEMO ? env.DEMO === '1' : !databaseUrl),
     demoPassword: env.DEMO_PASSWORD ?? '',
     outside,
     timeZone: env.TIME_ZONE || 'Asia/Shanghai',

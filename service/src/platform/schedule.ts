@@ -1,6 +1,6 @@
 // Whatever happens by the clock, run by one of the services that share a database.
 import { hour } from '@velmora/contract/time'
-import { and, eq, isNull, lt, lte, or } from 'drizzle-orm'
+import { and, eq, gt, isNull, lt, lte, or } from 'drizzle-orm'
 import { transact, type Database } from './database/database'
 import type { Service } from './http/http'
 import { logError } from './log'
@@ -66,7 +66,9 @@ function takeTurn(db: Database, name: string, now: Date, due: Date): Promise<boo
   return transact(db, async tx => {
     const fresh = await tx.insert(schedule).values({ name, ran_at: now, retry_at }).onConflictDoNothing().returning()
     if (fresh.length) return true
-    const dueAgain = or(lt(schedule.ran_at, due), lte(schedule.retry_at, now))
+    // A clock that was ahead, as after a power cut, holds nothing up until then.
+    const ahead = gt(schedule.ran_at, new Date(now.getTime() + hour))
+    const dueAgain = or(lt(schedule.ran_at, due), lte(schedule.retry_at, now), ahead)
     const taken = await tx
       .update(schedule)
       .set({ ran_at: now, retry_at })

@@ -106,7 +106,7 @@ test('one is made each day, and fourteen are kept, with the pictures that they s
     writeFileSync(join(dataDir, `backups/2027-03-${String(day).padStart(2, '0')}T12-00-00.backup.part`), '')
   }
   expect(await forgottenBefore(dataDir)).toEqual(new Date('2027-03-03 00:10'))
-  const [latest] = [new Date('2027-03-16 00:10').toISOString().slice(0, 19).replaceAll(':', '-')]
+  const latest = '2027-03-16T00-10-00'
   // Its pictures stand beside its folder.
   const home = place('daily')
   expect(await restoreBackup(await copyDatabase('template0'), home, join(dataDir, `backups/${latest}.backup`))).toBe(true)

@@ -1,6 +1,7 @@
 // A copy of the database for each day, beside it: whoever runs the service takes them to another machine.
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { timeText } from '../dates'
 import { folderAnswers } from '../disk'
 import type { Job } from '../schedule'
 import { writeBackup } from './backup'
@@ -25,7 +26,8 @@ export const backUp: Job = {
     const folder = await folderOf(dataDir)
     // Where a service was killed while it wrote one.
     for (const name of await readdir(folder)) if (name.endsWith('.part')) await rm(join(folder, name), { force: true })
-    const begun = now().toISOString().slice(0, 19).replaceAll(':', '-')
+    // By the shops' clock: whoever asks for last Tuesday means theirs.
+    const begun = timeText(now()).replace(' ', 'T').replaceAll(':', '-')
     await writeBackup(db.$client.options.connectionString!, join(folder, `${begun}.backup`))
     for (const name of (await backupsIn(folder)).slice(0, -keptBackups)) await rm(join(folder, name), { force: true })
   },
@@ -36,5 +38,5 @@ export async function forgottenBefore(dataDir: string): Promise<Date> {
   const [oldest] = await backupsIn(await folderOf(dataDir))
   if (!oldest) return new Date('9999-01-01')
   const [, hour, minute, second] = backupName.exec(oldest)!
-  return new Date(`${hour}:${minute}:${second}Z`)
+  return new Date(`${hour}:${minute}:${second}`)
 }

@@ -173,12 +173,17 @@ test('a long reply travels compressed where the phone can read it', async () => 
   expect(gunzipSync(small.rawPayload).toString()).toBe(plain.payload)
 })
 
-test('people behind a proxy on this machine are told apart by the limits', async () => {
+test('people behind a proxy on this machine are told apart by the limits; one that nobody has named is reported', async () => {
   for (const address of ['203.0.113.7', '203.0.113.8']) await shop.call('/captcha', undefined, { 'x-forwarded-for': address })
   expect(await shop.service.db.select({ key: attempts.key, count: attempts.count }).from(attempts)).toEqual([
     { key: '/captcha 203.0.113.7', count: 1 },
     { key: '/captcha 203.0.113.8', count: 1 },
   ])
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  for (const remoteAddress of ['127.0.0.1', '192.0.2.9'])
+    await shop.http.inject({ url: '/api/health', remoteAddress, headers: { 'x-forwarded-for': '203.0.113.7' } })
+  expect(log.mock.calls).toEqual([[expect.stringContaining('PROXIES does not name this proxy: 192.0.2.9')]])
+  log.mockRestore()
 })
 
 test.each([

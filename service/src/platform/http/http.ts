@@ -73,6 +73,10 @@ export function openHttp(
     parseJson(request, String(body), (error, parsed) => done(error, error ? undefined : cleanJson(String(body), parsed))),
   )
 
+  http.addHook('onRequest', async ({ ip, socket, headers }) => {
+    // Else all its people count as one, and shut each other out.
+    if (headers['x-forwarded-for'] && ip === socket.remoteAddress) logError('PROXIES does not name this proxy', ip)
+  })
   http.addHook('onSend', shrink)
   http.setErrorHandler((error, request, reply) => {
     const answer = explain(error)

@@ -14,7 +14,8 @@ export async function limit(
 ) {
   const { count, until } = await steps.transact(async ({ tx, now }) => {
     const until = new Date(now().getTime() + minutes * minute)
-    const expired = sql`${attempts.until} <= ${now().toISOString()}::timestamptz`
+    // Or counted by a clock that was ahead.
+    const expired = sql`(${attempts.until} <= ${now().toISOString()}::timestamptz or ${attempts.until} > excluded.until + interval '1 minute')`
     const [row] = await tx
       .insert(attempts)
       .values({ key, count: 1, until })

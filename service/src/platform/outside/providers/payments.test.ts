@@ -6,6 +6,7 @@ import { and, eq, isNotNull } from 'drizzle-orm'
 import { afterAll, describe, expect, test, vi } from 'vitest'
 import { merchant_account } from '../../../finance/schema'
 import { testShop } from '../../testing'
+import { checkSandbox } from '../connect'
 import { payment as table } from '../schema'
 import { endReturn, stuckReturns } from '../stuck-returns'
 import { providers } from './index'
@@ -39,6 +40,12 @@ describe.each([
   /** One that no provider has heard of. */
   const written = async (kind = 'charge') =>
     (await db.insert(table).values({ store_id: shop.store, admin_id: shop.id, kind, provider, money: '1.00' }).returning())[0]!
+
+  test('where real money has been taken, nobody plays payments by mistake', async () => {
+    await checkSandbox(db)
+    await charge(1)
+    await expect(checkSandbox(db)).rejects.toThrow('OUTSIDE=providers')
+  })
 
   test('a customer’s code pays at once, after his password, or not at all', async () => {
     expect(await status(await charge(1))).toBe(1)
