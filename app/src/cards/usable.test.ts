@@ -37,6 +37,8 @@ test.each<[string, MemberCard[], object, string, string]>([
   ['with a used-up discount card', [card(4, { use_money: '0.00' })], poor, '折扣卡 余额：0.00', '该会员暂无可用会员卡'],
   ['with a duration card', [card(3, { products: [item('理发', 99, 2), item('洗头', 4)] })], poor, '理发无限次数、洗头4次', 'two'],
   ['whose duration card is paused and over', [card(3, { is_expire: 1, suspend_time: 5 })], poor, '', '该会员会员卡已到期'],
+  ['who has renewed his duration card', [card(3, { is_expire: 1 }), card(3)], poor, '2张', 'two'],
+  ['whose duration cards are all over', [card(3, { is_expire: 1 }), card(3, { is_expire: 1 })], poor, '2张', 'Selcet'],
   ['whose duration card is paused', [card(3, { suspend_time: 5 })], poor, '', '该会员会员卡已暂停计时'],
   ['with any-item counts', [card(7)], poor, '次卡：任选项目3次', 'two'],
   ['with a grade', [card(6)], poor, '折扣卡', '该会员暂无可用会员卡'],

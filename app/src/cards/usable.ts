@@ -87,7 +87,9 @@ export function nextStep(
   car_number = '',
   shows = false,
 ): { path: PagePath; params: Params; refusal?: undefined } | { refusal: string } {
-  const [item, ...others] = cards
+  // Whoever renews keeps the cards that have ended: they are in nobody's way while another pays.
+  const lasting = cards.filter(card => !('is_expire' in card && card.is_expire === 1))
+  const [item, ...others] = lasting.length ? lasting : cards
   if (!item && !shows) return { refusal: '该会员暂无可用会员卡' }
   if (!item || others.length) return { path: '/pages/tabbar/home/MemberConsumption/ConsumptioncardSelcet', params: { id, car_number } }
   const { card_type } = item

@@ -224,10 +224,12 @@ export function daysLeft(
     .toDecimalPlaces(2)
 }
 
+/** What has ended goes on from the end of today: cards are good for whole days. */
 const endAfter = ({ now }: Books, days: Decimal) =>
   days.isZero()
     ? sql`end_time`
-    : sql`greatest(end_time, coalesce(suspend_time, ${now().toISOString()}::timestamptz)) + ${days.toFixed(2)}::float8 * interval '1 day'`
+    : sql`greatest(end_time, date_trunc('day', coalesce(suspend_time, ${now().toISOString()}::timestamptz)) + interval '1 day')
+        + ${days.toFixed(2)}::float8 * interval '1 day'`
 
 /** Sets a figure that the member himself keeps, and adds to all of it that he ever got. */
 const prepareSetFigure = (figure: PgColumn, all?: PgColumn) =>

@@ -2,7 +2,7 @@
 import { CardKind, CountLimit } from '@velmora/contract/codes'
 import type { UnspentCalls } from '@velmora/contract/reports/unspent'
 import type { Id, Money, PageQuery } from '@velmora/contract/wire'
-import { and, asc, desc, eq, gt, isNull, ne, or, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, isNull, min, ne, or, sql } from 'drizzle-orm'
 import { unionAll } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { card_types } from '../cards/schema'
@@ -153,8 +153,8 @@ async function countTotal(shop: Shop) {
       })
       .from(unspentCounts)
       .innerJoin(card_types, eq(card_types.id, unspentCounts.card_id))
-      .groupBy(card_types.id, unspentCounts.card_type)
-      .orderBy(card_types.id),
+      .groupBy(card_types.name, unspentCounts.card_type)
+      .orderBy(min(card_types.id)),
   ])
   const endless = cards.filter(card => card.endless)
   const asLeft = ({ name, endless: num }: (typeof cards)[number]) => ({ name, num })

@@ -2,7 +2,7 @@
 import { CardKind, CountLimit, GradeTerm } from '@velmora/contract/codes'
 import type { AdjustmentCalls } from '@velmora/contract/members/adjustments'
 import type { Id, Money } from '@velmora/contract/wire'
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
@@ -100,16 +100,16 @@ async function adjustDays(shop: Shop, { id, days, remark }: { id: Id; days: numb
   return null
 }
 
-/** Stops the days of a card, or lets them run again: it ends so much later. */
+/** Stops the days of a card, or lets them run again: it ends so many days later. */
 async function pause(shop: Shop, { id }: { id: Id }): Promise<null> {
   const now = shop.now()
   const { users_id, end_time, suspend_time } = await lockCard(shop, id, [CardKind.duration])
   if (!suspend_time && end_time && end_time <= now) refuse('该会员会员卡已到期')
-  const later = suspend_time && end_time && new Date(end_time.getTime() + now.getTime() - suspend_time.getTime())
+  const later = sql`end_time + (date_trunc('day', ${now.toISOString()}::timestamptz) - date_trunc('day', suspend_time))`
   await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name: suspend_time ? '开始计时' : '暂停计时' })
   await shop.tx
     .update(users_card)
-    .set({ suspend_time: suspend_time ? null : now, ...(later && { end_time: later }) })
+    .set(suspend_time ? { suspend_time: null, end_time: later } : { suspend_time: now })
     .where(eq(users_card.id, id))
   return null
 }

@@ -126,18 +126,39 @@ test('the days of a card run, stop, and are added to what is left', async () => 
   await shop.call('/users/card/adjust/duration', { id, days: '-2' })
   expect(await daysGained()).toBe(3)
 
+  shop.setTime('2026-05-10T18:00:00+08:00')
   await shop.call('/users/card/suspend', { id })
   shop.setTime('2026-06-30T10:00:00+08:00')
   expect(await card()).toMatchObject({ is_expire: 0, expire_text: '13天' })
   await shop.call('/users/card/suspend', { id })
   expect(await card()).toMatchObject({ is_expire: 0, expire_text: '13天', suspend_time: 0 })
+  // Good until midnight, whenever it was stopped, let run or prolonged.
+  shop.setTime('2026-07-13T23:00:00+08:00')
+  expect(await card()).toMatchObject({ is_expire: 0, expire_text: '不足1天' })
 
   shop.setTime('2026-12-30T10:00:00+08:00')
   expect((await card()).is_expire).toBe(1)
   expect((await shop.reply('/users/card/suspend', { id })).msg).toBe('该会员会员卡已到期')
   await shop.call('/users/card/adjust/duration', { id, days: '4' })
+  shop.setTime('2026-12-30T20:00:00+08:00')
   expect(await card()).toMatchObject({ is_expire: 0, expire_text: '4天' })
   expect(await log()).toEqual(['调整时长 4', '开始计时', '暂停计时', '调整时长 -2', '调整时长 5'])
+})
+
+test('a card that is renewed early begins when the old one ends, unless that is used up', async () => {
+  const renew = () => sell(3, { duration: 1, duration_unit: 2 }, [{ number: 1 }])
+  const left = async () => (await shop.call('/users/card', { users_id })).list.map(({ expire_text }) => expire_text)
+  await renew()
+  shop.setTime('2026-05-14T10:00:00+08:00')
+  await renew()
+  expect(await left()).toEqual(['27天', '57天'])
+  // It waits for nothing once that is given back.
+  const [first] = await db.select().from(records).where(eq(records.users_id, users_id)).orderBy(records.id)
+  await shop.call('/log/refund', { id: first!.id })
+  expect(await left()).toEqual(['31天'])
+  await shop.call('/users/product/adjust', { id: (await card()).products[0]!.id, number: 0 })
+  await renew()
+  expect(await left()).toEqual(['31天', '31天'])
 })
 
 test('the grade that a card gives is changed for this member alone, and he follows', async () => {

@@ -1,9 +1,10 @@
 // Cards that come with a sale, and go with its refund.
 import { CardKind, GradeTerm } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, notInArray, sql } from 'drizzle-orm'
+import { and, eq, gt, gte, isNull, max, notInArray, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../../built-in'
 import type { SoldCard } from '../../cards/sold-card'
+import { dateText } from '../../platform/dates'
 import type { Shop } from '../../platform/shop'
 import { sharedCard } from '../ledger'
 import { users_card } from '../schema'
@@ -16,6 +17,7 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
   if (type === CardKind.count) return { id: await sharedCard(shop, users_id, countCard), end_time: null }
   if (type === CardKind.value) return { id: await sharedCard(shop, users_id, valueCard), end_time: null }
   const ends = type === CardKind.duration || (type === CardKind.equity && duration_type === GradeTerm.days)
+  const begins = (type === CardKind.duration && (await endOfSame(shop, users_id, sold, created_at))) || created_at
   const length = `${duration} ${units[type === CardKind.equity ? 0 : duration_unit - 1]}`
   const [card] = await shop.tx
     .insert(users_card)
@@ -29,20 +31,46 @@ export async function cardFor(shop: Shop, users_id: Id, sold: SoldCard, created_
       duration_type: ends ? GradeTerm.days : GradeTerm.forever,
       // At the end of its last day: on the day of the sale it has all its days.
       end_time: ends
-        ? sql`date_trunc('day', ${created_at.toISOString()}::timestamptz + ${length}::interval + interval '1 day - 1 microsecond')`
+        ? sql`date_trunc('day', ${begins.toISOString()}::timestamptz + ${length}::interval + interval '1 day - 1 microsecond')`
         : null,
       card: sold,
-      created_at,
+      created_at: begins,
     })
     .returning({ id: users_card.id, end_time: users_card.end_time })
   return card!
 }
 
-/** Takes back the card of a refunded sale. Cards that gather several sales stay. */
+/** His cards of this name that last some time. */
+const sameCard = (users_id: Id, name = '') =>
+  and(
+    eq(users_card.users_id, users_id),
+    eq(users_card.card_type, CardKind.duration),
+    sql`${users_card.card} ->> 'name' = ${name}`,
+    isNull(users_card.deleted_at),
+  )
+
+/** Who renews early loses no day: the new card begins when the one that he holds ends. A day that was chosen for it stands. */
+async function endOfSame({ tx, now }: Shop, users_id: Id, { name }: SoldCard, created_at: Date): Promise<Date | null> {
+  if (dateText(created_at) !== dateText(now())) return null
+  const [held] = await tx
+    .select({ ends: max(users_card.end_time) })
+    .from(users_card)
+    .where(and(sameCard(users_id, name), gt(users_card.surplus_number, 0), gt(users_card.end_time, now())))
+  return held!.ends
+}
+
+/** Takes back the card of a refunded sale; those that wait for its end begin now. Cards that gather several sales stay. */
 export async function takeBackCard({ tx, now }: Shop, id: Id) {
   const notShared = notInArray(users_card.card_type, [CardKind.count, CardKind.value])
-  await tx
+  const [gone] = await tx
     .update(users_card)
     .set({ deleted_at: now() })
     .where(and(eq(users_card.id, id), notShared))
+    .returning()
+  if (gone?.card_type !== CardKind.duration || gone.end_time! <= now()) return
+  const wait = sql`(date_trunc('day', ${gone.end_time!.toISOString()}::timestamptz) - date_trunc('day', ${now().toISOString()}::timestamptz + interval '1 day'))`
+  await tx
+    .update(users_card)
+    .set({ created_at: sql`created_at - ${wait}`, end_time: sql`created_at - ${wait} + age(end_time, created_at)` })
+    .where(and(sameCard(gone.users_id, gone.card.name), gte(users_card.created_at, gone.end_time!)))
 }
