@@ -222,6 +222,10 @@ test.each([
   const replies = await Promise.all([shop.reply(walkIn, post), colleague.reply(walkIn, post)])
   expect(replies.map(({ msg }) => msg).sort()).toEqual(['', '该订单已结账'])
   expect([await booked(), (await shop.call('/stash/list')).list]).toEqual([before + 1, []])
+  // Whoever pays by phone for it once more has his money back.
+  const charge_id = await scan(80)
+  await refused(() => shop.reply(walkIn, { ...post, payment_method: list({ id: 10, money: 80, charge_id }) }), '该订单已结账')
+  expect(await provider(charge_id)).toBe('returned')
 })
 
 const scan = async (tradeAmt: number) => (await shop.call('/payment/scanPay', { authCode: '1', tradeAmt })).id

@@ -41,7 +41,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   const rules = rulesOf(bill)
   refuseLaterDay(shop, bill.created_at)
   checkTime(shop, bill.created_at, rules.freelyDated)
-  await claimSources(shop.tx, bill.sources)
+  await claimSources(shop, bill)
   const member = bill.users_id ? await serveMember(shop, bill.users_id) : undefined
   if (bill.use_balance) checkBalance(shop, member ?? refuse(notFound))
   const priced = await quote(shop, bill)

@@ -13,6 +13,7 @@ import { asMoney, Decimal } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
 import { record_pay, record_source, records } from '../schema'
 import type { Pay } from '../types'
+import { refuseOutdated } from './charge'
 import { takePayment } from './take-payment'
 
 export type RecordRow = typeof records.$inferSelect
@@ -32,10 +33,11 @@ export function checkTime(shop: Shop, created_at: Date, anyTime = false) {
 }
 
 /** Waits for whoever settles the same orders, and refuses what has been settled. What becomes of an order, its own checkout says. */
-export async function claimSources(tx: Tx, sources: Pay['sources']) {
+export async function claimSources(shop: Shop, { sources, pay }: Pick<Pay, 'sources' | 'pay'>) {
+  const { tx } = shop
   for (const { source, id } of [...sources].sort((a, b) => a.source.localeCompare(b.source) || a.id - b.id)) {
     await tx.execute(sql`select pg_advisory_xact_lock(hashtextextended(${`${source} ${id}`}, 0))`)
-    if (await isSettled(tx, source, id)) refuse('该订单已结账')
+    if (await isSettled(tx, source, id)) refuseOutdated(shop, pay, '该订单已结账')
   }
 }
 
