@@ -25,7 +25,11 @@ test('goods in two sizes are added, found by the barcode of one, and changed', a
   await screen.getByRole('button', { name: '应用' }).tap()
   await enter(screen.getByLabel('灰-M 销售价格'), '72')
   await screen.getByText('灰-M').tap()
-  await enter(screen.getByPlaceholder('请输入商品条码'), '6901234500017')
+  const code = screen.getByPlaceholder('请输入商品条码')
+  await enter(code, '6901234500017')
+  // As a scanner does.
+  await code.press('Enter')
+  expect(await code.evaluate(input => input === document.activeElement)).toBe(true)
   await screen.getByLabel('返回').tap()
   await page.getByText('添加项目商品还没有完成，确定离开？').waitFor()
   await page.getByRole('button', { name: '取消' }).tap()

@@ -47,6 +47,8 @@ export interface StocktakeRecord extends StocktakeFigures {
 export interface StocktakeFormLine {
   product_id: Id
   number: number | string
+  /** What is sold or delivered after that makes no difference. Now, unless it is said. */
+  counted_at?: string | null
   /** What the books said in the preview: should they say something else by now, the count is refused with a new preview. */
   number_before?: number
 }

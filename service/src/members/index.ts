@@ -8,7 +8,7 @@ import logs from './cards/logs'
 import deposits from './care/deposits'
 import feedback, { writeFeedback } from './care/feedback'
 import followUps from './care/follow-ups'
-import reminders, { remind } from './care/reminders'
+import reminders, { dropOutdated, remind } from './care/reminders'
 import fields from './profile/fields'
 import levels from './profile/levels'
 import profile from './profile/save'
@@ -33,5 +33,7 @@ export default {
   },
   jobs: [expirePoints, remind],
   acts: [followStore, writeFeedback],
+  afterSale: [dropOutdated],
+  afterRefund: [dropOutdated],
   memberOwned: [users_card, users_card_product, lots, member_log, deposit, deposit_log, users_cars, users_coupon],
 } satisfies Area<MembersCalls>

@@ -80,6 +80,19 @@ test('a count says first what it would change, books it against the stock of tha
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
+test('what is sold or delivered after an item was counted is neither gained nor lost', async () => {
+  const milk = await goodsIn(shop, '奶粉', { stock: 5 })
+  const line = { product_id: milk.id, number: 3, counted_at: '2026-03-04 10:00:00' }
+  shop.setTime('2026-03-04T10:20:00')
+  await sell(milk.id, '-6')
+  const [{ number_before }] = (await count(1, line)).data.insert
+  const delivery = { product_id: milk.id, num: '2', type_name: '采购入库', source: 'purchase', source_id: 1 }
+  await shop.inside(shop => moveStock(shop, [delivery]))
+  expect(await count(0, { ...line, number_before })).toMatchObject({ code: 0, data: { insert: [{ number_before: 5, number_diff: -2 }] } })
+  expect(await milk.left()).toBe(-1)
+  await shop.call('/product/del', { uuid: milk.uuid })
+})
+
 test('nothing, less than nothing and the same item twice are no count; none left is one', async () => {
   const one = { product_id: soap.id, number: 1 }
   for (const [products, msg] of [

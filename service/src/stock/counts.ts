@@ -1,21 +1,21 @@
 // Counting the stock: the books take over what is there.
 import type { StockCountCalls, StocktakeForm, StocktakePreview, StocktakeRecord } from '@velmora/contract/stock/counts'
 import type { Id, PageQuery } from '@velmora/contract/wire'
-import { and, eq, inArray } from 'drizzle-orm'
+import { and, eq, gt, inArray, notInArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
 import { only } from '../platform/database/rows'
-import { timeText } from '../platform/dates'
+import { readTime, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { flag, id, maybe, page, signedMoney, text } from '../platform/input'
+import { flag, id, maybe, moment, page, signedMoney, text } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { admin } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { dateFilter, documentLines, makerColumns, newDocument, onDays, remarks } from './documents'
 import { goodsOf, shownItem, soldGoods } from './goods'
 import { moveStock } from './ledger'
-import { inventory, inventory_product, stock } from './schema'
+import { inventory, inventory_product, stock, stock_movement } from './schema'
 
 /** What a count would change now. */
 async function compare(shop: Shop, products: Read<StocktakeForm>['products']): Promise<StocktakePreview> {
@@ -28,10 +28,25 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
     .orderBy(stock.product_id)
     // Nothing is sold until the difference is booked.
     .for('no key update')
-  const before = new Map(stockRows.map(row => [row.product_id, Number(row.stock)]))
-  const insert = products.map(({ product_id, number }) => {
+  const left = new Map(stockRows.map(row => [row.product_id, row.stock]))
+  const times = products.map(line => readTime(line.counted_at) ?? shop.now())
+  const moves = await shop.tx
+    .select()
+    .from(stock_movement)
+    .where(
+      and(
+        eq(stock_movement.store_id, shop.store),
+        inArray(stock_movement.product_id, ids),
+        // Corrections of the books move nothing on the shelf.
+        notInArray(stock_movement.source, ['inventory', 'product']),
+        gt(stock_movement.created_at, new Date(Math.min(...times.map(Number)))),
+      ),
+    )
+  const insert = products.map(({ product_id, number }, i) => {
     const { name, attr_name, images, price } = goods.get(product_id)!
-    const number_before = before.get(product_id) ?? 0
+    // The shop stays open: what was sold since then was still there to be counted, what was delivered was not.
+    const later = moves.filter(row => row.product_id === product_id && row.created_at > times[i]!)
+    const number_before = new Decimal(left.get(product_id) ?? 0).minus(sum(later.map(row => row.num))).toNumber()
     const number_diff = new Decimal(number).minus(number_before)
     return {
       product_id,
@@ -103,6 +118,8 @@ async function countStock(shop: Shop, { preview, remarks, products }: Read<Stock
         source_id: document.id,
         type_name: number_diff > 0 ? '盘盈' : '盘亏',
       })),
+    // More may have left since than was counted.
+    { sale: true },
   )
   return found
 }
@@ -166,7 +183,11 @@ export default calls<StockCountCalls>({
   '/inventory/post': {
     writes: true,
     right,
-    input: z.object({ preview: flag, remarks, products: documentLines({ number_before: maybe(signedMoney.transform(Number)) }) }),
+    input: z.object({
+      preview: flag,
+      remarks,
+      products: documentLines({ counted_at: moment, number_before: maybe(signedMoney.transform(Number)) }),
+    }),
     run: countStock,
   },
 })

@@ -125,3 +125,18 @@ test('goods on their way are taken in, though their sender has been emptied sinc
   await shop.call('/allocation/post', { id, status: 1, products: '[]' })
   expect([await tea.left(), await tea.left(branch)]).toEqual([before[0]! + 1, 0])
 })
+
+test('goods that a customer brings back to another store stay there, unless it does not sell them', async () => {
+  const bottle = await goodsIn(shop, '奶瓶', { stock: 5 })
+  const sell = { products: jsonText([{ id: bottle.id, number: 2 }]), payment_method: jsonText([{ id: 4, money: 40 }]) }
+  const left = []
+  for (const shared of [1, 0] as const) {
+    const { id } = await shop.call('/users/record/consume/fast', sell)
+    await shares(shared)
+    await branch.call('/log/refund', { id })
+    left.push(await bottle.left())
+  }
+  expect(left).toEqual([3, 3])
+  await shares(1)
+  expect(await bottle.left(branch)).toBe(2)
+})

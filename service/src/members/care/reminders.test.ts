@@ -47,6 +47,7 @@ test('dates are reminded of in time, once, and anew when they change', async () 
   expect((await shop.call('/users/warning/list1', { status: 1 })).list).toMatchObject([
     { type: 10, count: 1, remark: '已预约', users: { id } },
   ])
+  expect((await shop.call('/users/track/all', { users_id: id })).all).toMatchObject([{ content: '已预约' }])
 
   await shop.call('/users/warning/clearAll')
   await nextDay('2026-05-14')
@@ -115,6 +116,29 @@ test('a box set says itself how often its owner comes, while something is left o
   await nextDay('2026-06-27')
   expect(await due(users_id)).toEqual(['2 2026-06-27'])
   await serve('2026-06-27')
+  expect(await due(users_id)).toEqual([])
   await nextDay('2026-07-04')
-  expect(await due(users_id)).toEqual(['2 2026-06-27'])
+  expect(await due(users_id)).toEqual([])
+})
+
+test('whoever comes again is not asked to come, nor anybody about a service that was taken back', async () => {
+  const bath = { store_id: shop.store, uuid: '洗澡', type: 2, name: '洗澡', price: '68', after_service: 3, nursing_cycle: 14 } as const
+  const [item] = await db.insert(product).values(bath).returning()
+  const users_id = await add({})
+  const serve = async (date: string) => {
+    shop.setTime(`${date}T15:00:00+08:00`)
+    return shop.call('/users/record/consume/all', { users_id, products: JSON.stringify([{ id: item!.id, number: 1 }]) })
+  }
+  await serve('2026-08-01')
+  await nextDay('2026-08-04')
+  await nextDay('2026-08-15')
+  expect(await due(users_id)).toEqual(['1 2026-08-04', '2 2026-08-15'])
+  const again = await serve('2026-08-15')
+  expect(await due(users_id)).toEqual(['1 2026-08-04'])
+  await nextDay('2026-08-18')
+  expect(await due(users_id)).toEqual(['1 2026-08-04', '1 2026-08-18'])
+  await shop.call('/log/refund', { id: again.id })
+  expect(await due(users_id)).toEqual(['1 2026-08-04'])
+  await nextDay('2026-08-19')
+  expect(await due(users_id)).toEqual(['1 2026-08-04', '2 2026-08-15'])
 })

@@ -2,14 +2,16 @@
 import { CardKind } from '@velmora/contract/codes'
 import type { MemberReminder, MemberReminderRow, ReminderCalls, ReminderKind } from '@velmora/contract/members/reminders'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, asc, desc, eq, inArray, isNotNull, isNull, max, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray, isNotNull, isNull, max, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { card_items, card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
 import type { Tx } from '../../platform/database/database'
 import { pageOf } from '../../platform/database/lists'
+import { placeholder, prepared } from '../../platform/database/prepared'
 import { answersFor, visible } from '../../platform/database/visible'
 import { dateText, readTime, seconds } from '../../platform/dates'
+import { follower } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { count, flag, id, page, text } from '../../platform/input'
 import { inEveryStore } from '../../platform/schedule'
@@ -19,6 +21,7 @@ import { celebrated } from '../profile/birthdays'
 import { readMember, shownMobile } from '../profile/record'
 import { users, users_card, users_cars, users_warning } from '../schema'
 import { settleFeedback } from './feedback'
+import { saveFollowUp } from './follow-ups'
 
 /** Days ahead: birthdays, the two insurances of a vehicle, its inspection. */
 const daysAhead = { 3: 3, 8: 30, 9: 30, 10: 90 }
@@ -88,6 +91,41 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
       ${select} on conflict do nothing`)
   }
 }
+
+const outdated = prepared(tx =>
+  tx
+    .select({ id: users_warning.id })
+    .from(users_warning)
+    .innerJoin(record_product, eq(record_product.product_id, users_warning.product_id))
+    .innerJoin(records, eq(records.id, record_product.record_id))
+    .innerJoin(product, eq(product.id, users_warning.product_id))
+    .where(
+      and(
+        eq(records.id, placeholder('bill')),
+        eq(users_warning.users_id, placeholder('member')),
+        isNull(users_warning.done_at),
+        isNull(users_warning.deleted_at),
+        or(
+          and(eq(records.refund, 0), eq(users_warning.type, 2)),
+          and(
+            eq(records.refund, 1),
+            sql`${users_warning.warning_time}::date - ${records.created_at}::date = case ${users_warning.type} when 1 then ${product.after_service} when 2 then ${product.nursing_cycle} end`,
+          ),
+        ),
+      ),
+    )
+    .prepare('outdated_reminders'),
+)
+
+/** Whoever has come need not be asked to come, and nobody is asked about a service that was taken back. */
+export const dropOutdated = follower({
+  name: 'reminders',
+  find: async ({ tx }, { id, users_id }) => (users_id ? outdated(tx, { bill: id, member: users_id }) : undefined),
+  async run({ tx }, _bill, found) {
+    const ids = found.map(({ id }) => id)
+    await tx.delete(users_warning).where(inArray(users_warning.id, ids))
+  },
+})
 
 /** Raises what another area knows to be due. */
 export async function addReminders(
@@ -221,8 +259,11 @@ export async function handleWarning(shop: Shop, { id, remark = '' }: { id: Id; r
     .update(users_warning)
     .set({ done_at: shop.now(), remark })
     .where(and(eq(users_warning.id, id), isNull(users_warning.done_at), inArray(users_warning.store_id, await visible(shop, 'users'))))
-    .returning({ id: users_warning.id })
-  return done.length ? null : refuse('该提醒已处理')
+    .returning({ users_id: users_warning.users_id })
+  const [{ users_id } = refuse('该提醒已处理')] = done
+  // Whoever serves him next looks for it among the other notes.
+  if (remark) await saveFollowUp(shop, { users_id, content: remark })
+  return null
 }
 
 /** Clears the list of what is to be done and that of what was done. */

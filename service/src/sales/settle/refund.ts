@@ -28,6 +28,7 @@ import { returnPayment } from '../../platform/outside/payments'
 import { payment } from '../../platform/outside/schema'
 import { store } from '../../platform/schema'
 import { needRight, notFound, refuse, type Shop, type SignedIn } from '../../platform/shop'
+import { findGoods } from '../../stock/goods'
 import { moveStock } from '../../stock/ledger'
 import { stock_movement } from '../../stock/schema'
 import { record_pay, record_source, records } from '../schema'
@@ -148,7 +149,7 @@ export async function undoBill(caller: Shop, id: Id): Promise<Money> {
 
   if (users_id) await restoreMember(shop, record)
   await follow(shop, shop.hooks.afterRefund, record)
-  await restock(shop, id)
+  await restock(caller, record)
   return asMoney(sum(repaid))
 }
 
@@ -165,14 +166,17 @@ export async function returnPaid(shop: Shop, record_id: Id, source: OnlineSource
   else await returnPayment(shop, source, source_id)
 }
 
-async function restock(shop: Shop, record_id: Id) {
-  const taken = await shop.tx
+/** The goods stay where the customer brings them back, if that store sells them, too. */
+async function restock(caller: Shop, { id: record_id, store_id }: RecordRow) {
+  const taken = await caller.tx
     .select()
     .from(stock_movement)
     .where(and(eq(stock_movement.source, 'record'), eq(stock_movement.source_id, record_id)))
+  const ids = taken.map(({ product_id }) => product_id)
+  const soldHere = await findGoods(caller, ids)
   const movement = { type_name: '退单', source: 'refund', source_id: record_id }
   await moveStock(
-    shop,
+    ids.every(id => soldHere.has(id)) ? caller : { ...caller, store: store_id },
     taken.map(({ product_id, num }) => ({ ...movement, product_id, num: new Decimal(num).neg().toString() })),
   )
 }
