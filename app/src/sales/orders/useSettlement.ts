@@ -66,7 +66,17 @@ export function useSettlement<Data extends Booked>({
     booked: finish,
   })
 
-  return reactive({ discount, due, deposits, consent, ...toRefs(info), collect })
+  return reactive({
+    get nameless() {
+      return !member().id
+    },
+    discount,
+    due,
+    deposits,
+    consent,
+    ...toRefs(info),
+    collect,
+  })
 }
 
 export type Settlement = ReturnType<typeof useSettlement>

@@ -194,7 +194,7 @@ async function restoreMember(shop: Shop, { ids: id }: { ids: Id }): Promise<null
     .from(users)
     .where(and(eq(users.id, id), isNotNull(users.deleted_at), isVisible(shop, 'users', users.store_id)))
   if (!gone) refuse(notFound)
-  if (gone.mobile && (await findByMobile(shop, gone.mobile))) refuse(alreadyMember)
+  if (gone.mobile && (await findByMobile(shop, gone.mobile))) refuse('该手机号已有新会员，请先修改新会员的手机号')
   await writeMember(shop, id, { deleted_at: null })
   recountMembers(shop)
   return null
