@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { page, screen, signIn, ask } = await person()
+const { page, screen, signIn, ask, agree } = await person()
 
 /** There are free times on the first of next month, whatever day it is. */
 async function firstOfNextMonth() {
@@ -60,5 +60,6 @@ test('books two services for a customer who calls, gives him another time, and c
   await slots.last().tap()
   await screen.getByText(time!).waitFor({ state: 'detached' })
   await screen.getByRole('button', { name: '取消预约' }).tap()
+  await agree()
   await expect.poll(() => ask('/subscribe')).toMatchObject({ subscribe })
 })

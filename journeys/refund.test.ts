@@ -42,6 +42,7 @@ test('a card sale can be taken back once what was used of it has been; the histo
   await expect.poll(() => screen.getByText('已退单').count()).toBe(1)
   await screen.getByText('快速充次 300.00元').tap()
   await button('删除').tap()
+  await agree()
   await screen.getByText('办卡记录').waitFor()
   expect((await ask('/log/list', { users_id, type: 1 })).total).toBe(0)
 })

@@ -86,7 +86,7 @@ export function useRecord({
 
   async function remove() {
     if (!signedInAsAdmin()) return toast('暂无权限')
-    if (await form.send(ApiCatalogue.logdel({ id }), '删除成功')) form.leave(1000)
+    if ((await confirmed('是否确认删除')) && (await form.send(ApiCatalogue.logdel({ id }), '删除成功'))) form.leave(1000)
   }
 
   return reactive({
