@@ -1,4 +1,5 @@
 // Test files run in one process after another: none may find the phone's memory, the clock, the calls or the network as the one before has left them.
+import { closeDialog } from 'vant'
 import { afterAll, vi } from 'vitest'
 
 const { waitFor } = vi
@@ -15,6 +16,8 @@ afterAll(() => {
   vi.waitFor = waitFor
   Element.prototype.getClientRects = getClientRects
   window.dispatchEvent(new Event('tested'))
+  // A question that nobody answered.
+  closeDialog()
   localStorage.clear()
   vi.useRealTimers()
   vi.restoreAllMocks()
