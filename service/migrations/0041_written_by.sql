@@ -1,5 +1,7 @@
 ALTER TABLE "expend" ADD COLUMN "admin_id" bigint;
 --> statement-breakpoint
+ALTER TABLE "payout_account" ADD COLUMN "admin_id" bigint;
+--> statement-breakpoint
 ALTER TABLE "coupon_grant" ADD COLUMN "admin_id" bigint;
 --> statement-breakpoint
 ALTER TABLE "users_coupon" ADD COLUMN "admin_id" bigint;
@@ -7,6 +9,8 @@ ALTER TABLE "users_coupon" ADD COLUMN "admin_id" bigint;
 ALTER TABLE "staff_prize" ADD COLUMN "admin_id" bigint;
 --> statement-breakpoint
 ALTER TABLE "expend" ADD CONSTRAINT "expend_admin_id_admin_id_fk" FOREIGN KEY ("admin_id") REFERENCES "public"."admin"("id") ON DELETE no action ON UPDATE no action;
+--> statement-breakpoint
+ALTER TABLE "payout_account" ADD CONSTRAINT "payout_account_admin_id_admin_id_fk" FOREIGN KEY ("admin_id") REFERENCES "public"."admin"("id") ON DELETE no action ON UPDATE no action;
 --> statement-breakpoint
 ALTER TABLE "coupon_grant" ADD CONSTRAINT "coupon_grant_admin_id_admin_id_fk" FOREIGN KEY ("admin_id") REFERENCES "public"."admin"("id") ON DELETE no action ON UPDATE no action;
 --> statement-breakpoint

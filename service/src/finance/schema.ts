@@ -72,6 +72,8 @@ export const payout_account = pgTable('payout_account', {
   bank_code: text().notNull().default(''),
   bank: text().notNull().default(''),
   bank_number: text().notNull().default(''),
+  /** Who named that card. */
+  admin_id: ref().references(() => admin.id),
   wx_openid: text().notNull().default(''),
   wx_avatar: text().notNull().default(''),
   wx_nickname: text().notNull().default(''),
