@@ -480,6 +480,7 @@ export const reward_withdrawal = pgTable(
       .references(() => member_log.id),
     created_at: createdAt(),
     decided_at: time(),
+    admin_id: ref().references(() => admin.id),
   },
   t => [
     index().on(t.store_id, t.id),
