@@ -348,6 +348,13 @@ test('what does not divide into cents comes to what was paid once all is used', 
   const bills = []
   for (let time = 0; time < 7; time++) bills.push(await use(users_id, 1))
   expect((await figures(users_id)).consume).toBe('1000.00')
+
+  const set = [S, T, H].map(id => ({ id, number: 1 }))
+  await settle('/users/card/post1', { users_id, type: 2, money: 1000, real_collect: 1000, product: list(...set) })
+  const held = (await itemsOf(users_id)).map(row => row.users_card_product).filter(item => Number(item.number))
+  const users_product = list(...held.map(({ id }) => ({ id, number: 1, price: '1' })))
+  await settle('/users/record/consume', { users_id, users_card_id: held[0]!.users_card_id, users_product })
+  expect((await figures(users_id)).consume).toBe('2000.00')
   bills.push(
     await settle('/users/record/consume/money', {
       users_id,
