@@ -180,7 +180,7 @@ export const lots = pgTable(
     qty: quantity(),
     left: quantity(),
     /** What one count, or one yuan of stored value, cost; gifts cost nothing. */
-    unit_paid: numeric({ precision: 12, scale: 4 }).notNull().default('0'),
+    unit_paid: numeric({ precision: 24, scale: 12 }).notNull().default('0'),
     expire_time: time(),
     created_at: createdAt(),
   },
