@@ -52,7 +52,7 @@ export const findBuyer = prepared(tx => {
   return tx
     .select({ money, valid_date, money_reward, grade: levels, own: level_items })
     .from(users)
-    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at), gradeLasts(placeholder('now'))))
+    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at), gradeLasts(placeholder('came'))))
     .leftJoin(level_items, and(eq(level_items.level_id, levels.id), among(level_items.product_id, 'ids')))
     .where(and(eq(users.id, placeholder('id')), isNull(users.deleted_at), isVisible(caller(tx), 'users', users.store_id)))
     .prepare('quote_member')

@@ -52,6 +52,7 @@ test('catalogue prices, labels, grade and its own prices come from the records',
   })
   const former = await member('Y', { level_id: level, level_finishtime: daysFromNow(-1) })
   expect((await quoteBill(lines, { users_id: former })).due).toBe('312.00')
+  expect((await quoteBill(lines, { users_id: former, came_at: daysFromNow(-2) })).due).toBe('231.80')
 })
 
 test('only what is valid now, or was when the bill was opened, lowers it', async () => {
