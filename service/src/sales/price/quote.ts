@@ -25,7 +25,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
     kinds: kinds(bill.card),
     now,
     came,
-    opened: bill.ordered_at ?? bill.created_at ?? now,
+    opened: bill.ordered_at ?? bill.came_at ?? bill.created_at ?? now,
   }
   // No question waits for the answer of another.
   const [catalogue, member, cards, coupons, offers, coupon_scope] = await Promise.all([
