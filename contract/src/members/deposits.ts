@@ -1,4 +1,4 @@
-import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Id, JsonText, Maker, Money, PageQuery, PagedList } from '../wire'
 
 /** Goods that a member has in the store's keeping. */
 export interface DepositBalance {
@@ -17,7 +17,7 @@ export interface DepositHistoryEntry {
   product: DepositedProduct
   number: number
   remark: string
-  store_admin: { name: string; is_admin: Flag } | null
+  store_admin: Maker | null
   created_at: string
 }
 

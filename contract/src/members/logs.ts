@@ -1,4 +1,4 @@
-import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, Maker, Money, PageQuery, PagedList } from '../wire'
 
 /** What the ledger calls reward money that a member had paid out to him. */
 export const rewardWithdrawal = '奖励金提现'
@@ -10,7 +10,7 @@ export interface PointsLogEntry {
   value: number
   after: number
   refund: Flag
-  store_admin: { name: string; is_admin: Flag } | null
+  store_admin: Maker | null
   created_at: string
   expire_time: number
   remark: string
@@ -23,7 +23,7 @@ export interface MemberMoneyLogRow {
   value: Money
   after: Money
   refund: Flag
-  store_admin: { name: string; is_admin: Flag } | null
+  store_admin: Maker | null
   created_at: string
   remark: string
   /** How the bill behind it was paid. */

@@ -1,6 +1,6 @@
 // What settled bills left, as lists, details and receipts read it.
 import type { CardKind, CardSaleKind, ConsumptionRecordType, PaymentMethodId, ProductKind } from '../codes'
-import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Maker, Money, PageQuery, PagedList } from '../wire'
 import type { Settled } from './orders'
 
 /** Counts of one item that a bill took or gave. Without limit, `after` is 99999999. */
@@ -186,7 +186,7 @@ export interface CardAdjustLogEntry {
   field: string
   remark: string
   /** Whoever made it; none where the clock did. */
-  store_admin: { name: string; is_admin: Flag } | null
+  store_admin: Maker | null
   created_at: string
 }
 
