@@ -12,6 +12,7 @@ import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
 import { readSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
 import { levels, users, users_card, users_search } from '../schema'
+import { gradeLasts } from '../standing'
 import { bornWithin } from './birthdays'
 import { memberRecords, platesOf } from './record'
 import { withReferrals } from './referrers'
@@ -150,7 +151,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
             .where(and(inArray(users_card.card_type, kinds), isNull(users_card.deleted_at))),
         )
       : undefined,
-    user_level ? eq(users.level_id, Number(user_level) || 0) : undefined,
+    user_level ? and(eq(users.level_id, Number(user_level) || 0), gradeLasts(now)) : undefined,
     birthday ? birthdays[birthday]?.of(now) : undefined,
     money ? balances[money]?.of : undefined,
     consume ? gt(users.dissipate_date, ago(Number(consume) || 0)) : undefined,

@@ -108,11 +108,12 @@ test('a save changes what it names and nothing else', async () => {
   expect(await info(id)).toMatchObject({ name: '赵敏', mobile: '13600000001', remark: '怕冷', money: '10.00', insure_remind: 0 })
   expect(new Date((await info(id)).insure_expire * 1000)).toEqual(new Date('2026-12-05T00:00:00+08:00'))
 
-  // The grade that he had is over; the new one does not end with it.
+  // A grade that is over is none; given again, it does not end as before.
   await db
     .update(users)
-    .set({ level_finishtime: new Date('2026-01-01') })
+    .set({ level_id: gold!.id, level_finishtime: new Date('2026-01-01') })
     .where(eq(users.id, id))
+  expect(await info(id)).toMatchObject({ level_id: null, level: {}, level_data: 1 })
   await shop.call('/users/post', { id, level_id: gold!.id, parent_id: ids.王芳 })
   expect(await info(id)).toMatchObject({ level: { name: '金卡' }, level_finishtime: 0, level_data: 2, parent: { name: '王芳' } })
   await shop.call('/users/post', { id, level_id: '', parent_id: '' })
