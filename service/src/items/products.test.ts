@@ -157,6 +157,9 @@ test('a chain shares its catalogue, each store with its own stock; other shops s
   const branch = await shop.branch()
   expect((await branch.call('/product/info', { uuid }))[0]!.stock).toBe(0)
   await expect(branch.call('/product/del', { uuid })).rejects.toThrow('还有3件库存')
+  const red = { attr_name: '红-S', price: 68 }
+  const shirts = await add(shirt(red, { attr_name: '红-M', price: 68, stock: 4 }))
+  await expect(branch.call('/product/post', { uuid: shirts, ...shirt(red) })).rejects.toThrow('还有4件红-M库存')
   const stranger = await shop.stranger()
   await expect(stranger.call('/product/post', { uuid, name: '偷' })).rejects.toThrow('已删除')
   expect((await stranger.call('/product')).total).toBe(0)

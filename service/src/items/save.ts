@@ -70,8 +70,8 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
     rows.filter(({ bar_code }, i) => bar_code && bar_code !== specs[i]!.old?.bar_code),
   )
   const ids = await upsert(shop, rows)
-  const givenUp = before.filter(row => !ids.includes(row.id)).map(row => row.id)
-  if (givenUp.length) await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, givenUp))
+  const givenUp = idsOf(before).filter(id => !ids.includes(id))
+  if (givenUp.length) await giveUp(shop, givenUp)
   if (type === ProductKind.goods)
     await bookStock(
       shop,
@@ -193,12 +193,17 @@ export async function learnCosts({ tx }: Shop, bought: { product_id: Id; price: 
 }
 
 export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Promise<null> {
-  const ids = idsOf(await lockItem(shop, uuid, undefined))
+  await giveUp(shop, idsOf(await lockItem(shop, uuid, undefined)))
+  return null
+}
+
+async function giveUp(shop: Shop, ids: Id[]) {
   // Stores that share their catalogue share what is deleted, too: what stands on another one's shelves would be gone from its books.
   const [elsewhere] = await shop.tx
-    .select({ name: store.nickname, left: stock.stock })
+    .select({ name: store.nickname, left: stock.stock, specification: product.attr_name })
     .from(stock)
     .innerJoin(store, eq(store.id, stock.store_id))
+    .innerJoin(product, eq(product.id, stock.product_id))
     .where(
       and(
         inArray(stock.product_id, ids),
@@ -209,10 +214,9 @@ export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Pro
       ),
     )
     .limit(1)
-  if (elsewhere) refuse(`${elsewhere.name}还有${Number(elsewhere.left)}件库存，不能删除`)
+  if (elsewhere) refuse(`${elsewhere.name}还有${Number(elsewhere.left)}件${elsewhere.specification}库存，不能删除`)
   if (await isUnderWay(shop, ids)) refuse('有调拨单尚未收货，不能删除')
   await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, ids))
-  return null
 }
 
 /** What goes on the shelf goes there by itself; what is taken off goes with its whole item. */
