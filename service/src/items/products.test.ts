@@ -65,6 +65,11 @@ test('a specification keeps its id while it stays, and is given up when it is le
   expect(await names({ shop_on: 1, sell_out: 1 })).not.toEqual([])
   await shelveAll(0, '')
   await expect(shop.call('/product/shopon', { ids: '[]', status: 1 })).rejects.toThrow('请选择商品')
+
+  // A form that was opened before another phone added 青-S takes away 蓝-M alone.
+  const shown_attrs = jsonText(['蓝-M', '红-S'])
+  await shop.call('/product/post', { uuid, attrs: jsonText([{ id: redS!.id, attr_name: '红-S' }]), shown_attrs })
+  expect((await shop.call('/product/info', { uuid })).map(row => row.attr_name)).toEqual(['红-S', '青-S'])
   await shop.call('/product/del', { uuid })
 })
 
