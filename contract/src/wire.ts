@@ -6,6 +6,12 @@ export type Money = string
 /** Switches travel as numbers. */
 export type Flag = 0 | 1
 
+/** Who wrote something down: the store's administrator is the boss. */
+export interface Maker {
+  name: string
+  is_admin: number
+}
+
 export interface ApiResponse<T = unknown> {
   code: number
   msg: string

@@ -80,6 +80,7 @@ export const hooks: AreaHooks = {
   afterRefund: all.flatMap(({ afterRefund = [] }) => afterRefund),
   afterReferral: all.flatMap(({ afterReferral = [] }) => afterReferral),
   afterPlateChange: all.flatMap(({ afterPlateChange = [] }) => afterPlateChange),
+  afterUnheard: all.flatMap(({ afterUnheard = [] }) => afterUnheard),
   afterPurchase: all.flatMap(({ afterPurchase = [] }) => afterPurchase),
   heldOrders: all.flatMap(({ heldOrders = [] }) => heldOrders),
   keptOnClearing: all.flatMap(({ keptOnClearing = [] }) => keptOnClearing),

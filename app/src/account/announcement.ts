@@ -20,8 +20,8 @@ export function spokenNumber(digits: string): string {
 
 export function clipsOf({ event, data }: PushMessage): string[] {
   if (event === 'subscribe') return ['yu_yin_bo_bao']
-  if (event !== 'scanPay') return [data.ziti === 1 ? 'hexiao' : 'dahuo']
-  if (data.type === 'card') return []
+  if (event === 'wechat_order') return [data.ziti === 1 ? 'hexiao' : 'dahuo']
+  if (event !== 'scanPay' || data.type === 'card') return []
   const [whole = '', decimals] = String(data.amount).split('.')
   const spoken = decimals ? ['点', ...decimals.slice(0, 2).replaceAll('0', '零')] : []
   return [data.type, ...spokenNumber(whole), ...spoken, 'yuan']

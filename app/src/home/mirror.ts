@@ -34,7 +34,7 @@ export function mirrorStore({ info, tokenInfo, column_sort, users_field, edition
   storage.set('is_admin', tokenInfo.is_admin)
   if (!tokenInfo.is_admin) storage.set('menusRouter', getMenu(tokenInfo.allMenus, tokenInfo.menus))
   // Where its money is paid out to is nobody's business who finds the phone: its screens ask for it.
-  const { bank_name, bank_code, bank, bank_number, wx_openid, wx_avatar, wx_nickname, ...store } = info
+  const { bank_name, bank_code, bank, bank_number, card_by, wx_openid, wx_avatar, wx_nickname, ...store } = info
   storage.set('userinfo', store)
   storage.set('store', store)
   storage.set('version_code', edition.version)

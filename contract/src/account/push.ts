@@ -12,6 +12,8 @@ export type PushMessage =
   | { event: 'subscribe'; data: { id: Id } }
   /** A mall order: status 1 is to be shipped, others are picked up. */
   | { event: 'wechat_order'; data: { id: Id; status: number; ziti: Flag } }
+  /** A customer has paid, and no bill has come of it. */
+  | { event: 'unheard'; data: { money: Money } }
 
 export interface PushCalls {
   '/setJPushId': Call<{ jpush_id: string }>

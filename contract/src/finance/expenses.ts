@@ -1,5 +1,5 @@
 // The expense book: what the store pays out.
-import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, Maker, Money, PageQuery, PagedList } from '../wire'
 import type { ExpenseItem } from './expense-items'
 
 export interface ExpenseRecord {
@@ -8,6 +8,8 @@ export interface ExpenseRecord {
   money: Money
   /** Who handled it. */
   staff: { id: Id; name: string } | null
+  /** Who wrote it down; nobody knows it of old ones. */
+  admin: Maker | null
   /** The payment method, empty for none. */
   pay_name: string
   remark: string

@@ -1,5 +1,5 @@
 // Where a store's money is paid out to.
-import type { Call, Flag } from '../wire'
+import type { Call, Flag, Maker } from '../wire'
 
 export interface Bank {
   code: string
@@ -16,6 +16,8 @@ export interface WithdrawalBankCard {
 
 /** Told only to those who may change it: the card with the right "account", WeChat to the administrator. */
 export interface PayoutAccount extends WithdrawalBankCard {
+  /** Who named the card, so that the owner sees whether it was he. */
+  card_by: Maker | null
   /** Empty while no WeChat account is bound. */
   wx_openid: string
   wx_avatar: string

@@ -1,5 +1,5 @@
 import type { Announced } from '../messaging/credit'
-import type { Call, Flag, Id, JsonText, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Maker, PageQuery, PagedList } from '../wire'
 import type { CouponRecord } from './coupons'
 
 /** Members claim it while it lasts, or have it at once. */
@@ -25,6 +25,7 @@ export interface CouponGrant {
   /** While it can be claimed, in Unix seconds; 0: it need not be. */
   start_time: number
   end_time: number
+  admin: Maker | null
   created_at: string
 }
 

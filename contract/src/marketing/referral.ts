@@ -1,4 +1,4 @@
-import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Maker, Money, PageQuery, PagedList } from '../wire'
 
 /** What an item or a card type earns: `ref_1` the referrer, `ref_2` whoever brought him. */
 export interface ReferralRewardEntry {
@@ -78,6 +78,8 @@ export interface RewardWithdrawal {
   user: { name: string; avatar: string; mobile: string } | null
   money: Money
   status: RewardWithdrawalStatus
+  /** Who decided it. */
+  admin: Maker | null
   created_at: string
   account_type: 'ALIPAY' | 'WECHAT'
   account: string

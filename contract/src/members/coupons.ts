@@ -1,5 +1,5 @@
 import type { CouponType } from '../codes'
-import type { Call, Flag, Id, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, Maker, Money, PageQuery, PagedList } from '../wire'
 
 /** What a coupon is good for. */
 export interface HeldCoupon {
@@ -24,6 +24,8 @@ export interface MemberCoupon {
   expire_time: number
   /** Written off by hand. */
   admin_use: Flag
+  /** Who did that. */
+  admin: Maker | null
   is_expired: Flag
   /** When it was used, or ended. */
   updated_at: string

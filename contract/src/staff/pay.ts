@@ -1,6 +1,6 @@
 // What an employee earns: rewards and penalties, commissions, and a sheet for each month.
 import type { CommissionScene, ConsumptionRecordType } from '../codes'
-import type { Call, Id, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Id, Maker, Money, PageQuery, PagedList } from '../wire'
 
 export interface PrizeRecord {
   id: Id
@@ -8,6 +8,8 @@ export interface PrizeRecord {
   status: 1 | 2
   money: Money
   remark: string
+  /** Who wrote it down; nobody knows it of old ones. */
+  admin: Maker | null
   created_at: string
   month: string
 }

@@ -1,5 +1,5 @@
 // Counting what is there, and booking the difference.
-import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Maker, Money, PageQuery, PagedList } from '../wire'
 
 /** What a count found, in pieces and at sale prices. */
 export interface StocktakeFigures {
@@ -39,7 +39,7 @@ export interface StocktakeRecord extends StocktakeFigures {
   id: Id
   order_no: string
   created_at: string
-  admin: { name: string; is_admin: number }
+  admin: Maker
   remarks: string
   products: (StocktakeLine & { product: { name: string; image: string } })[]
 }

@@ -1,8 +1,8 @@
-import type { Call, Id, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Id, Maker, Money, PageQuery, PagedList } from '../wire'
 
 export interface StockMovement {
   id: Id
-  admin: { name: string; is_admin: number } | null
+  admin: Maker | null
   type_name: string
   num: number
   created_at: string

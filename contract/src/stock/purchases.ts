@@ -1,6 +1,6 @@
 // What the store buys from its suppliers, and gives back to them.
 import type { PaymentMethodId, PurchaseDocStatus, PurchaseDocType } from '../codes'
-import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Maker, Money, PageQuery, PagedList } from '../wire'
 
 export interface PurchaseRow {
   id: Id
@@ -32,7 +32,7 @@ export interface PurchaseDocument {
   supplier: { name: string }
   payment_id: PaymentMethodId
   payment: { name: string }
-  admin: { name: string; is_admin: number }
+  admin: Maker
   /** How many pieces. */
   product_number: number
   products: PurchaseLine[]

@@ -1,6 +1,6 @@
 // Suppliers, and what the store owes them.
 import type { PaymentMethodId, SupplierLedgerKind } from '../codes'
-import type { Call, Id, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Id, Maker, Money, PageQuery, PagedList } from '../wire'
 
 export interface SupplierRecord {
   id: Id
@@ -39,6 +39,7 @@ export interface SupplierLedgerEntry {
   current_arrears: Money
   /** What the store owed him after it. */
   after_arrears: Money
+  admin: Maker | null
   created_at: string
   /** The day of the business, Unix seconds. */
   time: number

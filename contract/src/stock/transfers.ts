@@ -1,6 +1,6 @@
 // Goods that one store of a chain sends to another.
 import type { TransferStatus } from '../codes'
-import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Maker, Money, PageQuery, PagedList } from '../wire'
 
 interface Store {
   id: Id
@@ -38,8 +38,8 @@ export interface StockTransfer extends TransferRow {
   from_store: Id
   to_store: Id
   /** Who sent it and when, and who took it in. */
-  admin: { name: string; is_admin: number; updated_at: string }
-  to_admin: { name: string; is_admin: number } | null
+  admin: Maker & { updated_at: string }
+  to_admin: Maker | null
   remarks: string
   to_remarks: string
   /** How many pieces. */

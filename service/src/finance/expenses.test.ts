@@ -53,12 +53,14 @@ test('an expense needs an amount, and nothing else', async () => {
     images: '/uploads/a.png,/uploads/b.png',
   })
   const { list } = await shop.call('/expend', everything)
+  const admin = { name: '测试', is_admin: 1 }
   expect(list).toEqual([
     {
       id: expect.any(Number),
       project: null,
       money: '12.50',
       staff: null,
+      admin,
       pay_name: '',
       remark: '',
       time_date: '2026-03-04',
@@ -70,6 +72,7 @@ test('an expense needs an amount, and nothing else', async () => {
       project: rent,
       money: '8000.00',
       staff: { id: cheng.id, name: '程蕾' },
+      admin,
       pay_name: '现金',
       remark: '三月',
       time_date: '2026-03-01',
@@ -132,6 +135,9 @@ test('each right opens its own call, and no store reaches into another', async (
   const refused = { code: -1, msg: '您无此权限' }
   const keeper = await shop.operator('paySetting')
   expect(await keeper.reply('/expend/del', { id })).toMatchObject(refused)
+  // Nobody takes money out unnamed.
+  await keeper.call('/expend/post', { money: 300 })
+  expect((await shop.call('/expend', { time_type: 1 })).list[0]).toMatchObject({ staff: null, admin: { is_admin: 0 } })
   const other = await shop.operator('profitTg')
   for (const [path, sent] of [
     ['/expend', everything],
@@ -158,5 +164,5 @@ test('each right opens its own call, and no store reaches into another', async (
   }
   await (await shop.operator('expenditureeletion')).call('/expend/del', { id })
   expect(await shop.reply('/expend/del', { id })).toMatchObject({ code: -1, msg: '数据不存在' })
-  expect((await shop.call('/expend', everything)).total).toBe(4)
+  expect((await shop.call('/expend', everything)).total).toBe(5)
 })

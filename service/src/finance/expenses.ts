@@ -5,12 +5,13 @@ import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, inArray, lt, lte } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../platform/database/lists'
-import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
+import { checkRow, deleteRow, makerColumns, ownRows, saveRow } from '../platform/database/rows'
 import { sumOf } from '../platform/database/sums'
 import { dateText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { day, filled, flag, id, maybe, money, oneOf, optionalId, page, text } from '../platform/input'
 import { bookPeriods, periodOf } from '../platform/period'
+import { admin } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { staff } from '../staff/schema'
 import { expend, expend_project } from './schema'
@@ -23,6 +24,7 @@ const expenses = ({ tx }: Shop) =>
       project: { id: expend_project.id, name: expend_project.name },
       money: expend.money,
       staff: { id: staff.id, name: staff.name },
+      admin: makerColumns,
       pay_id: expend.pay_id,
       remark: expend.remark,
       time_date: expend.time_date,
@@ -32,6 +34,7 @@ const expenses = ({ tx }: Shop) =>
     .from(expend)
     .leftJoin(expend_project, eq(expend_project.id, expend.project_id))
     .leftJoin(staff, eq(staff.id, expend.staff_id))
+    .leftJoin(admin, eq(admin.id, expend.admin_id))
 
 const asRecord = ({ pay_id, ...expense }: Awaited<ReturnType<typeof expenses>>[number]) =>
   ({ ...expense, pay_name: methodNames[pay_id as keyof typeof methodNames] ?? '' }) as ExpenseRecord
@@ -77,7 +80,7 @@ async function expenseInfo(shop: Shop, sent: { id: Id }) {
 async function addExpense(shop: Shop, { time, ...expense }: ExpenseForm) {
   await checkRow(shop, expend_project, expense.project_id)
   await checkRow(shop, staff, expense.staff_id)
-  await saveRow(shop, expend, undefined, { ...expense, time_date: time ?? dateText(shop.now()) })
+  await saveRow(shop, expend, undefined, { ...expense, admin_id: shop.admin.id, time_date: time ?? dateText(shop.now()) })
   return null
 }
 

@@ -1,19 +1,25 @@
 // The bank card and the WeChat account to which a store's money is paid out.
 import type { PayoutAccount, PayoutAccountCalls, WithdrawalBankCard } from '@velmora/contract/finance/payout-account'
-import { eq } from 'drizzle-orm'
+import { eq, getTableColumns } from 'drizzle-orm'
 import { z } from 'zod'
+import { makerColumns } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { text } from '../platform/input'
+import { admin } from '../platform/schema'
 import { refuse, type Shop, type Steps, type SignedIn } from '../platform/shop'
 import { payout_account } from './schema'
 
-const card = { bank_name: '', bank_code: '', bank: '', bank_number: '' }
+const card = { bank_name: '', bank_code: '', bank: '', bank_number: '', card_by: null }
 const wechat = { wx_openid: '', wx_avatar: '', wx_nickname: '' }
 
 export async function payoutAccount({ tx, store }: Pick<Shop, 'tx' | 'store'>): Promise<Omit<PayoutAccount, 'wx_typed'>> {
-  const [bound] = await tx.select().from(payout_account).where(eq(payout_account.store_id, store))
-  const { store_id: _, ...account } = bound ?? { store_id: 0, ...card, ...wechat }
-  return account
+  const { store_id, admin_id, ...account } = getTableColumns(payout_account)
+  const [bound] = await tx
+    .select({ ...account, card_by: makerColumns })
+    .from(payout_account)
+    .leftJoin(admin, eq(admin.id, admin_id))
+    .where(eq(store_id, store))
+  return bound ?? { ...card, ...wechat }
 }
 
 /** What of it this person may know: nobody learns more than he may change. */
@@ -26,7 +32,7 @@ export async function knownPayoutAccount(shop: SignedIn): Promise<PayoutAccount>
   }
 }
 
-async function bind({ tx, store }: Shop, account: Partial<PayoutAccount>) {
+async function bind({ tx, store }: Shop, account: Partial<typeof payout_account.$inferInsert>) {
   await tx
     .insert(payout_account)
     .values({ ...account, store_id: store })
@@ -37,7 +43,7 @@ async function bind({ tx, store }: Shop, account: Partial<PayoutAccount>) {
 async function bindCard(steps: Steps, sent: WithdrawalBankCard) {
   const banks = await steps.outside.merchants.banks()
   if (!banks.some(({ code }) => code === sent.bank_code)) refuse('请选择正确的银行名称')
-  return steps.transact(shop => bind(shop, sent))
+  return steps.transact(shop => bind(shop, { ...sent, admin_id: shop.admin.id }))
 }
 
 async function bindWechat(steps: Steps, { code }: { code: string }) {

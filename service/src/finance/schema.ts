@@ -2,6 +2,7 @@ import type { MerchantApplicationForm } from '@velmora/contract/finance/merchant
 import type { WithdrawalType } from '@velmora/contract/finance/withdrawals'
 import { date, index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
+import { admin } from '../platform/schema'
 import { staff } from '../staff/schema'
 
 /** What a store spends money on. */
@@ -20,6 +21,8 @@ export const expend = pgTable(
     /** How it was paid. */
     pay_id: ref(),
     staff_id: ref().references(() => staff.id),
+    /** Who wrote it down, whoever is said to have handled it. */
+    admin_id: ref().references(() => admin.id),
     money: money(),
     /** The day on which it counts, whenever it was written down. */
     time_date: date().notNull(),
@@ -69,6 +72,8 @@ export const payout_account = pgTable('payout_account', {
   bank_code: text().notNull().default(''),
   bank: text().notNull().default(''),
   bank_number: text().notNull().default(''),
+  /** Who named that card. */
+  admin_id: ref().references(() => admin.id),
   wx_openid: text().notNull().default(''),
   wx_avatar: text().notNull().default(''),
   wx_nickname: text().notNull().default(''),

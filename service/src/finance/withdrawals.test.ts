@@ -165,6 +165,9 @@ test('only the administrator learns of the account and draws; the bank card has 
   for (const path of ['/draw', '/invite/draw', '/drawList', '/bindWechat', '/store/money/log/total', '/mch/info'] as const)
     expect((await accountant.reply(path, { type: 1, money: '1', code: 'mine' })).msg).toBe('您无此权限')
   expect((await cashier.reply('/bindBank', card)).msg).toBe('您无此权限')
+  await accountant.call('/bindBank', card)
+  // The owner sees that it was not he.
+  expect((await shop.call('/store/info')).info.card_by!.is_admin).toBe(0)
   const known = async (who: typeof shop | typeof cashier) => {
     const { bank_number, wx_openid } = (await who.call('/store/info')).info
     return [bank_number !== '', wx_openid !== '']

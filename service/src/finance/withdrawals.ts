@@ -41,7 +41,7 @@ const withdraw =
     if ((await tx.$count(withdrawal, and(eq(withdrawal.store_id, shop.store), eq(withdrawal.status, 0)))) >= mostOpen)
       refuse(`已有${mostOpen}笔提现待审核，请稍后再试`)
 
-    const { wx_avatar, wx_nickname, wx_openid, ...card } = await payoutAccount(shop)
+    const { wx_avatar, wx_nickname, wx_openid, card_by, ...card } = await payoutAccount(shop)
     const toBank = type === WithdrawalType.bank
     if (toBank) {
       if (!card.bank_code || !card.bank_name) refuse('请先绑定银行卡')

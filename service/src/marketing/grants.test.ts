@@ -39,6 +39,7 @@ test('chosen members have several coupons at once', async () => {
   const grants = (await shop.call('/coupon/grant')).list
   expect(grants.map(({ coupon, recive_num }) => [coupon.name, recive_num])).toEqual([['9折券', 2], ['满100减20券', 4]]) // oxfmt-ignore
   expect(await holders(grants[0]!.id)).toEqual(['13900000001', '13900000003'])
+  expect(grants[0]!.admin).toEqual({ name: '测试', is_admin: 1 })
   expect((await db.select().from(coupon_grant))[0]!.sms_send).toBe(0)
 })
 

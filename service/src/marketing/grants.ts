@@ -17,7 +17,7 @@ import { findByMobile } from '../members/profile/save'
 import { users, users_coupon } from '../members/schema'
 import { announce, announced } from '../messaging/mailings'
 import { pageOf } from '../platform/database/lists'
-import { idsOf, ownRows } from '../platform/database/rows'
+import { idsOf, makerColumns, ownRows } from '../platform/database/rows'
 import { visible } from '../platform/database/visible'
 import { momentText, readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
@@ -27,7 +27,7 @@ import { inStore } from '../platform/open-shop'
 import { act } from '../platform/outside/acts'
 import { filledText, gapOfSms } from '../platform/outside/texts'
 import type { Job } from '../platform/schedule'
-import { store } from '../platform/schema'
+import { admin, store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { couponRecords } from './coupons'
 import { awakening, coupon, coupon_grant } from './schema'
@@ -151,6 +151,7 @@ export async function issue(
         sms_send: claimed ? sent.sms_send : 0,
         next_id: claimed ? null : 0,
         wake,
+        admin_id: shop.admin.id,
         created_at: shop.now(),
       })),
     )
@@ -216,7 +217,11 @@ async function listGrants(shop: Shop, page: PageQuery): Promise<PagedList<Coupon
   const issued = and(eq(coupon_grant.store_id, shop.store), eq(coupon_grant.wake, 0))
   // Who was chosen may be a long list.
   const { users_ids: _, ...grant } = getTableColumns(coupon_grant)
-  const rows = shop.tx.select({ grant, coupon, used }).from(coupon_grant).innerJoin(coupon, eq(coupon.id, coupon_grant.coupon_id))
+  const rows = shop.tx
+    .select({ grant, coupon, used, admin: makerColumns })
+    .from(coupon_grant)
+    .innerJoin(coupon, eq(coupon.id, coupon_grant.coupon_id))
+    .leftJoin(admin, eq(admin.id, coupon_grant.admin_id))
   const { list, ...paging } = await pageOf(shop, coupon_grant, issued, page, { rows })
   const coupons = await couponRecords(
     shop,
@@ -224,7 +229,7 @@ async function listGrants(shop: Shop, page: PageQuery): Promise<PagedList<Coupon
   )
   return {
     ...paging,
-    list: list.map(({ grant: { id, receive_type, receive_range, recive_num, ...grant }, used }, place) => ({
+    list: list.map(({ grant: { id, receive_type, receive_range, recive_num, ...grant }, used, admin }, place) => ({
       id,
       receive_type,
       receive_range,
@@ -235,6 +240,7 @@ async function listGrants(shop: Shop, page: PageQuery): Promise<PagedList<Coupon
       status: grant.status ? 1 : 0,
       start_time: seconds(grant.start_time),
       end_time: seconds(grant.end_time),
+      admin,
       created_at: timeText(grant.created_at),
     })),
   }

@@ -13,6 +13,7 @@ import { product } from '../items/schema'
 import { mall_order } from '../mall/schema'
 import { member_log, users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
+import { admin } from '../platform/schema'
 
 /** What coupons are made from. */
 export const coupon = pgTable(
@@ -81,6 +82,7 @@ export const coupon_grant = pgTable(
     status: flag(),
     /** 1: it is to bring back members who have not come for long. */
     wake: flag().$type<Flag>(),
+    admin_id: ref().references(() => admin.id),
     created_at: createdAt(),
   },
   t => [
@@ -478,6 +480,7 @@ export const reward_withdrawal = pgTable(
       .references(() => member_log.id),
     created_at: createdAt(),
     decided_at: time(),
+    admin_id: ref().references(() => admin.id),
   },
   t => [
     index().on(t.store_id, t.id),

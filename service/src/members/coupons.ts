@@ -98,7 +98,7 @@ export async function writeOffCoupon(shop: Shop, { id }: { id: Id }): Promise<nu
   )
   const used = await shop.tx
     .update(users_coupon)
-    .set({ used_at: now, admin_use: 1 })
+    .set({ used_at: now, admin_use: 1, admin_id: shop.admin.id })
     .where(and(usable, isOpenTo(shop, users_coupon)))
     .returning({ id: users_coupon.id })
   return used.length ? null : refuse('该优惠券已失效')

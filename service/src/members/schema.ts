@@ -257,6 +257,7 @@ export const users_coupon = pgTable(
     used_at: time(),
     /** Written off by hand. */
     admin_use: flag(),
+    admin_id: ref().references(() => admin.id),
     /** The bill that it was spent on, and what it took off. */
     record_id: ref().references(() => records.id),
     discount: money(),

@@ -62,6 +62,8 @@ export interface AreaHooks {
   afterReferral: ((shop: Shop, users_id: Id) => Promise<unknown>)[]
   /** A vehicle of a member has another plate. */
   afterPlateChange: ((shop: Shop, users_id: Id, was: string, plate: string) => Promise<unknown>)[]
+  /** A customer has paid by scan, and the phone that collects is silent. */
+  afterUnheard: ((shop: Shop, money: Money) => Promise<unknown>)[]
   /** The store has bought goods for resale. */
   afterPurchase: ((shop: Shop, bought: { product_id: Id; price: Money }[]) => Promise<unknown>)[]
   /**

@@ -10,6 +10,7 @@ import repayment from './checkouts/repayment'
 import storedValue from './checkouts/stored-value'
 import walkIn from './checkouts/walk-in'
 import records from './records/records'
+import { tellUnheard } from './settle/charge'
 import giveBack from './settle/give-back'
 import payment from './settle/payment'
 import refund from './settle/refund'
@@ -32,4 +33,5 @@ export default {
     ...voidCard,
     ...walkIn,
   },
+  afterUnheard: [tellUnheard],
 } satisfies Area<SalesCalls>

@@ -4,6 +4,7 @@ import { sql } from 'drizzle-orm'
 import { check, date, index, integer, jsonb, numeric, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
 import { createdAt, flag, id, money, neverNegative, quantity, ref, secret, storeId, time } from '../platform/database/columns'
+import { admin } from '../platform/schema'
 import { records } from '../sales/schema'
 
 /** Rates that were agreed before there were commission rules: kept on record, no longer reckoned with. */
@@ -120,6 +121,7 @@ export const staff_prize = pgTable(
     status: integer().$type<1 | 2>().notNull(),
     money: money(),
     remark: text().notNull().default(''),
+    admin_id: ref().references(() => admin.id),
     created_at: createdAt(),
   },
   t => [index().on(t.staff_id, t.created_at), check('staff_prize_status', sql`${t.status} in (1, 2)`), neverNegative(t.money)],

@@ -5,10 +5,11 @@ import type { RepaymentForm, SupplierLedger, SupplierLedgerQuery } from '@velmor
 import type { Money } from '@velmora/contract/wire'
 import { and, eq, ne, sql } from 'drizzle-orm'
 import { pageOf } from '../platform/database/lists'
-import { checkRow } from '../platform/database/rows'
+import { checkRow, makerColumns, only } from '../platform/database/rows'
 import { sumOf } from '../platform/database/sums'
 import { dateText, readTime, seconds, timeText } from '../platform/dates'
 import { asMoney, Decimal } from '../platform/money'
+import { admin } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
 import { newDocument, onDays } from './documents'
 import { supplier, supplier_ledger } from './schema'
@@ -66,20 +67,21 @@ export async function supplierLedger(shop: Shop, sent: SupplierLedgerQuery): Pro
   const { since, meet, repaid } = figures!
   const before = new Decimal(owed?.arrears ?? 0).minus(since)
 
-  const { list, ...page } = await pageOf(shop, supplier_ledger, and(ofSupplier, within), sent)
+  const rows = shop.tx
+    .select({ entry: supplier_ledger, admin: makerColumns })
+    .from(supplier_ledger)
+    .leftJoin(admin, eq(admin.id, supplier_ledger.admin_id))
+  const { list, ...page } = await pageOf(shop, supplier_ledger, and(ofSupplier, within), sent, { rows })
   return {
     list: {
       ...page,
-      list: list.map(({ id, type, purchase_id, order_no, pay_money, payment_id, change, after_arrears, created_at, time, remarks }) => ({
-        id,
-        type,
-        order_no,
+      list: list.map(({ entry: { purchase_id, pay_money, payment_id, change, created_at, time, ...entry }, admin }) => ({
+        ...only(entry, 'id', 'type', 'order_no', 'after_arrears', 'remarks'),
+        admin,
         // What is owed is no secret of who may know costs; what was bought for it is.
-        pay_money: type === SupplierLedgerKind.repayment || shop.can('seeProductCost') ? pay_money : null,
+        pay_money: entry.type === SupplierLedgerKind.repayment || shop.can('seeProductCost') ? pay_money : null,
         payment_id,
-        after_arrears,
-        remarks,
-        data_id: purchase_id ?? id,
+        data_id: purchase_id ?? entry.id,
         payment_method: payment_id && { name: methodNames[payment_id] },
         current_arrears: payment_id === PaymentMethodId.arrears ? asMoney(new Decimal(change).abs()) : '0.00',
         created_at: timeText(created_at),

@@ -5,7 +5,6 @@ import type { PgTable } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { dateText } from '../platform/dates'
 import { day, filled, id, json, lines, money, text } from '../platform/input'
-import { admin } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 
 /** The id and the number of a new one, such as "CG202701311004". */
@@ -14,8 +13,6 @@ export async function newDocument(shop: Shop, table: PgTable, letters: string): 
   const { id } = rows[0]!
   return { id, order_no: `${letters}${dateText(shop.now()).replaceAll('-', '')}${id}` }
 }
-
-export const makerColumns = { name: admin.name, is_admin: admin.is_admin }
 
 /** What a filter asks for. */
 export const dateFilter = { start_time: day, end_time: day }

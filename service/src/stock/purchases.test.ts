@@ -182,6 +182,12 @@ test('who may not know costs buys at those of the catalogue, and owes all of it 
     [null, '28.00'],
     [null, '24.00'],
   ])
+  expect(entries.map(row => row.admin!.is_admin)).toEqual([1, 0, 0])
+  // Whoever checks the accounts reads their documents, and changes none.
+  const document = { id: list[0]!.id }
+  expect(await clerk.reply('/purchase/tovoid', document)).toMatchObject({ code: -1, msg: '您无此权限' })
+  await keeper.call('/purchase/tovoid', document)
+  expect(await clerk.reply('/purchase/del', document)).toMatchObject({ code: -1, msg: '您无此权限' })
 
   for (const [path, sent] of [
     ['/purchase/post', bill(id, { type: 2, products })],

@@ -8,7 +8,7 @@ import { and, desc, eq, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
-import { checkRow, ownRows } from '../platform/database/rows'
+import { checkRow, makerColumns, ownRows } from '../platform/database/rows'
 import { dateText, readTime, seconds } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
 import { code, day, id, maybe, money, optionalId, orNull, page, text } from '../platform/input'
@@ -16,7 +16,7 @@ import { asMoney, cents, Decimal, sum } from '../platform/money'
 import { admin } from '../platform/schema'
 import { needRight, notFound, refuse, type Shop } from '../platform/shop'
 import { bookDebt } from './debts'
-import { dateFilter, documentLines, makerColumns, newDocument, onDays, remarks } from './documents'
+import { dateFilter, documentLines, newDocument, onDays, remarks } from './documents'
 import { goodsOf, shownItem } from './goods'
 import { moveStock } from './ledger'
 import { purchase, purchase_product, supplier } from './schema'
@@ -186,7 +186,8 @@ async function voidPurchase(shop: Shop, sent: { id: Id }) {
     .returning()
   if (!document) refuse((await shop.tx.$count(purchase, thisPurchase)) ? '该单据已作废' : notFound)
   const { id, type, supplier_id, order_no, actual, current_arrears } = document
-  const { sign, undone } = kinds[type]
+  const { right, sign, undone } = kinds[type]
+  needRight(shop, right)
   const back = sign === 1 ? -1 : 1
   const lines = await shop.tx.select().from(purchase_product).where(eq(purchase_product.purchase_id, id))
   await moveLines(shop, id, lines, back, undone.movement, true)
@@ -204,12 +205,13 @@ async function voidPurchase(shop: Shop, sent: { id: Id }) {
 
 async function deletePurchase(shop: Shop, sent: { id: Id }) {
   const thisPurchase = and(eq(purchase.id, sent.id), ownRows(shop, purchase))
-  const gone = await shop.tx
+  const [gone] = await shop.tx
     .update(purchase)
     .set({ deleted_at: shop.now() })
     .where(and(thisPurchase, eq(purchase.status, voided)))
-    .returning({ id: purchase.id })
-  if (!gone.length) refuse((await shop.tx.$count(purchase, thisPurchase)) ? '请先作废该单据' : notFound)
+    .returning({ type: purchase.type })
+  if (!gone) refuse((await shop.tx.$count(purchase, thisPurchase)) ? '请先作废该单据' : notFound)
+  needRight(shop, kinds[gone.type].right)
   return null
 }
 

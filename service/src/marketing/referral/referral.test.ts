@@ -248,6 +248,7 @@ test('only what came for bringing others is paid out, once, and a refusal return
   expect((await (await shop.operator('coupon')).reply('/reword/check', { id, status: 1 })).msg).toBe('您无此权限')
   const decisions = await Promise.all([shop.reply('/reword/check', { id, status: 2 }), shop.reply('/reword/check', { id, status: 2 })])
   expect(decisions.map(({ code, msg }) => (code ? msg : 'ok')).sort()).toEqual(['ok', '该申请已拒绝'])
+  expect((await shop.call('/reword/list')).list[0]!.admin!.name).toBe('测试')
   expect(await left()).toEqual(['110.00', '60.00'])
   const { user } = await shop.call('/users/info', { id: ann })
   expect(user.total_reward).toBe('110.00')

@@ -10,8 +10,10 @@ import { referralRewards } from '../../members/profile/referrers'
 import { member_log, users } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
 import { placeholder, prepared } from '../../platform/database/prepared'
+import { makerColumns } from '../../platform/database/rows'
 import { timeText } from '../../platform/dates'
 import { follower } from '../../platform/followers'
+import { admin } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { reward_withdrawal } from '../schema'
 
@@ -45,9 +47,10 @@ export async function listWithdrawals(shop: Shop, { name, ...page }: PageQuery &
   const { id, money, status, account_type, account, image, created_at } = reward_withdrawal
   const user = { name: users.name, avatar: users.avatar, mobile: users.mobile }
   const rows = shop.tx
-    .select({ id, money, status, account_type, account, image, created_at, user })
+    .select({ id, money, status, account_type, account, image, created_at, user, admin: makerColumns })
     .from(reward_withdrawal)
     .innerJoin(users, eq(users.id, reward_withdrawal.users_id))
+    .leftJoin(admin, eq(admin.id, reward_withdrawal.admin_id))
   const { list, ...paging } = await pageOf(shop, reward_withdrawal, condition, page, { rows })
   return {
     ...paging,
@@ -65,7 +68,7 @@ export async function decideWithdrawal(shop: Shop, { id, status }: { id: Id; sta
   const thisWithdrawal = and(eq(reward_withdrawal.id, id), eq(reward_withdrawal.store_id, store))
   const [decided] = await tx
     .update(reward_withdrawal)
-    .set({ status, decided_at: now() })
+    .set({ status, decided_at: now(), admin_id: shop.admin.id })
     .where(and(thisWithdrawal, eq(reward_withdrawal.status, waiting)))
     .returning()
   if (!decided) {

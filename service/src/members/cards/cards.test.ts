@@ -257,9 +257,9 @@ test('coupons are listed while they hold, and can be written off once', async ()
   await shop.call('/users/coupon/used', { id: first!.id })
   expect((await shop.reply('/users/coupon/used', { id: first!.id })).msg).toBe('该优惠券已失效')
   shop.setTime('2026-05-20T10:00:00+08:00')
-  expect((await heldCoupons(1)).map(({ admin_use, is_expired }) => [admin_use, is_expired])).toEqual([
-    [0, 1],
-    [1, 0],
+  expect((await heldCoupons(1)).map(({ admin_use, is_expired, admin }) => [admin_use, is_expired, admin?.name])).toEqual([
+    [0, 1, undefined],
+    [1, 0, '测试'],
   ])
   expect([await heldCoupons(0), (await member()).coupon_number]).toEqual([[], 0])
 })

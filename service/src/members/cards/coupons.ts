@@ -5,9 +5,11 @@ import { and, desc, eq, gt, inArray, isNotNull, isNull, lte, or, sql } from 'dri
 import { z } from 'zod'
 import { coupon, coupon_grant } from '../../marketing/schema'
 import { pageOf } from '../../platform/database/lists'
+import { makerColumns } from '../../platform/database/rows'
 import { seconds, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { code, flag, id, maybe, optionalId, page } from '../../platform/input'
+import { admin } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { couponItems, writeOffCoupon } from '../coupons'
 import { readMember, shownMobile } from '../profile/record'
@@ -32,10 +34,16 @@ async function couponsOf(shop: Shop, sent: Query): Promise<PagedList<MemberCoupo
     type ? inArray(users_coupon.coupon_id, tx.select({ id: coupon.id }).from(coupon).where(eq(coupon.type, type))) : undefined,
   )
   const rows = tx
-    .select({ held: users_coupon, coupon, user: { id: users.id, name: users.name, avatar: users.avatar, mobile: users.mobile } })
+    .select({
+      held: users_coupon,
+      coupon,
+      user: { id: users.id, name: users.name, avatar: users.avatar, mobile: users.mobile },
+      admin: makerColumns,
+    })
     .from(users_coupon)
     .innerJoin(coupon, eq(coupon.id, users_coupon.coupon_id))
     .innerJoin(users, eq(users.id, users_coupon.users_id))
+    .leftJoin(admin, eq(admin.id, users_coupon.admin_id))
   const ended = sql`least(${users_coupon.used_at}, ${users_coupon.expire_time})`
   const order = [desc(status ? ended : users_coupon.start_time), desc(users_coupon.id)]
   const found = await pageOf(shop, users_coupon, condition, page, { order, rows })
@@ -43,13 +51,14 @@ async function couponsOf(shop: Shop, sent: Query): Promise<PagedList<MemberCoupo
   const items = await couponItems(tx, [...new Set(found.list.map(({ coupon }) => coupon.id))])
   return {
     ...found,
-    list: found.list.map(({ held, user, coupon: { id, name, type, full, reduce, discount, bargain_price, validity } }) => ({
+    list: found.list.map(({ held, user, admin, coupon: { id, name, type, full, reduce, discount, bargain_price, validity } }) => ({
       id: held.id,
       user: { ...user, mobile: shownMobile(shop, user.mobile) },
       start_time: seconds(held.start_time),
       created_at: timeText(held.start_time),
       expire_time: seconds(held.expire_time),
       admin_use: held.admin_use ? 1 : 0,
+      admin,
       is_expired: !held.used_at && held.expire_time <= now ? 1 : 0,
       updated_at: timeText(held.used_at ?? (held.expire_time <= now ? held.expire_time : held.start_time)),
       coupon: { id, name, type, full, reduce, discount, bargain_price, validity, products: items(id) },

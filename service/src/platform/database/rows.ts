@@ -2,10 +2,14 @@
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { admin } from '../schema'
 import { notFound, refuse, type Shop } from '../shop'
 import { isVisible } from './visible'
 
 export const idsOf = (rows: { id: Id }[] = []): Id[] => rows.map(({ id }) => id)
+
+/** Who wrote a row. */
+export const makerColumns = { name: admin.name, is_admin: admin.is_admin }
 
 /** What of a row goes out as it stands: a column that is added later stays in, until it is named here too. */
 export const only = <Row extends object, Name extends keyof Row>(row: Row, ...names: Name[]) =>

@@ -80,6 +80,8 @@ export interface Area<C> {
   afterReferral?: AreaHooks['afterReferral']
   /** What it knows by the plate of a vehicle. */
   afterPlateChange?: AreaHooks['afterPlateChange']
+  /** What it says of a payment without a bill. */
+  afterUnheard?: AreaHooks['afterUnheard']
   /** What it learns from what goods were bought for. */
   afterPurchase?: AreaHooks['afterPurchase']
   /** The mall's orders that it holds back until enough customers have paid. */

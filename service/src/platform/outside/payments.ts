@@ -6,6 +6,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, lt, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../database/database'
 import { logError } from '../log'
+import { inStore } from '../open-shop'
 import type { Job } from '../schedule'
 import type { Books } from '../shop'
 import type { ChargeStatus, Payment } from './index'
@@ -83,13 +84,18 @@ export const returnPayment = ({ tx }: Pick<Books, 'tx'>, kind: string, id: Id) =
 export const returnPayments: Job = {
   name: 'returned payments',
   every: 'minute',
-  async run({ db, outside, now }) {
+  async run(service) {
+    const { db, outside, now, hooks } = service
     // Providers take their time: whoever falls silent meanwhile is asked about first, a minute later.
     const over = lt(payment.until, now())
     const silent = and(eq(payment.state, 'waiting'), over)
-    for (const { id } of await db.select({ id: payment.id }).from(payment).where(silent)) {
+    for (const { id, store_id } of await db.select().from(payment).where(silent)) {
       const answer = await outside.payment.status(id).catch(error => logError(`payment ${id}`, error))
-      if (answer === 'paid') await advance({ tx: db, now }, 'paid unheard', and(eq(payment.id, id), silent))
+      if (answer !== 'paid') continue
+      await inStore(service, store_id, `payment ${id}`, async shop => {
+        const [paid] = await advance(shop, 'paid unheard', and(eq(payment.id, id), silent))
+        if (paid) for (const hear of hooks.afterUnheard) await hear(shop, paid.money)
+      })
     }
     // First, so that nothing can use the money while it is on its way back.
     await advance({ tx: db, now }, 'give up', over)

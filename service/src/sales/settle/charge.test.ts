@@ -1,8 +1,9 @@
-import { eq } from 'drizzle-orm'
+import { eq, like } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { expirePoints } from '../../members/cards/expiry'
 import { moveMember } from '../../members/ledger'
 import { member_log, users } from '../../members/schema'
+import { sandbox_message } from '../../platform/outside/schema'
 import { testShop } from '../../platform/testing'
 import { findCharge, spendCharge } from './charge'
 
@@ -80,12 +81,15 @@ test('what no phone waits for is ended, what no bill used is returned after a da
   await expect(spend('3.00')).rejects.toThrow('支付失败')
 })
 
-test('who pays while the cashier is on the phone has paid, unless nobody comes back to it', async () => {
+test('who pays while the cashier is on the phone has paid, unless nobody comes back to it, as the others hear', async () => {
+  await shop.call('/setJPushId', { jpush_id: 'till' })
   const scan = async () => (await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '6.00' })).id
   const charges = [await scan(), await scan()]
   for (const id of charges) await customer(id, 'paid')
   wait(72.03)
   await shop.followPayments()
+  const told = () => shop.service.db.$count(sandbox_message, like(sandbox_message.text, '顾客扫码已付6.00元%'))
+  await expect.poll(told).toBe(2)
   const [booked, left] = charges as [number, number]
   expect(await shop.call('/payment/status', { id: booked })).toEqual({ payment_status: 1 })
   wait(72.25)

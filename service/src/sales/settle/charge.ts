@@ -2,6 +2,7 @@
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, type SQL } from 'drizzle-orm'
+import { push } from '../../account/push'
 import { bookOnline, payeeOf } from '../../finance/online-ledger'
 import { storeName } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
@@ -82,6 +83,10 @@ export async function returnNamed(tx: Tx, { payment_method = [] }: { payment_met
 /** The phone shows an older bill, and has to quote anew. What the customer has paid for it by scan goes back to him. */
 export const refuseOutdated = ({ admin }: Shop, pay: PaymentLine[] = [], text = '账单已变动，请重新结算'): never =>
   refuse(text, { reason: 'changed', data: { prices: [] }, keep: tx => returnNamed(tx, { payment_method: pay }, admin.id!) })
+
+/** Whoever stands beside the customer would believe that he has paid, and book his bill by hand. */
+export const tellUnheard = (shop: Shop, money: Money) =>
+  push(shop, { event: 'unheard', data: { money } }, `顾客扫码已付${money}元，但未开单，10分钟后自动退回`)
 
 /** It pays for one bill, and with that becomes the store's. */
 export async function spendCharge(shop: Shop, id: Id) {

@@ -83,6 +83,7 @@ test('a reward or penalty is an amount with a kind; its last day belongs to a ra
   expect(await shop.call('/staff/prize/getTotal', range('2024-03-21', ''))).toEqual({ prize: '0.00', penalty: '0.00' })
   const { data, total } = await shop.call('/staff/prize', { ...range('', ''), limit: 2 })
   expect([total, data.map(({ money }) => money)]).toEqual([3, ['0.00', '30.00']])
+  expect(data[0]!.admin).toEqual({ name: '测试', is_admin: 1 })
 })
 
 test('a month is reckoned from what happened, saved once, and stays as it was saved', async () => {

@@ -4,13 +4,13 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, gte, inArray, lt, max, notInArray, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
-import { checkRow } from '../../platform/database/rows'
+import { checkRow, makerColumns } from '../../platform/database/rows'
 import { sumOf } from '../../platform/database/sums'
 import { readTime, timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { dayText, id, money, page, text } from '../../platform/input'
 import type { Period } from '../../platform/period'
-import { store } from '../../platform/schema'
+import { admin, store } from '../../platform/schema'
 import type { Shop } from '../../platform/shop'
 import { records } from '../../sales/schema'
 import { commission, staff, staff_prize } from '../schema'
@@ -39,12 +39,17 @@ async function prizes(shop: Shop, sent: PrizeQuery) {
   await checkRow(shop, staff, sent.staff_id)
   const condition = ofPerson(sent.staff_id, rangeOf(sent))
   const order = [desc(staff_prize.created_at), desc(staff_prize.id)]
-  const { list, ...paging } = await pageOf(shop, staff_prize, condition, sent, { order })
+  const { id, status, money, remark, created_at } = staff_prize
+  const rows = shop.tx
+    .select({ id, status, money, remark, admin: makerColumns, created_at })
+    .from(staff_prize)
+    .leftJoin(admin, eq(admin.id, staff_prize.admin_id))
+  const { list, ...paging } = await pageOf(shop, staff_prize, condition, sent, { order, rows })
   return {
     ...paging,
-    data: list.map(({ id, status, money, remark, created_at }) => {
+    data: list.map(({ created_at, ...row }) => {
       const time = timeText(created_at)
-      return { id, status, money, remark, created_at: time, month: time.slice(0, 7) }
+      return { ...row, created_at: time, month: time.slice(0, 7) }
     }),
   }
 }
@@ -56,7 +61,7 @@ async function totals(shop: Shop, sent: PrizeQuery) {
 
 async function addPrize(shop: Shop, prize: { staff_id: Id; status: 1 | 2; money: Money; remark: string }) {
   await checkRow(shop, staff, prize.staff_id)
-  await shop.tx.insert(staff_prize).values({ ...prize, store_id: shop.store, created_at: shop.now() })
+  await shop.tx.insert(staff_prize).values({ ...prize, store_id: shop.store, admin_id: shop.admin.id, created_at: shop.now() })
   return null
 }
 
