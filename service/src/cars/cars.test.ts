@@ -7,7 +7,7 @@ import { product } from '../items/schema'
 import { coupon, coupon_product } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
 import { moveMember, sharedCard } from '../members/ledger'
-import { users } from '../members/schema'
+import { users, users_coupon } from '../members/schema'
 import { sendMessages } from '../messaging/outgoing'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
@@ -192,6 +192,8 @@ test('a price that was typed is final: no coupon lowers it, and it goes with its
   const guest = await member('C')
   await shop.inside(shop => giveCoupons(shop, guest, [{ id: template!.id, number: 1 }], 'test', 1))
   const { id } = await receive({ user_id: guest, products: jsonText([unit(S)]), custom: '[]' })
+  // What was good when the car came still is.
+  await db.update(users_coupon).set({ expire_time: new Date() }).where(eq(users_coupon.users_id, guest))
   const free = await shop.call('/car/commission', { id })
   expect(free).toMatchObject({ real_collect: '0.00', products: [{ use_coupon_name: '礼品券' }] })
   const typed = await shop.call('/car/commission', {

@@ -81,7 +81,8 @@ async function quoteCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/commission
   const lines =
     secend === 2 ? orderLines(order, products, staffs) : orderLines(order, forFirstQuote(products), staffs && withoutEarnings(staffs))
   const users_id = await buyerOf(shop, order.users_id)
-  const { units, quoted: _, ...quote } = await quoteOrder(shop, { ...choices, secend, from: 'car', users_id, lines })
+  const bill = { ...choices, secend, from: 'car' as const, users_id, came_at: order.created_at, lines }
+  const { units, quoted: _, ...quote } = await quoteOrder(shop, bill)
   const [user] = await memberRecords(shop, [order.users_id])
   const written = units[order.units.length]
   return {
@@ -115,6 +116,7 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
     ...chosenOffers(sent),
     from: 'car',
     users_id: await buyerOf(shop, order.users_id),
+    came_at: order.created_at,
     discount: sent.discount ?? '0',
     gift: coupons,
     special: coupons,

@@ -72,8 +72,10 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
 
 type Priced = Awaited<ReturnType<typeof garmentsOf>>
 
+type Came = Pick<Order, 'came_at'>
+
 /** Each garment is a line, and so is what comes on top of its washing. */
-function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
+function orderOf(sent: Read<LaundryChoices> & Came, garments: Priced): Order {
   const unitLine = { number: '1', staffs: [], addons: [] }
   const washed = garments.map(({ sent: { product_id, labels = [] }, before, price, typed }): Line => ({
     ...unitLine,
@@ -86,18 +88,18 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
 }
 
-/** Stored clothes are paid by whoever brought them. */
-async function byOwner<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>(shop: Shop, sent: Sent): Promise<Sent> {
+/** Stored clothes are paid by whoever brought them, with what was good when they came. */
+async function asBrought<Sent extends Pick<Read<LaundryChoices>, 'id' | 'users_id'>>(shop: Shop, sent: Sent): Promise<Sent & Came> {
   if (!sent.id) return sent
-  const [order] = await shop.tx.select({ users_id: clothes_order.users_id }).from(clothes_order).where(ownOrder(shop, sent.id))
-  return { ...sent, users_id: order && (await buyerOf(shop, order.users_id)) }
+  const [order] = await shop.tx.select().from(clothes_order).where(ownOrder(shop, sent.id))
+  return { ...sent, came_at: order?.created_at, users_id: order && (await buyerOf(shop, order.users_id)) }
 }
 
 async function preview(shop: Shop, choices: Read<LaundryChoices>): Promise<LaundryQuote> {
   // Before anybody charges the customer again.
   if (choices.id && (await shop.tx.$count(clothes_order, and(ownOrder(shop, choices.id), eq(clothes_order.payment_status, 1)))))
     refuse(settled)
-  const sent = await byOwner(shop, choices)
+  const sent = await asBrought(shop, choices)
   const garments = await garmentsOf(shop, sent)
   const { units, quoted, ...quote } = await quoteOrder(shop, orderOf(sent, garments))
   const [user = null] = sent.users_id ? await memberRecords(shop, [sent.users_id]) : []
@@ -180,7 +182,7 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
 const hung = (rows: { id: Id }[], garments: Priced) =>
   garments.flatMap(({ sent: { stand_number } }, place) => (stand_number ? [{ id: rows[place]!.id, hanger: stand_number }] : []))
 
-async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
+async function pay(shop: Shop, id: Id, sent: Read<LaundryBill> & Came, garments: Priced) {
   // The member's balance would pay a new price unseen.
   if (garments.some(({ sent, addons }) => sent.addons?.some(({ price }, place) => Number(price) !== Number(addons[place]!.price))))
     refuseOutdated(shop, sent.payment_method)
@@ -199,7 +201,7 @@ async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced
 async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
   const order = await lockOrder(shop, sent.id || refuse(notFound))
   if (order.payment_status) refuse(settled)
-  const whose = await byOwner(shop, sent)
+  const whose = await asBrought(shop, sent)
   const garments = await garmentsOf(shop, whose)
   for (const { sent, before, addons, price } of garments)
     await shop.tx

@@ -6,7 +6,7 @@ import { product } from '../items/schema'
 import { coupon, coupon_product } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
 import { moveMember, sharedCard } from '../members/ledger'
-import { users } from '../members/schema'
+import { users, users_coupon } from '../members/schema'
 import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
@@ -185,6 +185,8 @@ test('clothes that are paid later keep their price, and the member his coupon un
   const { id } = await shop.call('/clothes/order', sent([coat('0.00'), coat('70', 1)], { users_id, payment: 0 }))
   const { products } = await detail(id)
   expect(products.map(({ price }) => price)).toEqual(['100.00', '70.00'])
+  // What was good when the clothes came still is.
+  await db.update(users_coupon).set({ expire_time: new Date() }).where(eq(users_coupon.users_id, users_id))
 
   const shown = products.map(({ id }) => ({ id, ...coat('0.00') }))
   const quoted = await shop.call('/clothes/preview', sent(shown, { id, users_id }))
