@@ -142,6 +142,10 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
   const { tx, store: store_id, admin, now } = shop
   const garments = await garmentsOf(shop, { products: sent.products })
   const { units, quoted } = await quoteOrder(shop, orderOf(sent, garments))
+  // What a card pays now, it may not pay later: he is a member all the same.
+  const byHimself = quoted.lines.some(line => line.use_card)
+    ? (await quoteOrder(shop, orderOf({ ...sent, use_card: 0 }, garments))).quoted
+    : quoted
   const [order] = await tx
     .insert(clothes_order)
     .values({
@@ -170,7 +174,7 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
           addons,
           old_price,
           // Whoever pays later keeps his coupon until then.
-          price: quoted.lines[place]!.level_price,
+          price: asMoney(Decimal.min(quoted.lines[place]!.level_price, byHimself.lines[place]!.level_price)),
         }
       }),
     )

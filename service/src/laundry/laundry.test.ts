@@ -134,6 +134,10 @@ test('what a count has paid stands in the history of his deductions, and on the 
     1,
     [[5, [4, undefined]]],
   ])
+  // Paid later, when it may have been spent, the washing costs what members pay.
+  await db.update(users).set({ level_id: level }).where(eq(users.id, users_id))
+  const { id } = await shop.call('/clothes/order', sent([{ product_id: S, price: '100.00', typed: 0 }], { users_id, payment: 0 }))
+  expect((await detail(id)).products).toMatchObject([{ price: '85.00' }])
 })
 
 test("a member's balance pays once he has typed his password, at pick-up too", async () => {
