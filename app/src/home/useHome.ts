@@ -103,10 +103,9 @@ export function useHome() {
     Object.assign(home.counts, { warning_count, subscribe, users_suggest, system_notice, allocation, stock_warn_count })
   }
 
-  void loadSettings()
   onShow(() => {
     void getRegistrationID()
-    void Promise.all([loadFigures(), loadStore(), loadContent(), loadRewards()])
+    void Promise.all([loadSettings(), loadFigures(), loadStore(), loadContent(), loadRewards()])
   })
 
   return { home, loadFigures }
