@@ -55,7 +55,7 @@ test('clothes are taken in, described, washed first, paid when they are picked u
 
   await home.getByText('取衣').tap()
   await tap(screen.getByText('散客').first(), screen.getByText('A架-20'))
-  for (const garment of await screen.getByText('精剪设计').all()) await garment.tap()
+  await screen.getByText('全选').tap()
   await tap(button('批量取衣（2件）'), button(/^保存/))
   await button(/^保存/).tap()
   await button('确定').last().tap()
