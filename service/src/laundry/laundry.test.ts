@@ -94,12 +94,9 @@ test('what is washed first is paid before its last garment leaves, at the price 
 
   const [record] = await db.select({ id: records.id }).from(records).orderBy(desc(records.id)).limit(1)
   const { product: lines } = await shop.call('/log/infoPc', record!)
-  expect(lines.map(({ product, new_product_price }) => product.name + new_product_price)).toEqual([
-    'S90.00',
-    'S90.00',
-    '加急5.00',
-    '加急5.00',
-  ])
+  // What is alike stands there once.
+  const told = lines.map(({ product, new_product_price, use_number }) => `${product.name}${new_product_price}x${use_number}`)
+  expect(told).toEqual(['S90.00x1', 'S90.00x1', '加急5.00x2'])
   await shop.call('/log/refund', { id: record!.id })
   expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '200.00', products: [{ remark: '已付' }, {}] })
   // He is no member any more: his clothes are paid as anybody's.

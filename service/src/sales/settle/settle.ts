@@ -155,7 +155,13 @@ async function writeLines({ tx }: Shop, { id: record_id, store_id, created_at }:
       new_product_price: level_price,
       cost: ofBoxSet({ use_card }) ? '0' : item?.cost,
     }))
-  await addRows(tx, record_product, rows)
+  // What is alike stands there once: a hotel's laundry has hundreds of pieces.
+  const alike = new Map<string, (typeof rows)[number]>()
+  for (const row of rows) {
+    const key = JSON.stringify({ ...row, use_number: '' })
+    alike.set(key, { ...row, use_number: sum([row.use_number, alike.get(key)?.use_number ?? 0]).toString() })
+  }
+  await addRows(tx, record_product, [...alike.values()])
 }
 
 /** `due`: what the member's balance pays of all that was not paid by his cards. */
