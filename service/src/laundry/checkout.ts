@@ -139,7 +139,10 @@ const notesOf = (garment: SentGarment) =>
 async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
   const { tx, store: store_id, admin, now } = shop
   const garments = await garmentsOf(shop, { products: sent.products })
-  const { units, quoted } = await quoteOrder(shop, orderOf(sent, garments))
+  const bill = orderOf(sent, garments)
+  const { units, quoted } = await quoteOrder(shop, bill)
+  // A count may be gone by the time they are paid, which is no reason to charge a member the list price.
+  const { quoted: withoutCard } = await quoteOrder(shop, { ...bill, use_card: 0 })
   const [order] = await tx
     .insert(clothes_order)
     .values({
@@ -157,6 +160,7 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
       garments.map(({ sent, addons }, place) => {
         const { old_price, product } = units[place]!
         const { name: product_name, attr_name, image: images } = product!
+        const line = quoted.lines[place]!
         return {
           ...notesOf(sent),
           store_id,
@@ -168,7 +172,7 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
           addons,
           old_price,
           // Whoever pays later keeps his coupon until then.
-          price: quoted.lines[place]!.level_price,
+          price: (line.use_card?.card_type === CardKind.discount ? line : withoutCard.lines[place]!).level_price,
         }
       }),
     )

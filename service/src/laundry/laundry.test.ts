@@ -136,6 +136,16 @@ test('what a count has paid stands in the history of his deductions, and on the 
   ])
 })
 
+test('a member pays his own price for clothes that a count would have paid', async () => {
+  const users_id = await member('G', { level_id: level })
+  const counts = { users_id, field: 'number', item: S, value: 1, type_name: '充次' } as const
+  await shop.inside(async shop => moveMember(shop, { ...counts, card: await sharedCard(shop, users_id, countCard) }))
+  const { id } = await shop.call('/clothes/order', sent([{ product_id: S, price: '100.00', typed: 0 }], { users_id, payment: 0 }))
+  const { products } = await detail(id)
+  const due = async (use_card: 0 | 1) => (await shop.call('/clothes/preview', sent(products, { id, use_card }))).real_collect
+  expect([await due(1), await due(0)]).toEqual(['0.00', '85.00'])
+})
+
 test("a member's balance pays once he has typed his password, at pick-up too", async () => {
   const users_id = await member('P')
   await shop.inside(shop => moveMember(shop, { users_id, field: 'money', value: 500, type_name: '充值' }))
