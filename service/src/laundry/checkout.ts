@@ -64,9 +64,9 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
     const addons = (sent.addons ?? before?.addons ?? []).map(
       ({ id }) => before?.addons.find(one => one.id === id) ?? offered.find(one => one.id === id) ?? refuse(notFound),
     )
-    const typed = sent.typed === undefined ? before && !!sent.users_product : sent.typed === 1
+    const changed = sent.typed === undefined ? before && !!sent.users_product : sent.typed === 1
     // What the phone shows of a stored garment may hold its add-ons, or have been lowered by a coupon.
-    return { sent, before, addons, typed, price: before && !typed ? before.price : asMoney(sent.price) }
+    return { sent, before, addons, typed: before?.typed ? true : changed, price: before && !changed ? before.price : asMoney(sent.price) }
   })
 }
 
@@ -79,8 +79,7 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
     ...unitLine,
     addons: before ? [] : labels,
     product_id: before?.product_id ?? product_id,
-    price,
-    typed: !!before || typed,
+    ...(before && !typed ? { charge: before.old_price, agreed: price, typed: false } : { price, typed }),
   }))
   const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }): Line => ({ ...unitLine, name, price, typed: true })))
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
@@ -139,10 +138,8 @@ const notesOf = (garment: SentGarment) =>
 async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
   const { tx, store: store_id, admin, now } = shop
   const garments = await garmentsOf(shop, { products: sent.products })
-  const bill = orderOf(sent, garments)
-  const { units, quoted } = await quoteOrder(shop, bill)
-  // A count may be gone by the time they are paid, which is no reason to charge a member the list price.
-  const { quoted: withoutCard } = await quoteOrder(shop, { ...bill, use_card: 0 })
+  // What a card would pay now, it may not when they are picked up.
+  const { units, quoted } = await quoteOrder(shop, { ...orderOf(sent, garments), use_card: 0 })
   const [order] = await tx
     .insert(clothes_order)
     .values({
@@ -160,7 +157,7 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
       garments.map(({ sent, addons }, place) => {
         const { old_price, product } = units[place]!
         const { name: product_name, attr_name, image: images } = product!
-        const line = quoted.lines[place]!
+        const { level_price: price, typed } = quoted.lines[place]!
         return {
           ...notesOf(sent),
           store_id,
@@ -172,7 +169,8 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
           addons,
           old_price,
           // Whoever pays later keeps his coupon until then.
-          price: (line.use_card?.card_type === CardKind.discount ? line : withoutCard.lines[place]!).level_price,
+          price,
+          typed: typed ? 1 : 0,
         }
       }),
     )
@@ -205,10 +203,10 @@ async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHange
   if (order.payment_status) refuse(settled)
   const whose = await byOwner(shop, sent)
   const garments = await garmentsOf(shop, whose)
-  for (const { sent, before, addons, price } of garments)
+  for (const { sent, before, addons, price, typed } of garments)
     await shop.tx
       .update(clothes_garment)
-      .set({ ...notesOf(sent), addons, price })
+      .set({ ...notesOf(sent), addons, price, typed: typed ? 1 : 0 })
       .where(eq(clothes_garment.id, before!.id))
   await pay(shop, order.id, whose, garments)
   const inShop = garments.filter(({ before }) => before!.status === 0)

@@ -118,8 +118,10 @@ export const clothes_garment = pgTable(
     attr_name: text().notNull().default(''),
     images: text().notNull().default(''),
     old_price: money(),
-    /** As agreed, without the add-ons. */
+    /** As agreed, without the add-ons and whatever card would pay. */
     price: money(),
+    /** 1: no card lowers it. */
+    typed: flag(1),
     addons: jsonb().$type<GarmentAddon[]>().notNull().default([]),
     brand: text().notNull().default(''),
     color: text().notNull().default(''),
