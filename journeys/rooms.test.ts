@@ -9,9 +9,16 @@ test('opens a room with a service and who gives it, while another phone works on
   await signIn()
   await screen.getByText('房台消费').tap()
   await screen.getByRole('button', { name: '茉莉' }).tap()
-  await screen.getByText('添加项目商品').tap()
-  await add('洗剪吹')
-  await screen.getByRole('button', { name: '选好了' }).tap()
+  const pick = async (change: () => Promise<void>) => {
+    await screen.getByText('添加项目商品').tap()
+    await change()
+    await screen.getByRole('button', { name: '选好了' }).tap()
+  }
+  await pick(() => add('洗吹造型'))
+  // It was a mistake, and nothing else is wanted yet.
+  await pick(() => screen.locator('.item', { hasText: '洗吹造型' }).getByLabel('减少').tap())
+  await screen.getByText('暂无数据').waitFor()
+  await pick(() => add('洗剪吹'))
   await screen.locator('.item', { hasText: '洗剪吹' }).getByText('添加员工').tap()
 
   // Another room gets her first: here she is refused, and nobody is added.

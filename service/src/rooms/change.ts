@@ -110,19 +110,25 @@ export const reopenOrders = follower({
     // Rooms first: a hand card goes with one only if that is open, still or again.
     const orders = await ordersWhere(shop, inArray(room_order.id, ids))
     orders.sort((a, b) => Number(b.row.room_id !== null) - Number(a.row.room_id !== null))
+    const taken: Order[] = []
     for (const order of orders) {
       const { row, place } = order
       const samePlace = row.room_id ? eq(room_order.room_id, row.room_id) : eq(room_order.hand_card_id, row.hand_card_id!)
-      const [host] = row.with_id ? await ordersWhere(shop, and(eq(room_order.id, row.with_id), running)) : []
-      if (place.deleted_at || (await shop.tx.$count(room_order, and(samePlace, running)))) {
-        // What was on a hand card that others have by now is paid with its room.
-        if (host) {
-          const charged = asMoney(sum([host.row.charged, chargeOf(order, shop.now())]))
-          await updateOrder(shop, host.row, { lines: [...host.row.lines, ...row.lines], charged, revision: host.row.revision + 1 })
-        }
-        continue
+      if (place.deleted_at || (await shop.tx.$count(room_order, and(samePlace, running)))) taken.push(order)
+      else {
+        const hasRoom = row.with_id && (await shop.tx.$count(room_order, and(eq(room_order.id, row.with_id), running)))
+        const with_id = hasRoom ? row.with_id : null
+        await updateOrder(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id })
       }
-      await updateOrder(shop, row, { ended_at: null, suspend_time: row.suspend_time ?? row.ended_at, with_id: host?.row.id ?? null })
+    }
+    // What was on the others is paid with the room, or with whatever of the bill is open again.
+    for (const order of taken) {
+      const { with_id, lines } = order.row
+      const open = await ordersWhere(shop, and(running, inArray(room_order.id, with_id ? [with_id, ...ids] : ids)))
+      const host = (open.find(({ row }) => row.id === with_id) ?? open[0])?.row
+      if (!host) continue
+      const charged = asMoney(sum([host.charged, chargeOf(order, shop.now())]))
+      await updateOrder(shop, host, { lines: [...host.lines, ...lines], charged, revision: host.revision + 1 })
     }
   },
 })

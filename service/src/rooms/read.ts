@@ -133,6 +133,7 @@ export function handCard(card: Card, rule: BillingRule | null, order: Order | un
   const { id, revision, suspend_time, created_at } = order.row
   const clock = clockFor(order, now)
   const lines = allLines(order)
+  const charge = chargeOf(order, now)
   return {
     ...cardInfo,
     updated_at: timeText(created_at),
@@ -144,7 +145,7 @@ export function handCard(card: Card, rule: BillingRule | null, order: Order | un
       created_at: timeText(created_at),
       timer_status: suspend_time ? 1 : 0,
       pause_time: clock.suspend_time,
-      product: rule ? [...lines, timeLineOf(chargeOf(order, now), lines.length, order.names)] : lines,
+      product: rule || Number(charge) ? [...lines, timeLineOf(charge, lines.length, order.names)] : lines,
     },
   }
 }

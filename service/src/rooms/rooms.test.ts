@@ -602,6 +602,32 @@ test('a hand card keeps the staff and add-ons of its units, and is paid without 
   shop.setTime(start)
 })
 
+test('hand cards that were paid together are paid together again after a refund, though the next guest has one of them', async () => {
+  const guests = [await card('301'), await card('302')]
+  for (const { id, current_order_id: order_id } of guests)
+    await shop.call('/room/handcard/order', {
+      hand_card_id: id,
+      operate: 'order',
+      order_id,
+      products: jsonText([{ product_id: S, number: 1 }]),
+    })
+  await shop.call('/room/handcard/form', { id: guests[1]!.id, price_config_id: '' })
+  shop.setTime('2027-01-31T09:30:00+08:00')
+  const quoted = await shop.call('/room/handcard/commission', { hand_cards: jsonText(guests) })
+  const money = quoted.real_collect
+  const { id: bill } = await shop.call('/room/handcard/payment', {
+    hand_cards: jsonText(quoted.hand_card),
+    due: money,
+    payment_method: jsonText([{ id: 4, money }]),
+  })
+  await shop.call('/room/handcard/order', { hand_card_id: guests[0]!.id, operate: 'open' })
+  await shop.inside(shop => refund(shop, bill))
+  const { list } = await shop.call('/room/handcard/list', { hand_card_id: String(guests[1]!.id) })
+  expect(list[0]!.order!.product).toMatchObject([{ product_id: S }, { product_id: S }, { product_id: timeLine, total: '15.00' }])
+  expect((await shop.call('/room/handcard/commission', { hand_cards: jsonText(list) })).real_collect).toBe(money)
+  shop.setTime(start)
+})
+
 test('guests order by the code of their room; what they pay at once stays paid, and goes back when it is refunded', async () => {
   const room_id = await openRoom()
   const [row] = await db.select().from(room).where(eq(room.id, room_id))
