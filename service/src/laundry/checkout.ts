@@ -24,7 +24,7 @@ import { orderBill, quoteOrder, type Order } from '../sales/checkouts/orders'
 import { catalogueOf } from '../sales/price/quote'
 import { records } from '../sales/schema'
 import { refuseOutdated } from '../sales/settle/charge'
-import { settle } from '../sales/settle/settle'
+import { settleBill } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
 import type { Line } from '../sales/types'
 import { hang } from './hangers'
@@ -66,7 +66,9 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
     )
     const changed = sent.typed === undefined ? before && !!sent.users_product : sent.typed === 1
     // What the phone shows of a stored garment may hold its add-ons, or have been lowered by a coupon.
-    return { sent, before, addons, typed: before?.typed ? true : changed, price: before && !changed ? before.price : asMoney(sent.price) }
+    return before && !changed
+      ? { sent, before, addons, typed: !before.agreed, price: before.agreed ?? before.price }
+      : { sent, before, addons, typed: changed, price: asMoney(sent.price) }
   })
 }
 
@@ -170,26 +172,28 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
           old_price,
           // Whoever pays later keeps his coupon until then.
           price,
-          typed: typed ? 1 : 0,
+          agreed: typed ? null : price,
         }
       }),
     )
     .returning({ id: clothes_garment.id })
-  if (sent.payment) await pay(shop, order!.id, sent, garments)
+  if (sent.payment) await pay(shop, order!.id, sent, garments, rows)
   return { id: order!.id, taken: await hang(shop, hung(rows, garments)) }
 }
 
 const hung = (rows: { id: Id }[], garments: Priced) =>
   garments.flatMap(({ sent: { stand_number } }, place) => (stand_number ? [{ id: rows[place]!.id, hanger: stand_number }] : []))
 
-async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
+async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced, rows: { id: Id }[]) {
   // The member's balance would pay a new price unseen.
   if (garments.some(({ sent, addons }) => sent.addons?.some(({ price }, place) => Number(price) !== Number(addons[place]!.price))))
     refuseOutdated(shop, sent.payment_method)
   // What a phone leaves out by now, the customer did not choose.
   const order = { ...orderOf(sent, garments), secend: 2 }
   const bill = { ...orderBill(order), ...payOf(shop, sent), sources: [{ source, id }] }
-  const record = await settle(shop, bill)
+  const { record, quoted } = await settleBill(shop, bill)
+  for (const [place, { id }] of rows.entries())
+    await shop.tx.update(clothes_garment).set({ price: quoted.lines[place]!.level_price }).where(eq(clothes_garment.id, id))
   const [booked] = await shop.tx
     .select({ money: sql<Money>`${records.real_collect} + ${records.deposit} + ${records.use_money}` })
     .from(records)
@@ -206,9 +210,10 @@ async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHange
   for (const { sent, before, addons, price, typed } of garments)
     await shop.tx
       .update(clothes_garment)
-      .set({ ...notesOf(sent), addons, price, typed: typed ? 1 : 0 })
+      .set({ ...notesOf(sent), addons, agreed: typed ? null : price })
       .where(eq(clothes_garment.id, before!.id))
-  await pay(shop, order.id, whose, garments)
+  const rows = garments.map(({ before }) => before!)
+  await pay(shop, order.id, whose, garments, rows)
   const inShop = garments.filter(({ before }) => before!.status === 0)
   return {
     id: order.id,
@@ -226,8 +231,13 @@ async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHange
 export const reopenAfterRefund = follower({
   name: 'laundry orders',
   find: ({ tx }, { id }) => settledBy(tx, id, source),
-  run: ({ tx }, _, orders) =>
-    tx.update(clothes_order).set({ payment_status: 0, real_price: '0.00' }).where(inArray(clothes_order.id, orders)),
+  async run({ tx }, _, orders) {
+    await tx.update(clothes_order).set({ payment_status: 0, real_price: '0.00' }).where(inArray(clothes_order.id, orders))
+    await tx
+      .update(clothes_garment)
+      .set({ price: sql`coalesce(agreed, price)` })
+      .where(inArray(clothes_garment.order_id, orders))
+  },
 })
 
 const note = (max: number) => text(max).optional()

@@ -162,6 +162,14 @@ test('clothes that are paid later cost what the card asks that pays by then, and
   ])
   await buyCard()
   expect(await prices(1)).toEqual(['100.00', '50.00', '50.00', '70.00'])
+  // Paid, they show what the cards took; after a refund what is due without them.
+  await shop.call('/clothes/payment', sent(products, { id, payment: 1, payment_method: cash('70.00') }))
+  const shown = async () => (await detail(id)).products.map(({ price }) => price)
+  expect(await shown()).toEqual(['100.00', '50.00', '50.00', '70.00'])
+  const [record] = await db.select({ id: records.id }).from(records).orderBy(desc(records.id)).limit(1)
+  await shop.call('/log/refund', record!)
+  expect(await shown()).toEqual(['85.00', '85.00', '85.00', '70.00'])
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
 test("a member's balance pays once he has typed his password, at pick-up too", async () => {
