@@ -4,6 +4,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import * as dialogs from '@/platform/dialogs'
 import { phoneBluetooth } from '@/platform/phone/bluetooth'
 import { topScreen } from '@/platform/stack'
+import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import { printer } from './printer'
 import { printReceipt, type PrintReceipt } from './printReceipt'
@@ -104,4 +105,16 @@ test('where no printer is found, the one of before may come back', async () => {
   bluetooth.search.mockResolvedValueOnce()
   asked.mockResolvedValue(true)
   expect(await print()).toEqual({ questions: [failed, '蓝牙已重新链接，是否继续打印'], at: home })
+})
+
+test('receipts that a store always wants are printed by phones that have had a printer', async () => {
+  storage.set('print_ticket', true)
+  const wanted = () => {
+    let receipt!: PrintReceipt
+    show({ setup: () => ((receipt = printReceipt()), () => null) }).close()
+    return receipt.print_ticket
+  }
+  expect(wanted()).toBe(false)
+  storage.set('bluetoothList', [{ id: 'A', brand: 'P58', model: '', specification: 58 }])
+  expect(wanted()).toBe(true)
 })

@@ -26,8 +26,8 @@ export function printReceipt() {
   const { after } = useTimers()
   const chooser = usePrinterSearch()
   const state = reactive({
-    /** Whether this bill gets a receipt. */
-    print_ticket: !!storage.get('print_ticket'),
+    /** Whether this bill gets a receipt. A phone that never had a printer does not look for one at each sale. */
+    print_ticket: !!storage.get('print_ticket') && !!storage.get('bluetoothList')?.length,
   })
   let historyData: Receipt | undefined
   let printing = false

@@ -124,6 +124,8 @@ export interface ProductForm extends Partial<SpecForm> {
   /** What several specifications differ in, and all of them: one that is left out is given up. */
   attr_title?: string
   attrs?: JsonText<SpecForm[]>
+  /** The names of those that the form showed: what another phone has added since stays. */
+  shown_attrs?: JsonText<string[]>
 }
 
 export interface SpecForm {

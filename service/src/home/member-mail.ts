@@ -1,6 +1,7 @@
 // The list of a store's members, mailed each night to the address that its administrator chose.
 import { and, asc, eq, isNull, ne } from 'drizzle-orm'
 import { levels, users } from '../members/schema'
+import { gradeLasts } from '../members/standing'
 import { read, singleRead, transact } from '../platform/database/database'
 import { dateText } from '../platform/dates'
 import { logError } from '../platform/log'
@@ -60,7 +61,7 @@ async function memberSheet(shop: Pick<Shop, 'tx' | 'store' | 'now'>): Promise<Bu
   const rows = await shop.tx
     .select({ member: users, level: levels.name })
     .from(users)
-    .leftJoin(levels, eq(levels.id, users.level_id))
+    .leftJoin(levels, and(eq(levels.id, users.level_id), gradeLasts(shop.now())))
     .where(and(eq(users.store_id, shop.store), isNull(users.deleted_at)))
     .orderBy(asc(users.id))
   const lines = rows.map(({ member, level }) => [

@@ -65,6 +65,11 @@ test('a specification keeps its id while it stays, and is given up when it is le
   expect(await names({ shop_on: 1, sell_out: 1 })).not.toEqual([])
   await shelveAll(0, '')
   await expect(shop.call('/product/shopon', { ids: '[]', status: 1 })).rejects.toThrow('请选择商品')
+
+  // A form that was opened before another phone added 青-S takes away 蓝-M alone.
+  const shown_attrs = jsonText(['蓝-M', '红-S'])
+  await shop.call('/product/post', { uuid, attrs: jsonText([{ id: redS!.id, attr_name: '红-S' }]), shown_attrs })
+  expect((await shop.call('/product/info', { uuid })).map(row => row.attr_name)).toEqual(['红-S', '青-S'])
   await shop.call('/product/del', { uuid })
 })
 
@@ -157,6 +162,9 @@ test('a chain shares its catalogue, each store with its own stock; other shops s
   const branch = await shop.branch()
   expect((await branch.call('/product/info', { uuid }))[0]!.stock).toBe(0)
   await expect(branch.call('/product/del', { uuid })).rejects.toThrow('还有3件库存')
+  const red = { attr_name: '红-S', price: 68 }
+  const shirts = await add(shirt(red, { attr_name: '红-M', price: 68, stock: 4 }))
+  await expect(branch.call('/product/post', { uuid: shirts, ...shirt(red) })).rejects.toThrow('还有4件红-M库存')
   const stranger = await shop.stranger()
   await expect(stranger.call('/product/post', { uuid, name: '偷' })).rejects.toThrow('已删除')
   expect((await stranger.call('/product')).total).toBe(0)

@@ -64,6 +64,7 @@ const item = specification.extend({
   job_set: json(z.array(z.object({ job_id: id, money, zd_money: money })), []),
   compute_mode: maybe(oneOrTwo),
   attr_title: text(200),
+  shown_attrs: maybe(json(z.array(text(200)), [])),
   attrs: maybe(
     json(z.array(specification.partial().extend({ price: filled(money, '请填写销售价格').optional() })).min(1, '请添加至少一个规格'), []),
   ),

@@ -27,7 +27,7 @@ type NewRow = typeof product.$inferInsert
  * it; one that is left out is given up.
  */
 export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<{ uuid: string }> {
-  const { uuid, id, attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock, attrs, ...item } = form
+  const { uuid, id, attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock, attrs, shown_attrs, ...item } = form
   const before = uuid || id ? await lockItem(shop, uuid, id) : []
   // Whoever takes in a delivery enters what the store has not had before.
   const adding: Right[] = item.type === ProductKind.goods ? ['addProduct', 'warehousing', 'returnStock'] : ['addProduct']
@@ -40,14 +40,17 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
   const type = first?.type ?? item.type
   if (!name || !type) refuse('请输入名称')
   if (shared.is_taohe && shared.number_type !== CountLimit.endless && !shared.taohe_num) refuse('请输入服务次数')
-  if (attrs) checkNames(shared.attr_title ?? '', attrs)
-
   const only: SpecForm = { attr_name, price, vip_price, cost, bar_code, integral, stock, old_stock }
   const specs: { old?: Row; spec: SpecForm }[] = attrs
-    ? matched(before, attrs)
+    ? matched(before, attrs, shown_attrs)
     : first
       ? before.map(old => ({ old, spec: old.id === (id ?? first.id) ? only : {} }))
       : [{ spec: only }]
+  if (attrs)
+    checkNames(
+      shared.attr_title ?? '',
+      specs.map(({ old, spec }) => spec.attr_name ?? old?.attr_name ?? ''),
+    )
 
   const rows = specs.map(({ old, spec }, place) => {
     const { id: _, stock: _stock, old_stock: _old, cost, ...fields } = spec
@@ -70,8 +73,8 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
     rows.filter(({ bar_code }, i) => bar_code && bar_code !== specs[i]!.old?.bar_code),
   )
   const ids = await upsert(shop, rows)
-  const givenUp = before.filter(row => !ids.includes(row.id)).map(row => row.id)
-  if (givenUp.length) await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, givenUp))
+  const givenUp = idsOf(before).filter(id => !ids.includes(id))
+  if (givenUp.length) await giveUp(shop, givenUp)
   if (type === ProductKind.goods)
     await bookStock(
       shop,
@@ -125,20 +128,21 @@ async function checkBarcodes(shop: Shop, rows: NewRow[], changed: NewRow[]) {
 }
 
 /** Screens take the joined texts apart again. */
-function checkNames(attr_title: string, specs: SpecForm[]) {
-  const names = specs.map(spec => spec.attr_name ?? '')
+function checkNames(attr_title: string, names: string[]) {
   const values = attr_title.split(',').length
   if (names.some(name => name.split('-').length !== values)) refuse('规格名不能包含“,”，规格值不能包含“-”')
   if (new Set(names).size < names.length) refuse('已有相同规格值')
 }
 
-/** A specification is known by its id, or by its values when these were taken away and typed again. */
-function matched(before: Row[], specs: SpecForm[]) {
+/** A specification is known by its id, or by its values when these were taken away and typed again. One that the form has not shown stays. */
+function matched(before: Row[], specs: SpecForm[], shown = before.map(row => row.attr_name)): { old?: Row; spec: SpecForm }[] {
   const named = new Set(specs.map(spec => spec.id))
-  return specs.map(spec => ({
+  const sent = specs.map(spec => ({
     spec,
     old: before.find(row => row.id === spec.id) ?? before.find(row => !named.has(row.id) && row.attr_name === spec.attr_name),
   }))
+  const added = before.filter(row => !shown.includes(row.attr_name) && !sent.some(({ old }) => old === row))
+  return [...sent, ...added.map(old => ({ old, spec: {} }))]
 }
 
 const columns = Object.entries(getTableColumns(product)).filter(([key]) => key !== 'id')
@@ -193,12 +197,17 @@ export async function learnCosts({ tx }: Shop, bought: { product_id: Id; price: 
 }
 
 export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Promise<null> {
-  const ids = idsOf(await lockItem(shop, uuid, undefined))
+  await giveUp(shop, idsOf(await lockItem(shop, uuid, undefined)))
+  return null
+}
+
+async function giveUp(shop: Shop, ids: Id[]) {
   // Stores that share their catalogue share what is deleted, too: what stands on another one's shelves would be gone from its books.
   const [elsewhere] = await shop.tx
-    .select({ name: store.nickname, left: stock.stock })
+    .select({ name: store.nickname, left: stock.stock, specification: product.attr_name })
     .from(stock)
     .innerJoin(store, eq(store.id, stock.store_id))
+    .innerJoin(product, eq(product.id, stock.product_id))
     .where(
       and(
         inArray(stock.product_id, ids),
@@ -209,10 +218,9 @@ export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Pro
       ),
     )
     .limit(1)
-  if (elsewhere) refuse(`${elsewhere.name}还有${Number(elsewhere.left)}件库存，不能删除`)
+  if (elsewhere) refuse(`${elsewhere.name}还有${Number(elsewhere.left)}件${elsewhere.specification}库存，不能删除`)
   if (await isUnderWay(shop, ids)) refuse('有调拨单尚未收货，不能删除')
   await shop.tx.update(product).set({ deleted_at: shop.now() }).where(inArray(product.id, ids))
-  return null
 }
 
 /** What goes on the shelf goes there by itself; what is taken off goes with its whole item. */

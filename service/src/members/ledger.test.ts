@@ -46,7 +46,7 @@ test('what expires first is spent first, then the oldest, and what it cost is kn
   await move(id, 'money', 100)
   await move(id, 'money', -1210)
   expect(await left(id, 'money')).toEqual([
-    [0, 0.8333],
+    [0, 0.833333333333],
     [90, 0],
   ])
 })

@@ -3,7 +3,7 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, gt, isNull, lt, ne, notInArray, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
-import { cents, Decimal, sum } from '../platform/money'
+import { Decimal, sum } from '../platform/money'
 import type { Books } from '../platform/shop'
 import { lots, member_log, unlimited, type Field } from './schema'
 
@@ -45,7 +45,7 @@ export async function openLot(
       member_log_id: lot.member_log_id,
       qty: lot.qty.toFixed(2),
       left: lot.left.toFixed(2),
-      unit_paid: new Decimal(lot.paid ?? 0).div(lot.qty).toFixed(4),
+      unit_paid: new Decimal(lot.paid ?? 0).div(lot.qty).toFixed(12),
       expire_time: lot.expire_time,
       created_at: lot.created_at ?? shop.now(),
     },
@@ -81,13 +81,16 @@ export async function countsLeft(tx: Tx, purse: Purse): Promise<Decimal> {
   return new Decimal(row!.left)
 }
 
-/** What the customer once paid for the counts that a bill used. */
+/** What the customer once paid for the counts that a bill used: all bills together come to what the card cost, to the cent. */
 export async function paidForCounts(tx: Tx, record_id: Id): Promise<Decimal> {
   const { rows } = await tx.execute<{ paid: string }>(sql`
-    select coalesce(sum((taken ->> 'qty')::numeric * unit_paid), 0) as paid
-    from ${member_log} as log, jsonb_array_elements(log.lots) as taken, ${lots} as lot
-    where log.record_id = ${record_id} and log.field = 'number' and lot.id = (taken ->> 'id')::bigint`)
-  return cents(rows[0]!.paid)
+    select coalesce(sum(round(unit_paid * (qty - "left"), 2) - round(unit_paid * (qty - "left" - used), 2)), 0) as paid
+    from ${lots} join (
+      select (taken ->> 'id')::bigint as id, sum((taken ->> 'qty')::numeric) as used
+      from ${member_log} as log, jsonb_array_elements(log.lots) as taken
+      where log.record_id = ${record_id} and log.field = 'number' group by 1
+    ) as bill using (id)`)
+  return new Decimal(rows[0]!.paid)
 }
 
 /** How much of a lot was taken by the changes that fit this condition. */

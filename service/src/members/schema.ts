@@ -180,7 +180,7 @@ export const lots = pgTable(
     qty: quantity(),
     left: quantity(),
     /** What one count, or one yuan of stored value, cost; gifts cost nothing. */
-    unit_paid: numeric({ precision: 12, scale: 4 }).notNull().default('0'),
+    unit_paid: numeric({ precision: 24, scale: 12 }).notNull().default('0'),
     expire_time: time(),
     created_at: createdAt(),
   },
@@ -421,7 +421,7 @@ export const users_track = pgTable(
   t => [index().on(t.users_id)],
 )
 
-/** Goods that a member left in the store. They are his: the store's stock does not know them. */
+/** Goods that a member left in a store. They are his: the store's stock does not know them. */
 export const deposit = pgTable(
   'deposit',
   {
@@ -434,7 +434,7 @@ export const deposit = pgTable(
       .references(() => product.id),
     number: quantity(),
   },
-  t => [primaryKey({ columns: [t.users_id, t.product_id] }), neverNegative(t.number)],
+  t => [primaryKey({ columns: [t.users_id, t.product_id, t.store_id] }), neverNegative(t.number)],
 )
 
 export const deposit_log = pgTable(

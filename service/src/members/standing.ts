@@ -1,7 +1,7 @@
 // What sales leave on the member himself: his grade, until when his balance is good, and when he was here. Whoever still has something here.
 import { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, exists, gt, isNull, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, exists, gt, isNull, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import type { Shop } from '../platform/shop'
 import { deposit, users, users_card } from './schema'
@@ -26,6 +26,9 @@ export interface Grade {
   card?: Id
   reached?: Money
 }
+
+/** One that is over is none. */
+export const gradeLasts = (now: Date | Placeholder) => or(isNull(users.level_finishtime), gt(users.level_finishtime, now))
 
 /** How many earlier grades are kept: more than anybody takes back. */
 const mostGrades = 20

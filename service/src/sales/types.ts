@@ -55,7 +55,7 @@ export interface Bill {
   guest?: boolean
   /** When the bill was opened: offers of that moment still hold. */
   created_at?: Date
-  /** When guests came who pay as they leave: cards that were good then still pay. */
+  /** When guests came who pay as they leave: what was good then still is. */
   came_at?: Date
   /** When the customer ordered, where he pays later: they hold, too. */
   ordered_at?: Date

@@ -7,7 +7,7 @@ import { lots, users_card, users_card_product } from '../members/schema'
 import { placeholder, prepared } from '../platform/database/prepared'
 import { isVisible, settingsStore } from '../platform/database/visible'
 import { dateText } from '../platform/dates'
-import { Decimal, sum } from '../platform/money'
+import { cents, Decimal, sum } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { earnings, type Rule, type Staff } from './earnings'
@@ -151,6 +151,8 @@ async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
     )
     .orderBy(lots.expire_time, lots.id)
   const open = rows.map(({ lot, item }) => ({ ...lot, item, left: new Decimal(lot.left) }))
+  // In whole cents: all uses together come to what was paid.
+  const paidUpTo = ({ qty, left, unit_paid }: (typeof open)[number]) => cents(new Decimal(qty).minus(left).times(unit_paid))
 
   return ({ id, price, number }: Work, card: HeldCard): Decimal | undefined => {
     const stored = card.card_type === CardKind.value || card.card_type === CardKind.discount
@@ -164,9 +166,10 @@ async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
     let paid = new Decimal(0)
     for (const lot of purse) {
       const used = Decimal.min(rest, lot.left)
+      const before = paidUpTo(lot)
       lot.left = lot.left.minus(used)
       rest = rest.minus(used)
-      paid = paid.plus(used.times(lot.unit_paid))
+      paid = paid.plus(paidUpTo(lot).minus(before))
     }
     // What stored value does not cover is paid in full.
     return paid.plus(stored ? rest : rest.times(price)).div(number)

@@ -1,5 +1,7 @@
+import { ProductKind } from '@velmora/contract/codes'
 import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
+import { product } from '../items/schema'
 import { testShop } from '../platform/testing'
 import { audit } from '../sales/settle/audit'
 import { moveStock } from './ledger'
@@ -144,4 +146,17 @@ test('the least or the most in stock comes first, with what the store has in all
     ['香皂', '木梳', '花茶'],
     ['花茶', '木梳', '香皂'],
   ])
+})
+
+test('all that a shop has is counted at once', async () => {
+  const goods = Array.from({ length: 600 }, (_, i) => ({
+    store_id: shop.store,
+    uuid: `u${i}`,
+    type: ProductKind.goods,
+    name: `围兜${i}`,
+    price: '9',
+  }))
+  const added = await shop.service.db.insert(product).values(goods).returning()
+  const products = jsonText(added.map(({ id }) => ({ product_id: id, number: 1 })))
+  expect((await shop.call('/inventory/post', { products })).update.profit_number).toBe(600)
 })

@@ -24,5 +24,7 @@ export const onDays = (column: Column, { start_time, end_time }: { start_time?: 
 export const remarks = text(500)
 /** How many there are of an item; parts of one count. */
 export const quantity = filled(money, '请输入商品数量')
+/** A stocktake names all that a store has, and a new branch may get some of each. */
+export const goodsLines = <T extends z.ZodType>(line: T) => json(lines(line, 5000), [])
 export const documentLines = <T extends z.ZodRawShape>(extraFields: T) =>
-  json(lines(z.object({ product_id: id, number: quantity, ...extraFields })), [])
+  goodsLines(z.object({ product_id: id, number: quantity, ...extraFields }))

@@ -140,3 +140,18 @@ test('goods that a customer brings back to another store stay there, unless it d
   await shares(1)
   expect(await bottle.left(branch)).toBe(2)
 })
+
+test('what a member fetches where he has not left it comes out of that store, and the other one keeps his', async () => {
+  const bait = await goodsIn(shop, '饵料', { stock: 5 })
+  const { users_id: user_id } = await shop.call('/users/post', { id: '', name: '钟强' })
+  const book = (at: TestUser, type: 1 | 2, number: number) =>
+    at.reply('/stash/form', { user_id, type, products: jsonText([{ id: bait.id, number }]) })
+  await book(shop, 1, 10)
+  await book(branch, 1, 1)
+  expect((await book(branch, 2, 12)).msg).toBe('剩余数量不足')
+  await book(branch, 2, 4)
+  expect([await bait.left(), await bait.left(branch)]).toEqual([8, -3])
+  expect(await branch.call('/stash/index', { user_id })).toMatchObject([{ number: 7 }])
+  await book(shop, 2, 7)
+  expect([await bait.left(), await bait.left(branch)]).toEqual([8, -3])
+})

@@ -11,11 +11,11 @@ import { pageOf } from '../platform/database/lists'
 import { idsOf, makerColumns } from '../platform/database/rows'
 import { dateText, readTime, seconds, timeText } from '../platform/dates'
 import { calls, type Read } from '../platform/http/calls'
-import { code, day, flag, id, json, lines, maybe, optionalId, page, text } from '../platform/input'
+import { code, day, flag, id, maybe, optionalId, page, text } from '../platform/input'
 import { sum } from '../platform/money'
 import { admin, store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { dateFilter, newDocument, onDays, quantity, remarks } from './documents'
+import { dateFilter, goodsLines, newDocument, onDays, quantity, remarks } from './documents'
 import { findGoods, goodsOf, shownItem } from './goods'
 import { moveStock } from './ledger'
 import { allocation, allocation_product } from './schema'
@@ -271,7 +271,7 @@ export default calls<TransferCalls>({
       time: day,
       remarks,
       to_remarks: remarks,
-      products: json(lines(line), []),
+      products: goodsLines(line),
     }),
     run: saveTransfer,
   },

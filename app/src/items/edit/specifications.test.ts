@@ -132,7 +132,9 @@ test('of what came, only what was changed is sent, with the stock that was shown
   specs.specGoods[1]!.stock = '6'
   add(specs, '绿')
   specs.specGoods[2]!.price = '7'
-  expect(JSON.parse(changedRows(saved(), before))).toEqual([
+  const sent = changedRows(saved(), before)
+  expect(sent.shown_attrs).toBe('["红","蓝"]')
+  expect(JSON.parse(sent.attrs!)).toEqual([
     { id: 1, attr_name: '红', old_stock: '4' },
     { id: 2, attr_name: '蓝', old_stock: '4', stock: '6' },
     expect.objectContaining({ attr_name: '绿', price: '7' }),

@@ -1,5 +1,5 @@
 // What an item's specifications differ in, and one row for each combination of their values.
-import type { SkuRow, SpecForm } from '@velmora/contract/items/products'
+import type { ProductForm, SkuRow, SpecForm } from '@velmora/contract/items/products'
 import { jsonText, type Id, type JsonText } from '@velmora/contract/wire'
 import { reactive } from 'vue'
 import { changed } from '@/components/forms/changed'
@@ -178,14 +178,14 @@ export function useSpecifications() {
 }
 
 /** Of the specifications that came, only what is another now: somebody else may have changed the rest. */
-export function changedRows(now: JsonText<SpecForm[]>, before: JsonText<SpecForm[]>): JsonText<SpecForm[]> {
+export function changedRows(now: JsonText<SpecForm[]>, before: JsonText<SpecForm[]>): Pick<ProductForm, 'attrs' | 'shown_attrs'> {
   const came = JSON.parse(before) as SpecForm[]
   const rows = (JSON.parse(now) as SpecForm[]).map(row => {
     const { id, attr_name, old_stock } = row
     const old = id && came.find(other => other.id === id)
     return old ? { ...changed(row, old), id, attr_name, old_stock } : row
   })
-  return jsonText(rows)
+  return { attrs: jsonText(rows), shown_attrs: jsonText(came.map(row => row.attr_name ?? '')) }
 }
 
 export type Specifications = ReturnType<typeof useSpecifications>

@@ -58,7 +58,7 @@ export function useItemEditor(start: ProductKind) {
       if (typeof now === 'string') return now
       const came = typeof before === 'object' ? before : undefined
       const changes = changed(now, came)
-      if (changes.attrs && came?.attrs) changes.attrs = changedRows(changes.attrs, came.attrs)
+      if (changes.attrs && came?.attrs) Object.assign(changes, changedRows(changes.attrs, came.attrs))
       // A stock is reckoned from the one that was shown.
       return { ...changes, old_stock: now.old_stock }
     },

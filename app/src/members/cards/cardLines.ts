@@ -4,6 +4,7 @@ import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards
 import { day, second } from '@velmora/contract/time'
 import type { Money } from '@velmora/contract/wire'
 import { isEndless } from '@/cards/contents'
+import type { CardsReply } from '@/cards/usable'
 import { now } from '@/platform/time'
 
 /** A limited item follows the one before it with a plus sign. */
@@ -61,6 +62,9 @@ export const isShown = ({ card_type, card_id }: MemberCard) =>
 export function daysLeft({ end_time, suspend_time }: Pick<MemberCard, 'end_time' | 'suspend_time'>, from = now() / 1000): number {
   return Math.max(0, Math.floor((end_time - (suspend_time || from)) / (day / second)))
 }
+
+/** Whoever owes from his balance has one, too, even if nothing was ever on it. */
+export const hasBalance = ({ total, money }: CardsReply['user']) => Number(total) > 0 || Number(money) < 0
 
 /** What `HeldCard` says of a balance. */
 export const balanceFace = (money: Money) => ({ kind: CardKind.value, name: '储值卡', label: '余额', left: money })

@@ -3,7 +3,7 @@ import { CardKind } from '@velmora/contract/codes'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { isEndless } from '@/cards/contents'
 import type { CardsReply } from '@/cards/usable'
-import { isShown, leftOn, stateOf } from './cardLines'
+import { hasBalance, isShown, leftOn, stateOf } from './cardLines'
 
 const counts = (items: MemberCardItem[], endless: boolean) =>
   items.map(item => `${item.product.name}${endless && isEndless(item) ? '无限次数' : `${item.number}次`}`).join('、')
@@ -21,7 +21,7 @@ function textOf(
 
 /** The cards of use, and how many things he holds: a balance counts without its card, too, but no card whose money was all taken back. */
 function heldBy({ list, user }: CardsReply) {
-  const balance = Number(user.total) > 0
+  const balance = hasBalance(user)
   const cards = list.filter(({ card_type, card_id }) =>
     card_type === CardKind.value ? balance : card_type !== CardKind.count || card_id === 1,
   )
@@ -32,21 +32,21 @@ function heldBy({ list, user }: CardsReply) {
 export function cardSummary(reply: CardsReply): string {
   const { cards, held } = heldBy(reply)
   const { user } = reply
-  if (cards.length === 1) return textOf(cards[0]!, user)
+  if (held === 1 && cards[0]) return textOf(cards[0], user)
   return held === 0 ? '未办卡' : held === 1 ? user.money : `${held}张`
 }
 
 const named: CardKind[] = [CardKind.discount, CardKind.boxSet, CardKind.choice]
 
-/** Of several cards what can still be used on them, the money first. Of a single one why it pays no more. */
+/** Of several cards what can still be used on them, the money first, or what is owed. Of a single one why it pays no more. */
 export function cardContents(reply: CardsReply): string {
   const { cards, held } = heldBy(reply)
   const { money, is_expire } = reply.user
   const shown = cards.filter(isShown)
   const balance = Number(money) > 0
-  if (cards.length === 1 || held < 2) return shown[0] ? stateOf(shown[0]) : balance && is_expire === 1 ? '已过期' : ''
+  if (held < 2) return shown[0] ? stateOf(shown[0]) : balance && is_expire === 1 ? '已过期' : ''
   return [
-    ...(balance && is_expire !== 1 ? [`余额${money}`] : []),
+    ...((balance && is_expire !== 1) || Number(money) < 0 ? [`余额${money}`] : []),
     ...shown
       .filter(card => card.card_type !== CardKind.equity && !stateOf(card))
       .map(card => `${named.includes(card.card_type) ? card.card.name : ''}${leftOn(card)[1]}`),

@@ -58,6 +58,7 @@ test('sellers whom somebody else has chosen are reckoned anew, too', async () =>
 
 test('the receipt says what was sold, though the form holds something else by now', async () => {
   storage.set('print_ticket', 1)
+  storage.set('bluetoothList', [{ id: 'a', brand: 'A', model: '', specification: 58 }])
   vi.spyOn(dialogs, 'showMessage').mockResolvedValue(undefined as never)
   const earlier = { time: '9:05', money: '598.00', data: { id: 7 } }
   vi.spyOn(ApiCatalogue, 'usersCardPost1').mockResolvedValue({ data: { code: -1, msg: '', data: { reason: 'booked', earlier } } } as never)

@@ -1,18 +1,20 @@
-// Goods that members leave in the store's keeping. They are theirs, so the stock does not change.
+// Goods that members leave in the store's keeping. They are theirs, so the stock does not change until another store hands them out.
 import { ProductKind } from '@velmora/contract/codes'
 import type { DepositBalance, DepositCalls, DepositHistoryEntry } from '@velmora/contract/members/deposits'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { product } from '../../items/schema'
 import { pageOf } from '../../platform/database/lists'
 import { ownRows } from '../../platform/database/rows'
+import { sumOf } from '../../platform/database/sums'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { id, json, lines, oneOrTwo, page, text } from '../../platform/input'
 import { Decimal, sum } from '../../platform/money'
 import { admin } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
+import { moveStock } from '../../stock/ledger'
 import { lockMember } from '../ledger'
 import { readMember } from '../profile/record'
 import { deposit, deposit_log } from '../schema'
@@ -20,10 +22,11 @@ import { deposit, deposit_log } from '../schema'
 async function depositsOf(shop: Shop, { user_id }: { user_id: Id }): Promise<DepositBalance[]> {
   await readMember(shop, user_id)
   const rows = await shop.tx
-    .select({ number: deposit.number, product })
+    .select({ number: sumOf(deposit.number), product })
     .from(deposit)
     .innerJoin(product, eq(product.id, deposit.product_id))
     .where(and(eq(deposit.users_id, user_id), gt(deposit.number, '0')))
+    .groupBy(product.id)
     .orderBy(product.name, product.id)
   return rows.map(({ number, product: { id, name, attr_name, images, price } }) => ({
     number: Number(number),
@@ -38,6 +41,21 @@ interface Deposit {
   remark?: string
 }
 
+type Held = typeof deposit.$inferSelect
+
+/** How much of what he fetches lies in which store. */
+function partsOf({ product_id, number }: Held, held: Held[]): Held[] {
+  let missing = new Decimal(number)
+  const parts = held
+    .filter(row => row.product_id === product_id)
+    .map(row => {
+      const taken = Decimal.min(missing, row.number)
+      missing = missing.minus(taken)
+      return { ...row, number: taken.toFixed(2) }
+    })
+  return missing.isZero() ? parts.filter(part => Number(part.number)) : refuse('剩余数量不足')
+}
+
 export async function bookDeposit(shop: Shop, { user_id, type, products, remark = '' }: Deposit): Promise<null> {
   const { tx, store, admin, now } = shop
   if (!products.length) refuse('请选择商品')
@@ -47,26 +65,33 @@ export async function bookDeposit(shop: Shop, { user_id, type, products, remark 
   for (const { id, number } of products) numbers.set(id, sum([numbers.get(id) ?? 0, number]))
 
   const ids = [...numbers.keys()]
+  // What lies here is handed out first.
   const held = await tx
     .select()
     .from(deposit)
     .where(and(eq(deposit.users_id, user_id), inArray(deposit.product_id, ids)))
+    .orderBy(ne(deposit.store_id, store), deposit.store_id)
   const offered = and(inArray(product.id, ids), eq(product.type, ProductKind.goods), ownRows(shop, product, 'product'))
   // What he has left here he gets back, even if the store has given it up since.
-  const known = type === 1 ? await tx.$count(product, offered) : held.length
+  const known = type === 1 ? await tx.$count(product, offered) : new Set(held.map(row => row.product_id)).size
   if (known < ids.length) refuse(notFound)
-  for (const [id, number] of numbers) {
-    if (type === 2 && number.gt(held.find(row => row.product_id === id)?.number ?? 0)) refuse('剩余数量不足')
-  }
 
   const rows = [...numbers].map(([product_id, number]) => ({ store_id: store, users_id: user_id, product_id, number: number.toFixed(2) }))
+  const parts = type === 1 ? rows : rows.flatMap(row => partsOf(row, held))
   await tx
     .insert(deposit)
-    .values(rows)
+    .values(parts)
     .onConflictDoUpdate({
-      target: [deposit.users_id, deposit.product_id],
+      target: [deposit.users_id, deposit.product_id, deposit.store_id],
       set: { number: type === 1 ? sql`${deposit.number} + excluded.number` : sql`${deposit.number} - excluded.number` },
     })
+  for (const { store_id, product_id, number } of parts) {
+    if (store_id === store) continue
+    // He gets this store's own, and the other one keeps his.
+    const movement = { product_id, type_name: '取商品', source: 'deposit', source_id: user_id }
+    await moveStock({ ...shop, store: store_id }, [{ ...movement, num: number }])
+    await moveStock(shop, [{ ...movement, num: `-${number}` }], { sale: true })
+  }
   await tx.insert(deposit_log).values(rows.map(row => ({ ...row, type, remark, admin_id: admin.id, created_at: now() })))
   return null
 }

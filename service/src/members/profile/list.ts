@@ -12,6 +12,7 @@ import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
 import { readSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
 import { levels, users, users_card, users_search } from '../schema'
+import { gradeLasts } from '../standing'
 import { bornWithin } from './birthdays'
 import { memberRecords, platesOf } from './record'
 import { withReferrals } from './referrers'
@@ -123,7 +124,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
     name ? inArray(users.id, membersFoundBy(shop, name)) : undefined,
     name && is_plate ? sql`${name.toUpperCase()} = any(string_to_array(${platesOf}, ','))` : undefined,
     is_sleep ? notSince((await readSetting(shop, 'losswarning', { days: 90 })).days) : undefined,
-    is_arrears ? gt(users.arrears, '0') : undefined,
+    is_arrears ? or(gt(users.arrears, '0'), lt(users.money, '0')) : undefined,
     is_zero ? and(eq(users.consume, '0'), isNull(users.dissipate_date)) : undefined,
     consume_ten
       ? inArray(
@@ -150,7 +151,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
             .where(and(inArray(users_card.card_type, kinds), isNull(users_card.deleted_at))),
         )
       : undefined,
-    user_level ? eq(users.level_id, Number(user_level) || 0) : undefined,
+    user_level ? and(eq(users.level_id, Number(user_level) || 0), gradeLasts(now)) : undefined,
     birthday ? birthdays[birthday]?.of(now) : undefined,
     money ? balances[money]?.of : undefined,
     consume ? gt(users.dissipate_date, ago(Number(consume) || 0)) : undefined,

@@ -26,9 +26,10 @@ beforeAll(async () => {
     parent_id: ids.王芳,
   })
   const move = (id: number, field: 'money' | 'arrears' | 'consume', value: number) =>
-    shop.inside(shop => moveMember(shop, { users_id: id, field, value, type_name: '测试' }))
+    shop.inside(shop => moveMember(shop, { users_id: id, field, value, type_name: '测试', overdraw: true }))
   await move(ids.王芳, 'money', 300)
   await move(ids.王芳, 'consume', 900)
+  await move(ids.王小芳, 'money', -5)
   await move(ids.李娜, 'arrears', 20)
   await move(ids.李娜, 'consume', 50)
 })
@@ -42,8 +43,8 @@ test.each([
   [{ name: 'vip00' }, ['王小芳']],
   [{ name: '浙b6' }, ['李娜']],
   [{ name: '%' }, []],
-  [{ name: '王', is_arrears: 1 }, []],
-  [{ is_arrears: 1 }, ['李娜']],
+  [{ name: '王', is_arrears: 1 }, ['王小芳']],
+  [{ is_arrears: 1 }, ['李娜', '王小芳']],
   [{ consume_ten: 1 }, ['王芳', '李娜']],
   [{ is_zero: 1 }, ['王小芳']],
   [{ user_level: gold!.id }, ['王芳']],
@@ -108,11 +109,12 @@ test('a save changes what it names and nothing else', async () => {
   expect(await info(id)).toMatchObject({ name: '赵敏', mobile: '13600000001', remark: '怕冷', money: '10.00', insure_remind: 0 })
   expect(new Date((await info(id)).insure_expire * 1000)).toEqual(new Date('2026-12-05T00:00:00+08:00'))
 
-  // The grade that he had is over; the new one does not end with it.
+  // A grade that is over is none; given again, it does not end as before.
   await db
     .update(users)
-    .set({ level_finishtime: new Date('2026-01-01') })
+    .set({ level_id: gold!.id, level_finishtime: new Date('2026-01-01') })
     .where(eq(users.id, id))
+  expect(await info(id)).toMatchObject({ level_id: null, level: {}, level_data: 1 })
   await shop.call('/users/post', { id, level_id: gold!.id, parent_id: ids.王芳 })
   expect(await info(id)).toMatchObject({ level: { name: '金卡' }, level_finishtime: 0, level_data: 2, parent: { name: '王芳' } })
   await shop.call('/users/post', { id, level_id: '', parent_id: '' })

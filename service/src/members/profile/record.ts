@@ -10,6 +10,7 @@ import { dateText, seconds, timeText } from '../../platform/dates'
 import { store } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { levels, users, users_card, users_cars, users_coupon } from '../schema'
+import { gradeLasts } from '../standing'
 
 /** A member whom this store may serve. */
 export async function readMember(shop: Shop, id: Id) {
@@ -90,7 +91,7 @@ const selectMembers = prepared(tx =>
     })
     .from(users)
     .innerJoin(store, eq(store.id, users.store_id))
-    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at)))
+    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at), gradeLasts(placeholder('now'))))
     .leftJoin(referrer, eq(referrer.id, users.parent_id))
     .where(sql`${users.id} = any(${placeholder('ids')})`)
     .prepare('members'),
@@ -116,7 +117,7 @@ export async function memberRecords(shop: Shop, ids: Id[]): Promise<MemberRecord
       level_id: level?.id ?? null,
       level: level ?? {},
       level_finishtime: seconds(user.level_finishtime),
-      level_data: level && (!user.level_finishtime || user.level_finishtime > now) ? 2 : 1,
+      level_data: level ? 2 : 1,
       parent: parent ?? {},
       valid_date: timeText(user.valid_date),
       is_expire: user.valid_date && user.valid_date <= now ? 1 : 0,

@@ -79,12 +79,13 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (form.password_open === 2 && !password && !before?.password_hash) refuse('请输入扣卡密码')
   if (form.level_id) await findLevel(shop, form.level_id)
   if (form.parent_id && form.parent_id !== before?.parent_id) await checkReferrer(shop, form.parent_id, before?.id)
+  const over = before?.level_finishtime && before.level_finishtime <= shop.now()
   return {
     ...fields,
     ...(number !== undefined && { mobile: number }),
     ...(password && { password_hash: await hashPassword(password) }),
-    // Another grade does not end with the one before.
-    ...((level_finishtime !== undefined || (form.level_id !== undefined && form.level_id !== before?.level_id)) && {
+    // Another grade does not end with the one before, nor does the same one that is given again.
+    ...((level_finishtime !== undefined || (form.level_id !== undefined && (over || form.level_id !== before?.level_id))) && {
       level_finishtime: readTime(level_finishtime),
     }),
     ...(insure_expire !== undefined && { insure_expire: readTime(insure_expire) }),

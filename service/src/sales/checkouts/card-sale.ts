@@ -18,7 +18,7 @@ import { idsOf, ownRows } from '../../platform/database/rows'
 import { follow } from '../../platform/followers'
 import { calls } from '../../platform/http/calls'
 import { code, count, flag, id, json, moment, money, optionalId, text } from '../../platform/input'
-import { asMoney, Decimal, sum } from '../../platform/money'
+import { asMoney, cents, Decimal, sum } from '../../platform/money'
 import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
 import type { Staff } from '../../staff/earnings'
 import { commissionSettings } from '../../staff/settings'
@@ -223,10 +223,13 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
   const endless = ({ number_type }: SoldItem) => number_type === CountLimit.endless
   const weight = (item: SoldItem) => new Decimal(item.price).times(endless(item) ? 1 : item.number)
   const totalWeight = sum(sold.items.map(weight))
+  let shared = new Decimal(0)
   for (const item of sold.items) {
-    const share = totalWeight.isZero() ? new Decimal(1).div(sold.items.length) : weight(item).div(totalWeight)
+    const before = cents(shared.times(agreed))
+    shared = shared.plus(totalWeight.isZero() ? new Decimal(1).div(sold.items.length) : weight(item).div(totalWeight))
     const value = endless(item) ? unlimited : item.number
-    await move({ field: 'number', card, item: item.id, value, paid: endless(item) ? '0' : asMoney(share.times(agreed)) })
+    const paid = endless(item) ? '0' : asMoney(cents(shared.times(agreed)).minus(before))
+    await move({ field: 'number', card, item: item.id, value, paid })
   }
 }
 

@@ -5,6 +5,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import { firstImage, labels, product } from '../../items/schema'
 import { coupon, coupon_product, full_minus } from '../../marketing/schema'
 import { level_items, levels, lots, users, users_card, users_card_product, users_coupon } from '../../members/schema'
+import { gradeLasts } from '../../members/standing'
 import type { Tx } from '../../platform/database/database'
 import { placeholder, prepared } from '../../platform/database/prepared'
 import { isVisible } from '../../platform/database/visible'
@@ -47,14 +48,11 @@ export const findLabels = prepared(tx => {
 
 /** A member with his grade, one row for each of the items for which the grade has a price of its own. */
 export const findBuyer = prepared(tx => {
-  const { money, valid_date, money_reward, level_finishtime } = users
+  const { money, valid_date, money_reward } = users
   return tx
     .select({ money, valid_date, money_reward, grade: levels, own: level_items })
     .from(users)
-    .leftJoin(
-      levels,
-      and(eq(levels.id, users.level_id), isNull(levels.deleted_at), or(isNull(level_finishtime), gt(level_finishtime, placeholder('now')))),
-    )
+    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at), gradeLasts(placeholder('came'))))
     .leftJoin(level_items, and(eq(level_items.level_id, levels.id), among(level_items.product_id, 'ids')))
     .where(and(eq(users.id, placeholder('id')), isNull(users.deleted_at), isVisible(caller(tx), 'users', users.store_id)))
     .prepare('quote_member')

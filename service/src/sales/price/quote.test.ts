@@ -52,6 +52,7 @@ test('catalogue prices, labels, grade and its own prices come from the records',
   })
   const former = await member('Y', { level_id: level, level_finishtime: daysFromNow(-1) })
   expect((await quoteBill(lines, { users_id: former })).due).toBe('312.00')
+  expect((await quoteBill(lines, { users_id: former, came_at: daysFromNow(-2) })).due).toBe('231.80')
 })
 
 test('only what is valid now, or was when the bill was opened, lowers it', async () => {
@@ -78,7 +79,7 @@ test('only what is valid now, or was when the bill was opened, lowers it', async
   const now = await quoteBill([line(G), line(S)], { users_id: X })
   expect(now).toMatchObject({ coupons: [{ id: good!.id, off: '150.00' }], offer: { id: best, off: '10.00' }, due: '90.00' })
   expect(now.usable).toHaveLength(1)
-  expect((await quoteBill([line(S)], { created_at: daysFromNow(-2) })).due).toBe('50.00')
+  for (const since of ['created_at', 'came_at']) expect((await quoteBill([line(S)], { [since]: daysFromNow(-2) })).due).toBe('50.00')
   await db.delete(full_minus)
 })
 

@@ -15,6 +15,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
   const countsOnly = rulesOf(bill).cards === 'counts'
   const id = bill.guest ? undefined : bill.users_id
   const now = shop.now()
+  const came = bill.came_at ?? now
   // What was valid when the bill was opened still counts.
   const params = {
     store,
@@ -23,7 +24,8 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
     chosen: chosenCards(bill),
     kinds: kinds(bill.card),
     now,
-    opened: bill.ordered_at ?? bill.created_at ?? now,
+    came,
+    opened: bill.ordered_at ?? bill.came_at ?? bill.created_at ?? now,
   }
   // No question waits for the answer of another.
   const [catalogue, member, cards, coupons, offers, coupon_scope] = await Promise.all([
@@ -36,7 +38,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
   ])
   const quote = priceBill(bill, {
     ...catalogue,
-    member: id ? memberOf(bill, bill.came_at ?? now, member, cards, coupons) : undefined,
+    member: id ? memberOf(bill, came, member, cards, coupons) : undefined,
     offers,
     coupon_scope,
   })

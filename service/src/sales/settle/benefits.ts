@@ -5,7 +5,7 @@ import { and, desc, eq, gt, isNull, lte, or } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { pointRules } from '../../members/points'
 import { levels, users } from '../../members/schema'
-import { gradesOf, setGrades, type Grade } from '../../members/standing'
+import { gradeLasts, gradesOf, setGrades, type Grade } from '../../members/standing'
 import { placeholder, prepared } from '../../platform/database/prepared'
 import { isVisible } from '../../platform/database/visible'
 import { Decimal, sum } from '../../platform/money'
@@ -37,7 +37,7 @@ export async function currentGrade({ tx, now }: Shop, users_id: Id) {
     .select({ grade: levels })
     .from(users)
     .innerJoin(levels, eq(levels.id, users.level_id))
-    .where(and(eq(users.id, users_id), isNull(levels.deleted_at), or(isNull(users.level_finishtime), gt(users.level_finishtime, now()))))
+    .where(and(eq(users.id, users_id), isNull(levels.deleted_at), gradeLasts(now())))
   return found?.grade
 }
 
@@ -47,14 +47,7 @@ const findBetter = prepared(tx =>
   tx
     .select({ level_id: better.id, reached: better.money })
     .from(users)
-    .leftJoin(
-      levels,
-      and(
-        eq(levels.id, users.level_id),
-        isNull(levels.deleted_at),
-        or(isNull(users.level_finishtime), gt(users.level_finishtime, placeholder('now'))),
-      ),
-    )
+    .leftJoin(levels, and(eq(levels.id, users.level_id), isNull(levels.deleted_at), gradeLasts(placeholder('now'))))
     .innerJoin(
       better,
       and(

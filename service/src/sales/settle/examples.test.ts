@@ -5,7 +5,7 @@ import type { Calls } from '@velmora/contract'
 import type { QuoteCalls } from '@velmora/contract/sales/quotes'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Id } from '@velmora/contract/wire'
-import { and, asc, desc, eq, isNull } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray, isNull } from 'drizzle-orm'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { countCard } from '../../built-in'
 import { card_items, card_types } from '../../cards/schema'
@@ -14,6 +14,8 @@ import { coupon, coupon_product, full_minus } from '../../marketing/schema'
 import { giveCoupons } from '../../members/coupons'
 import { moveMember } from '../../members/ledger'
 import { users, users_card, users_card_product, users_coupon } from '../../members/schema'
+import { idsOf } from '../../platform/database/rows'
+import { asMoney, sum } from '../../platform/money'
 import { saveSetting } from '../../platform/settings'
 import { incomeOf } from '../../reports/income'
 import { commission, commission_rule, commission_rule_job } from '../../staff/schema'
@@ -336,6 +338,35 @@ test('9. ten T on a card for 500 are worth 50.00 each, whoever serves them', asy
   expect(await commissionsFor(one.id)).toEqual(['5.00'])
   expect(await counts(users_id)).toBe(7)
   expect(await refund(sale.id)).toMatchObject({ code: -1, msg: '该卡已有扣卡记录，请先退扣卡单' })
+})
+
+test('what does not divide into cents comes to what was paid once all is used', async () => {
+  const users_id = await X()
+  await shop.inside(shop => saveCommissionSettings(shop, { royalty_method_cck: 1 }))
+  await settle('/users/card/post1', { users_id, type: 2, money: 1000, real_collect: 1000, product: list({ id: T, number: 7 }) })
+  await settle('/users/card/post1', { users_id, type: 3, money: 2000, send_money: 333, real_collect: 2000 })
+  const bills = []
+  for (let time = 0; time < 7; time++) bills.push(await use(users_id, 1))
+  expect((await figures(users_id)).consume).toBe('1000.00')
+
+  const set = [S, T, H].map(id => ({ id, number: 1 }))
+  await settle('/users/card/post1', { users_id, type: 2, money: 1000, real_collect: 1000, product: list(...set) })
+  const held = (await itemsOf(users_id)).map(row => row.users_card_product).filter(item => Number(item.number))
+  const users_product = list(...held.map(({ id }) => ({ id, number: 1, price: '1' })))
+  await settle('/users/record/consume', { users_id, users_card_id: held[0]!.users_card_id, users_product })
+  expect((await figures(users_id)).consume).toBe('2000.00')
+  bills.push(
+    await settle('/users/record/consume/money', {
+      users_id,
+      products: list({ id: S, number: 1, price: '2333' }),
+      staff_arr: served(S, A),
+    }),
+  )
+  const earned = await db
+    .select()
+    .from(commission)
+    .where(inArray(commission.record_id, idsOf(bills)))
+  expect(asMoney(sum(earned.map(row => row.achievement)))).toBe('3000.00')
 })
 
 test('10 and 11. 1200 for 1000 of which 300 stay owed; then a service and, for less than their price, 5 T from the balance', async () => {
