@@ -17,7 +17,7 @@ test.each<[PushMessage, string, object]>([
   [paid('card'), 'Chainmanagement/buckleCardRecord', { id: 7, index: 0, type: 1 }],
   [paid('wechat'), 'Chainmanagement/buckleCardRecord', { id: 7, index: 0, type: 3 }],
   [paid('wechat', 1), 'Chainmanagement/recordDetails', { id: 7, index: 0, type: 0 }],
-  [paid('wechat', 6), 'index', {}],
+  [paid('wechat', 7), 'index', {}],
 ])('a tap on %o opens %s', (message, path, query) => {
   relaunch('/pages/tabbar/home/index')
   openMessage(message)

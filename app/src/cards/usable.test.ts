@@ -32,7 +32,7 @@ test.each<[string, MemberCard[], object, string, string]>([
   ['whose balance has ended', [card(2)], { ...rich, is_expire: 1 }, '储值卡：120.00', '该会员暂无可用会员卡'],
   ['with a balance, its card thrown away', [], rich, '120.00', '该会员暂无可用会员卡'],
   ['whose balance was taken back, and who has counts', [card(2), card(7)], poor, '次卡：任选项目3次', 'two'],
-  ['who owes from a balance that he never had', [card(4), card(2)], owing, '2张', 'Stored'],
+  ['who owes from a balance that he never had', [card(4)], owing, '2张', 'Stored'],
   ['with counts', [card(1, { products: [item('理发', 2), item('洗头', 0)] })], poor, '次卡：理发2次、洗头0次', 'two'],
   ['with counts and a balance', [card(1), card(2)], rich, '2张', 'Selcet'],
   ['with a discount card, a balance and its card', [card(4), card(2)], rich, '2张', 'Selcet'],
@@ -54,7 +54,7 @@ test('several cards are counted, and what can be used on them is named', () => {
   const counts = card(1, { card_id: 1, products: [item('理发', 2)] })
   expect(cardContents(reply([card(2), counts, card(4), card(7, { surplus_number: 0 })], rich))).toBe('余额120.00，理发2次，折扣卡80.00')
   expect(cardContents(reply([counts], poor))).toBe('')
-  expect(cardContents(reply([card(2), card(4)], owing))).toBe('余额-30.00，折扣卡80.00')
+  expect(cardContents(reply([card(4)], owing))).toBe('余额-30.00，折扣卡80.00')
   // The only one says why it pays no more.
   expect(cardContents(reply([card(2)], { ...rich, is_expire: 1 }))).toBe('已过期')
   expect(cardContents(reply([card(1, { card_id: 1, surplus_number: 0 })], poor))).toBe('已用尽')

@@ -28,7 +28,7 @@ export function toast(message: string, ms?: number) {
   acted = false
   if (!message || screenSays(message)) return
   lastMessage = message
-  const foot = Math.min(Math.max(0, ...feet().map(bar => bar.offsetHeight)), innerHeight * 0.7)
+  const foot = Math.min(Math.max(0, ...feet().map(bar => bar.offsetHeight)), innerHeight * 0.6)
   document.documentElement.style.setProperty('--foot', `${foot}px`)
   // What has been done is seen without being read.
   const done = /成功[!！]?$/.test(message) ? { icon: 'success', className: 'done' } : {}

@@ -66,10 +66,6 @@ test('a figure never falls below zero, but for a balance that may be overdrawn',
   await expect(move(id, 'integral', 0.5)).rejects.toThrow('请输入正确的数值')
   await move(id, 'money', -30, { overdraw: true })
   expect(await figures(id)).toMatchObject({ money: '-25.00', total: '5.00', integral: 5 })
-  // What somebody owes stands on a card, even if he never had a balance.
-  const stranger = await newMember()
-  await move(stranger, 'money', -30, { overdraw: true })
-  expect(await db.$count(users_card, eq(users_card.users_id, stranger))).toBe(1)
 })
 
 test('a top-up covers an overdraft first; taking the debit back fills it up again', async () => {

@@ -281,8 +281,8 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
     total: total.toString(),
     came: value.lt(0) ? null : (created_at ?? shop.now()),
   })
-  // The phone shows a balance, or what is owed from it, only to those who hold a card for it.
-  if (field === 'money' && (value.gt(0) || after.lt(0))) await sharedCard(shop, users_id, valueCard)
+  // The phone offers a balance only to those who hold a card for it.
+  if (field === 'money' && value.gt(0)) await sharedCard(shop, users_id, valueCard)
 }
 
 /** How the log names what comes on top of a card, and what is written off when a box set ends. */

@@ -32,7 +32,7 @@ function heldBy({ list, user }: CardsReply) {
 export function cardSummary(reply: CardsReply): string {
   const { cards, held } = heldBy(reply)
   const { user } = reply
-  if (cards.length === 1) return textOf(cards[0]!, user)
+  if (held === 1 && cards[0]) return textOf(cards[0], user)
   return held === 0 ? '未办卡' : held === 1 ? user.money : `${held}张`
 }
 
@@ -44,7 +44,7 @@ export function cardContents(reply: CardsReply): string {
   const { money, is_expire } = reply.user
   const shown = cards.filter(isShown)
   const balance = Number(money) > 0
-  if (cards.length === 1 || held < 2) return shown[0] ? stateOf(shown[0]) : balance && is_expire === 1 ? '已过期' : ''
+  if (held < 2) return shown[0] ? stateOf(shown[0]) : balance && is_expire === 1 ? '已过期' : ''
   return [
     ...((balance && is_expire !== 1) || Number(money) < 0 ? [`余额${money}`] : []),
     ...shown

@@ -124,7 +124,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
     name ? inArray(users.id, membersFoundBy(shop, name)) : undefined,
     name && is_plate ? sql`${name.toUpperCase()} = any(string_to_array(${platesOf}, ','))` : undefined,
     is_sleep ? notSince((await readSetting(shop, 'losswarning', { days: 90 })).days) : undefined,
-    is_arrears ? gt(users.arrears, '0') : undefined,
+    is_arrears ? or(gt(users.arrears, '0'), lt(users.money, '0')) : undefined,
     is_zero ? and(eq(users.consume, '0'), isNull(users.dissipate_date)) : undefined,
     consume_ten
       ? inArray(

@@ -26,9 +26,10 @@ beforeAll(async () => {
     parent_id: ids.王芳,
   })
   const move = (id: number, field: 'money' | 'arrears' | 'consume', value: number) =>
-    shop.inside(shop => moveMember(shop, { users_id: id, field, value, type_name: '测试' }))
+    shop.inside(shop => moveMember(shop, { users_id: id, field, value, type_name: '测试', overdraw: true }))
   await move(ids.王芳, 'money', 300)
   await move(ids.王芳, 'consume', 900)
+  await move(ids.王小芳, 'money', -5)
   await move(ids.李娜, 'arrears', 20)
   await move(ids.李娜, 'consume', 50)
 })
@@ -42,8 +43,8 @@ test.each([
   [{ name: 'vip00' }, ['王小芳']],
   [{ name: '浙b6' }, ['李娜']],
   [{ name: '%' }, []],
-  [{ name: '王', is_arrears: 1 }, []],
-  [{ is_arrears: 1 }, ['李娜']],
+  [{ name: '王', is_arrears: 1 }, ['王小芳']],
+  [{ is_arrears: 1 }, ['李娜', '王小芳']],
   [{ consume_ten: 1 }, ['王芳', '李娜']],
   [{ is_zero: 1 }, ['王小芳']],
   [{ user_level: gold!.id }, ['王芳']],

@@ -508,6 +508,21 @@ test.each([
   expect((await refund(record.id)).msg).toBe('该记录已退单')
 })
 
+test('a repayment that was typed wrong is taken back, also after the bill that it paid', async () => {
+  const users_id = await Y()
+  const owing = { users_id, products: list({ id: S, number: 3 }), payment_method: pays([1, 155], [5, 100]) }
+  const bill = await settle('/users/record/consume/all', owing)
+  const repay = async () => (await shop.call('/users/repayment', { users_id, money: '60', payment_method: pays([4, 60]) })).id
+  const before = await takings()
+  expect((await refund(await repay())).code).toBe(0)
+  expect([await takings(), (await figures(users_id)).arrears]).toEqual([before, '100.00'])
+  const second = await repay()
+  await refund(bill.id)
+  expect(await figures(users_id)).toMatchObject({ arrears: '0.00', money: '60.00' })
+  expect((await refund(second)).code).toBe(0)
+  expect(await figures(users_id)).toMatchObject({ arrears: '60.00', money: '60.00' })
+})
+
 test('21. a top-up that covered an overdraft can be refunded once the overdrawn bill has been', async () => {
   const users_id = await withMoney(X, 50)
   const bill = await settle('/users/record/consume/money', { users_id, products: list({ id: T, number: 1 }), use_balance: 1 })

@@ -36,15 +36,16 @@ import { takeBackGrade } from './benefits'
 import { depositTaken, refuseTaken } from './deposits'
 import type { RecordRow } from './write-record'
 
-const { cardSale, counts, storedValue, paid, batch } = ConsumptionRecordType
+const { cardSale, counts, storedValue, paid, repayment, batch } = ConsumptionRecordType
 /** The bills for which a customer came, and those that can be taken back. */
 const visits: ConsumptionRecordType[] = [counts, storedValue, paid, batch]
-const refundable = [cardSale, ...visits]
+const refundable = [cardSale, repayment, ...visits]
 
 /** Whoever may make out such a bill may take it back. */
 function rightsFor({ type, open_type }: RecordRow): Right[] {
   if (type === cardSale)
     return open_type === CardSaleKind.storedValue ? ['addMoney'] : open_type === CardSaleKind.counts ? ['addCount'] : ['addCard']
+  if (type === repayment) return ['returnMoney']
   return type === paid ? ['consume', 'cash'] : ['deductCard']
 }
 
@@ -189,7 +190,7 @@ async function restoreMember(shop: Shop, record: RecordRow) {
     await takeBackCard(shop, users_card_id!)
     await countCardSale(tx, users_id!, -1)
     recountMembers(shop)
-  } else {
+  } else if (visits.includes(type)) {
     const last = tx
       .select({ at: sql`max(${records.created_at})` })
       .from(records)
