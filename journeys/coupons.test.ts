@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { page, screen, signIn, ask } = await person()
+const { page, screen, signIn, ask, agree } = await person()
 
 test('a coupon is made, given to two members, and withdrawn', async () => {
   await signIn()
@@ -35,6 +35,7 @@ test('a coupon is made, given to two members, and withdrawn', async () => {
   await issue.tap()
   await screen.locator('.entry').nth(1).waitFor()
   await screen.getByText('撤回发放').tap()
+  await agree()
   await issue.getByText('已撤回').waitFor()
 })
 

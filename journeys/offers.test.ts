@@ -8,7 +8,7 @@ const { home, button, tap, toBill, due } = counter(cashier)
 const sheet = page.locator('.van-popup:visible')
 const save = () => button('确定').tap()
 
-/** From this hour on, for a year. */
+/** From this hour on, for a year, the last day included. */
 async function choosePeriod() {
   await screen.getByPlaceholder('请选择开始时间').tap()
   await sheet.getByText('确定').tap()
@@ -16,6 +16,7 @@ async function choosePeriod() {
   await screen.getByPlaceholder('请选择结束时间').tap()
   await sheet.getByText(`${Number(start.slice(0, 4)) + 1}年`).tap()
   await sheet.getByText('确定').tap()
+  await expect.poll(() => screen.getByPlaceholder('请选择结束时间').inputValue()).toContain(' 23:00')
 }
 
 test('an offer that has been made lowers the next bill, and a rebate gives part of it back', async () => {

@@ -1,6 +1,9 @@
 import { readConfig } from './platform/config'
 import { startService, type Running } from './service'
 
+// Else a log that cannot be written, as on a full disk, ends the service: shops go on selling without it.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 /** One line that says what to do, and no more. */
 function fail(error: unknown): never {
   const { cause = error } = error as Error

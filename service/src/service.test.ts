@@ -1,11 +1,12 @@
 // The service as people start it: a process of its own, with its own database, that may be killed at any moment.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, openSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { fileURLToPath } from 'node:url'
+import { afterAll, expect, test, vi } from 'vitest'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'velmora-start-'))
 const running = new Set<ChildProcess>()
@@ -18,17 +19,22 @@ async function freePort(): Promise<number> {
   return port
 }
 
-/** Answers once the service is ready or has ended. */
-async function start(env: Record<string, string>) {
+function run(env: Record<string, string>, log: 'pipe' | number) {
   const child = spawn(process.execPath, ['--import', 'tsx', 'service/src/main.ts'], {
     env: { ...process.env, DATA_DIR: dataDir, DEMO_PASSWORD: 'secret', ...env },
-    stdio: ['ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', log, log],
   })
   running.add(child)
+  return child
+}
+
+/** Answers once the service is ready or has ended. */
+async function start(env: Record<string, string>) {
+  const child = run(env, 'pipe')
   let output = ''
   const ended = once(child, 'exit').then(([code]) => code as number)
   const ready = new Promise<undefined>(resolve => {
-    for (const stream of [child.stdout, child.stderr]) {
+    for (const stream of [child.stdout!, child.stderr!]) {
       stream.on('data', text => {
         output += text
         if (output.includes('password')) resolve(undefined)
@@ -72,12 +78,13 @@ test('nothing confirmed is lost by a kill, and a second service leaves the first
 
   first.child.kill('SIGKILL')
   await first.ended
-  const again = await start({ PORT: String(port) })
-  expect(again.code).toBeUndefined()
-  expect(await call('/menu/tree', {}, { ApiToken: data.token })).toMatchObject({ code: 0 })
+  // Nor does it take a log that can be written, which a full disk has not.
+  const again = run({ PORT: String(port) }, openSync(fileURLToPath(import.meta.url), 'r'))
+  const menu = () => call('/menu/tree', {}, { ApiToken: data.token })
+  await vi.waitFor(async () => expect(await menu()).toMatchObject({ code: 0 }), { timeout: 60_000, interval: 100 })
 
-  again.child.kill('SIGTERM')
-  expect(await again.ended).toBe(0)
+  again.kill('SIGTERM')
+  expect(await once(again, 'exit')).toEqual([0, null])
 })
 
 test.each([

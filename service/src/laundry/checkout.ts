@@ -24,7 +24,7 @@ import { orderBill, quoteOrder, type Order } from '../sales/checkouts/orders'
 import { catalogueOf } from '../sales/price/quote'
 import { records } from '../sales/schema'
 import { refuseOutdated } from '../sales/settle/charge'
-import { settle } from '../sales/settle/settle'
+import { settleBill } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
 import type { Line } from '../sales/types'
 import { hang } from './hangers'
@@ -64,9 +64,11 @@ async function garmentsOf(shop: Shop, { id: order_id, products }: Pick<Read<Laun
     const addons = (sent.addons ?? before?.addons ?? []).map(
       ({ id }) => before?.addons.find(one => one.id === id) ?? offered.find(one => one.id === id) ?? refuse(notFound),
     )
-    const typed = sent.typed === undefined ? before && !!sent.users_product : sent.typed === 1
+    const changed = sent.typed === undefined ? before && !!sent.users_product : sent.typed === 1
     // What the phone shows of a stored garment may hold its add-ons, or have been lowered by a coupon.
-    return { sent, before, addons, typed, price: before && !typed ? before.price : asMoney(sent.price) }
+    return before && !changed
+      ? { sent, before, addons, typed: !before.agreed, price: before.agreed ?? before.price }
+      : { sent, before, addons, typed: changed, price: asMoney(sent.price) }
   })
 }
 
@@ -79,8 +81,7 @@ function orderOf(sent: Read<LaundryChoices>, garments: Priced): Order {
     ...unitLine,
     addons: before ? [] : labels,
     product_id: before?.product_id ?? product_id,
-    price,
-    typed: !!before || typed,
+    ...(before && !typed ? { charge: before.old_price, agreed: price, typed: false } : { price, typed }),
   }))
   const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }): Line => ({ ...unitLine, name, price, typed: true })))
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }
@@ -139,7 +140,8 @@ const notesOf = (garment: SentGarment) =>
 async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers> {
   const { tx, store: store_id, admin, now } = shop
   const garments = await garmentsOf(shop, { products: sent.products })
-  const { units, quoted } = await quoteOrder(shop, orderOf(sent, garments))
+  // What a card would pay now, it may not when they are picked up.
+  const { units, quoted } = await quoteOrder(shop, { ...orderOf(sent, garments), use_card: 0 })
   const [order] = await tx
     .insert(clothes_order)
     .values({
@@ -157,6 +159,7 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
       garments.map(({ sent, addons }, place) => {
         const { old_price, product } = units[place]!
         const { name: product_name, attr_name, image: images } = product!
+        const { level_price: price, typed } = quoted.lines[place]!
         return {
           ...notesOf(sent),
           store_id,
@@ -168,26 +171,29 @@ async function takeIn(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHangers
           addons,
           old_price,
           // Whoever pays later keeps his coupon until then.
-          price: quoted.lines[place]!.level_price,
+          price,
+          agreed: typed ? null : price,
         }
       }),
     )
     .returning({ id: clothes_garment.id })
-  if (sent.payment) await pay(shop, order!.id, sent, garments)
+  if (sent.payment) await pay(shop, order!.id, sent, garments, rows)
   return { id: order!.id, taken: await hang(shop, hung(rows, garments)) }
 }
 
 const hung = (rows: { id: Id }[], garments: Priced) =>
   garments.flatMap(({ sent: { stand_number } }, place) => (stand_number ? [{ id: rows[place]!.id, hanger: stand_number }] : []))
 
-async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced) {
+async function pay(shop: Shop, id: Id, sent: Read<LaundryBill>, garments: Priced, rows: { id: Id }[]) {
   // The member's balance would pay a new price unseen.
   if (garments.some(({ sent, addons }) => sent.addons?.some(({ price }, place) => Number(price) !== Number(addons[place]!.price))))
     refuseOutdated(shop, sent.payment_method)
   // What a phone leaves out by now, the customer did not choose.
   const order = { ...orderOf(sent, garments), secend: 2 }
   const bill = { ...orderBill(order), ...payOf(shop, sent), sources: [{ source, id }] }
-  const record = await settle(shop, bill)
+  const { record, quoted } = await settleBill(shop, bill)
+  for (const [place, { id }] of rows.entries())
+    await shop.tx.update(clothes_garment).set({ price: quoted.lines[place]!.level_price }).where(eq(clothes_garment.id, id))
   const [booked] = await shop.tx
     .select({ money: sql<Money>`${records.real_collect} + ${records.deposit} + ${records.use_money}` })
     .from(records)
@@ -201,12 +207,13 @@ async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHange
   if (order.payment_status) refuse(settled)
   const whose = await byOwner(shop, sent)
   const garments = await garmentsOf(shop, whose)
-  for (const { sent, before, addons, price } of garments)
+  for (const { sent, before, addons, price, typed } of garments)
     await shop.tx
       .update(clothes_garment)
-      .set({ ...notesOf(sent), addons, price })
+      .set({ ...notesOf(sent), addons, agreed: typed ? null : price })
       .where(eq(clothes_garment.id, before!.id))
-  await pay(shop, order.id, whose, garments)
+  const rows = garments.map(({ before }) => before!)
+  await pay(shop, order.id, whose, garments, rows)
   const inShop = garments.filter(({ before }) => before!.status === 0)
   return {
     id: order.id,
@@ -224,8 +231,13 @@ async function payLater(shop: Shop, sent: Read<LaundryBill>): Promise<TakenHange
 export const reopenAfterRefund = follower({
   name: 'laundry orders',
   find: ({ tx }, { id }) => settledBy(tx, id, source),
-  run: ({ tx }, _, orders) =>
-    tx.update(clothes_order).set({ payment_status: 0, real_price: '0.00' }).where(inArray(clothes_order.id, orders)),
+  async run({ tx }, _, orders) {
+    await tx.update(clothes_order).set({ payment_status: 0, real_price: '0.00' }).where(inArray(clothes_order.id, orders))
+    await tx
+      .update(clothes_garment)
+      .set({ price: sql`coalesce(agreed, price)` })
+      .where(inArray(clothes_garment.order_id, orders))
+  },
 })
 
 const note = (max: number) => text(max).optional()

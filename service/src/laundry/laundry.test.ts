@@ -2,11 +2,13 @@ import type { LaundryBill, SentGarment } from '@velmora/contract/laundry/orders'
 import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { countCard } from '../built-in'
+import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { coupon, coupon_product } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
 import { moveMember, sharedCard } from '../members/ledger'
 import { users } from '../members/schema'
+import { giveCard } from '../sales/checkouts/card-sale'
 import { records } from '../sales/schema'
 import { audit } from '../sales/settle/audit'
 import { exampleShop } from '../sales/testing'
@@ -134,6 +136,40 @@ test('what a count has paid stands in the history of his deductions, and on the 
     1,
     [[5, [4, undefined]]],
   ])
+})
+
+test('clothes that are paid later cost what the card asks that pays by then, and without one the price for members', async () => {
+  const users_id = await member('G', { level_id: level })
+  const counts = { users_id, field: 'number', item: S, value: 1, type_name: '充次' } as const
+  await shop.inside(async shop => moveMember(shop, { ...counts, card: await sharedCard(shop, users_id, countCard) }))
+  const [half] = await db
+    .insert(card_types)
+    .values({ store_id: shop.store, type: 4, name: '五折卡', usable: '50', discount: 50 })
+    .returning()
+  const buyCard = () => shop.inside(shop => giveCard(shop, users_id, half!.id, ''))
+  await buyCard()
+  const coat = (price: string, typed: 0 | 1): SentGarment => ({ product_id: S, price, typed })
+  const { id } = await shop.call(
+    '/clothes/order',
+    sent([coat('100', 0), coat('50', 0), coat('85', 0), coat('70', 1)], { users_id, payment: 0 }),
+  )
+  const { products } = await detail(id)
+  const prices = async (use_card: 0 | 1) =>
+    (await shop.call('/clothes/preview', sent(products, { id, use_card }))).products.map(({ price }) => price)
+  expect([await prices(0), await prices(1)]).toEqual([
+    ['85.00', '85.00', '85.00', '70.00'],
+    ['100.00', '50.00', '85.00', '70.00'],
+  ])
+  await buyCard()
+  expect(await prices(1)).toEqual(['100.00', '50.00', '50.00', '70.00'])
+  // Paid, they show what the cards took; after a refund what is due without them.
+  await shop.call('/clothes/payment', sent(products, { id, payment: 1, payment_method: cash('70.00') }))
+  const shown = async () => (await detail(id)).products.map(({ price }) => price)
+  expect(await shown()).toEqual(['100.00', '50.00', '50.00', '70.00'])
+  const [record] = await db.select({ id: records.id }).from(records).orderBy(desc(records.id)).limit(1)
+  await shop.call('/log/refund', record!)
+  expect(await shown()).toEqual(['85.00', '85.00', '85.00', '70.00'])
+  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
 test("a member's balance pays once he has typed his password, at pick-up too", async () => {

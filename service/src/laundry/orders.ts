@@ -115,7 +115,7 @@ async function details(shop: Shop, { id }: { id: Id }) {
 }
 
 function garmentRecord(garment: Garment & Pick<LaundryGarment, 'type'>, stand_number_text: string): LaundryGarment {
-  const { store_id: _, order_id: __, hanger_id, price, addons, ...record } = garment
+  const { store_id: _, order_id: __, agreed: ___, hanger_id, price, addons, ...record } = garment
   const addon_price = priceOf(addons)
   return {
     ...record,

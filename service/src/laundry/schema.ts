@@ -1,7 +1,7 @@
 import type { GarmentAddon, LaundryOrderStatus } from '@velmora/contract/laundry/orders'
 import type { LaundrySettingType } from '@velmora/contract/laundry/settings'
 import { sql } from 'drizzle-orm'
-import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { check, index, integer, jsonb, numeric, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { product, product_class } from '../items/schema'
 import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
@@ -118,8 +118,10 @@ export const clothes_garment = pgTable(
     attr_name: text().notNull().default(''),
     images: text().notNull().default(''),
     old_price: money(),
-    /** As agreed, without the add-ons. */
+    /** Without the add-ons. */
     price: money(),
+    /** What is due where no card pays; none: the price was typed, and no card lowers it. */
+    agreed: numeric({ precision: 12, scale: 2 }),
     addons: jsonb().$type<GarmentAddon[]>().notNull().default([]),
     brand: text().notNull().default(''),
     color: text().notNull().default(''),

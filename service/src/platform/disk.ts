@@ -9,11 +9,11 @@ export const folderMark = 'uploads/.folder'
 /** PostgreSQL stops where it cannot begin another log file, of 16 MB. */
 const least = 64 * 2 ** 20
 
-/** What to say once hardly anything more can be written there. */
-export async function diskFault(dir: string): Promise<string> {
+/** What to say once hardly anything more can be written there, or would be after so many bytes. */
+export async function diskFault(dir: string, bytes = 0): Promise<string> {
   const { blocks, bavail, bsize } = await fs.statfs(dir)
   // Some network folders do not tell.
-  return blocks && bavail * bsize < least ? `the disk of ${dir} has only ${Math.floor((bavail * bsize) / 2 ** 20)} MB left` : ''
+  return blocks && bavail * bsize < least + bytes ? `the disk of ${dir} has only ${Math.floor((bavail * bsize) / 2 ** 20)} MB left` : ''
 }
 
 let asked: Promise<unknown> | undefined

@@ -204,6 +204,27 @@ test('what a member spends is rewarded on two levels by what came in, and taken 
   expect(await rewards(ben, ann)).toEqual(['6.50', '2.60'])
 })
 
+test('where items earn, what is bought on credit earns as much, once', async () => {
+  const ann = await join()
+  const ben = await join(ann)
+  await save({
+    reward_config_type: 2,
+    product_sets: list({ data_id: S, type: 1, ref_1_percent: '10' }, { data_id: T, type: 2, ref_1_money: '3' }),
+  })
+  const owing = (money: number) => list({ id: 5, money: String(money) }, { id: 4, money: String(100 - money) })
+  const buy = (sent: object) => shop.call('/users/record/consume/all', { users_id: ben, ...sent })
+  const bill = await buy({ products: list({ id: S, number: 1 }), payment_method: owing(60) })
+  await buy({ products: list({ id: T, number: 1 }), payment_method: list({ id: 5, money: '80' }) })
+  expect(await rewards(ann)).toEqual(['13.00'])
+  await shop.call('/users/repayment', { users_id: ben, money: '140', payment_method: cash(140) })
+  // His balance was rewarded when it was topped up.
+  await shop.call('/users/adjust', { users_id: ben, field: 'money', add: '80' })
+  await shop.call('/users/record/consume/money', { users_id: ben, products: list({ id: T, number: 1 }) })
+  expect(await rewards(ann)).toEqual(['13.00'])
+  await shop.call('/log/refund', bill)
+  expect(await rewards(ann)).toEqual(['3.00'])
+})
+
 test('lists say how many a referrer has brought, and what he got through whom', async () => {
   const ann = await join(undefined, { name: '安' })
   const ben = await join(ann, { name: '贝' })

@@ -1,12 +1,12 @@
 // What referrers get: once when somebody joins through them, and whenever he spends.
 import { CardSaleKind } from '@velmora/contract/codes'
-import type { Id } from '@velmora/contract/wire'
+import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, isNull, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { bookings } from '../../bookings/schema'
 import { giveCoupons } from '../../members/coupons'
 import { moveMember } from '../../members/ledger'
-import { users } from '../../members/schema'
+import { member_log, users } from '../../members/schema'
 import { inSavepoint } from '../../platform/database/database'
 import { placeholder, prepared } from '../../platform/database/prepared'
 import { follower } from '../../platform/followers'
@@ -89,14 +89,17 @@ export async function rewardJoining(shop: Shop, users_id: Id) {
 /** Their rows in the ledger name the bill, so that a refund takes them back. */
 export const rewardSpending = follower({
   name: 'rewards of referrers',
-  find: async ({ tx }, { id, store_id, users_id, income }) =>
-    users_id && Number(income) > 0 ? findReferrer(tx, { bill: id, store: store_id, member: users_id }) : undefined,
+  find: async ({ tx }, { id, store_id, users_id }) =>
+    users_id ? findReferrer(tx, { bill: id, store: store_id, member: users_id }) : undefined,
   async run(shop, { id: record_id, users_id, income, created_at }, [found]) {
     const { set, referrer, above, spent } = found!
-    const [entries, lines] = set.reward_config_type === 2 ? [await entriesOf(shop, set.id), await boughtLines(shop, record_id)] : [[], []]
+    const byItem = set.reward_config_type === 2
+    const entries = byItem ? await entriesOf(shop, set.id) : []
+    const bought = byItem ? await boughtItems(shop, record_id) : { income, lines: [] }
+    if (!Number(bought.income)) return
     const remark = spent ? '推荐消费' : '推荐首次消费'
     const reward = async (to: Id, level: 1 | 2) => {
-      const value = shareOf(set, entries, { income, first: !spent, lines }, level)
+      const value = shareOf(set, entries, { ...bought, first: !spent }, level)
       const movement = { type_name, remark: level === 1 ? remark : `二级${remark}`, record_id, created_at, from_id: users_id! }
       if (Number(value)) await moveMember(shop, { ...movement, users_id: to, field: 'money_reward', value })
     }
@@ -107,16 +110,25 @@ export const rewardSpending = follower({
 
 const entriesOf = ({ tx }: Shop, set: Id) => tx.select().from(referral_reward).where(eq(referral_reward.set_id, set))
 
-async function boughtLines({ tx }: Shop, record_id: Id): Promise<Bought['lines']> {
-  const { open_type, income, card } = records
-  const [record] = await tx.select({ open_type, income, card }).from(records).where(eq(records.id, record_id))
-  const sold = record!.card
-  if (sold && record!.open_type === CardSaleKind.card) return [{ card_id: sold.id, number: 1, price: record!.income }]
+/** Repayments do not say what they are for: so what is still owed counts with what came in. */
+async function boughtItems({ tx }: Shop, record_id: Id): Promise<Omit<Bought, 'first'>> {
+  const owed = tx
+    .select({ owed: sql`coalesce(sum(${member_log.value}), 0)` })
+    .from(member_log)
+    .where(and(eq(member_log.record_id, record_id), eq(member_log.field, 'arrears')))
+  const { open_type, card } = records
+  const [record] = await tx
+    .select({ open_type, card, income: sql<Money>`${records.income} + (${owed})` })
+    .from(records)
+    .where(eq(records.id, record_id))
+  const { income, card: sold } = record!
+  if (sold && record!.open_type === CardSaleKind.card) return { income, lines: [{ card_id: sold.id, number: 1, price: income }] }
   // Counts are services that are paid for in advance.
-  if (sold) return sold.items.map(({ id, number, price }) => ({ product_id: id, number, price }))
+  if (sold) return { income, lines: sold.items.map(({ id, number, price }) => ({ product_id: id, number, price })) }
   const { product_id, use_number, new_product_price, users_card_id } = record_product
-  return tx
+  const lines = await tx
     .select({ product_id, number: use_number, price: new_product_price })
     .from(record_product)
     .where(and(eq(record_product.record_id, record_id), isNull(users_card_id)))
+  return { income, lines }
 }

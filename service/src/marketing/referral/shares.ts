@@ -5,7 +5,7 @@ import type { referral_reward, referral_set } from '../schema'
 
 /** What a member bought with money. What his cards pay was rewarded when they were sold. */
 export interface Bought {
-  /** What came in. */
+  /** What came in, and for items what is still owed, too. */
   income: Money
   /** He had never spent anything before. */
   first: boolean
@@ -33,7 +33,7 @@ export function shareOf(set: Set, entries: Entry[], { income, first, lines }: Bo
         : [set.l2_referee_commission_first, set.l2_referee_commission_other]
     return asMoney(share(income, first ? ofFirst : ofOthers))
   }
-  // Reductions of the whole bill, and what is still owed, lower all lines alike.
+  // Reductions of the whole bill lower all lines alike.
   const whole = sum(lines.map(({ number, price }) => new Decimal(price).times(number)))
   const part = whole.gt(income) ? new Decimal(income).div(whole) : 1
   return asMoney(

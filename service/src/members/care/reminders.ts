@@ -63,6 +63,7 @@ async function raiseDated(tx: Tx, now: Date, whose: SQL) {
 async function raiseServices(tx: Tx, store: Id, now: Date) {
   const stores = await visible({ tx, store }, 'users')
   const today = dateText(now)
+  // The last condition follows from the others: by it an index finds the bills, else each night reads all that there have ever been.
   const dueServices = (type: 1 | 2, days: SQL, extraCondition: SQL, source = sql`${product} as item`) => sql`
     select distinct on (bill.users_id, line.product_id)
       bill.store_id, bill.users_id, ${type}::int, line.product_id, line.product_id, line.users_card_id,
@@ -72,6 +73,7 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
     join ${records} as bill on bill.id = line.record_id
     join ${users} as member on member.id = bill.users_id and member.deleted_at is null and member.store_id = any(${sql.param(stores)}::bigint[])
     where ${days} > 0 and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${mostDaysLate}::int and ${today}::date ${extraCondition}
+      and bill.created_at >= ${today}::date - ${mostDaysLate}::int - (select max(${days}) from ${source})
     order by bill.users_id, line.product_id, bill.created_at desc`
   const notSince = sql`and not exists (
     select from ${record_product} as later join ${records} as next on next.id = later.record_id

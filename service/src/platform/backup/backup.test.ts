@@ -1,9 +1,10 @@
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import fs from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { sql } from 'drizzle-orm'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { connect } from '../database/database'
 import { makeTables, type Step } from '../database/migrations'
 import { runJobs } from '../schedule'
@@ -114,4 +115,15 @@ test('one is made each day, and fourteen are kept, with the pictures that they s
   const moved = join(folder, 'moved.backup')
   copyFileSync(join(dataDir, `backups/${latest}.backup`), moved)
   expect(await restoreBackup(await copyDatabase('template0'), place('moved'), moved)).toBe(false)
+
+  // The next one would take the room that sales need.
+  const disk = await fs.statfs(dataDir)
+  const nearlyFull = vi.spyOn(fs, 'statfs').mockResolvedValue({ ...disk, bavail: (64 * 2 ** 20) / disk.bsize })
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  shop.setTime('2027-03-17 00:10')
+  await runJobs(shop.service, [backUp])
+  expect(log.mock.calls).toEqual([[expect.stringMatching(/backup: the disk of .* has only 64 MB left/)]])
+  expect(readdirSync(join(dataDir, 'backups')).filter(name => name > latest)).toEqual([`${latest}.backup`])
+  nearlyFull.mockRestore()
+  log.mockRestore()
 })

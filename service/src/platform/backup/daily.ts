@@ -1,8 +1,8 @@
 // A copy of the database for each day, beside it: whoever runs the service takes them to another machine.
-import { mkdir, readdir, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { timeText } from '../dates'
-import { folderAnswers } from '../disk'
+import { diskFault, folderAnswers } from '../disk'
 import type { Job } from '../schedule'
 import { writeBackup } from './backup'
 
@@ -26,6 +26,10 @@ export const backUp: Job = {
     const folder = await folderOf(dataDir)
     // Where a service was killed while it wrote one.
     for (const name of await readdir(folder)) if (name.endsWith('.part')) await rm(join(folder, name), { force: true })
+    // The last room on the disk is for selling.
+    const latest = (await backupsIn(folder)).at(-1)
+    const fault = await diskFault(folder, latest ? (await stat(join(folder, latest))).size : 0)
+    if (fault) throw new Error(fault)
     // By the shops' clock: whoever asks for last Tuesday means theirs.
     const begun = timeText(now()).replace(' ', 'T').replaceAll(':', '-')
     await writeBackup(db.$client.options.connectionString!, join(folder, `${begun}.backup`))

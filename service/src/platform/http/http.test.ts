@@ -180,8 +180,13 @@ test('people behind a proxy on this machine are told apart by the limits; one th
     { key: '/captcha 203.0.113.8', count: 1 },
   ])
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  for (const remoteAddress of ['127.0.0.1', '192.0.2.9'])
-    await shop.http.inject({ url: '/api/health', remoteAddress, headers: { 'x-forwarded-for': '203.0.113.7' } })
+  // A monitor on this machine asks by way of the proxy, too.
+  for (const [remoteAddress, asking] of [
+    ['127.0.0.1', '203.0.113.7'],
+    ['127.0.0.1', '127.0.0.1'],
+    ['192.0.2.9', '203.0.113.7'],
+  ])
+    await shop.http.inject({ url: '/api/health', remoteAddress, headers: { 'x-forwarded-for': asking } })
   expect(log.mock.calls).toEqual([[expect.stringContaining('PROXIES does not name this proxy: 192.0.2.9')]])
   log.mockRestore()
 })

@@ -73,9 +73,9 @@ export function openHttp(
     parseJson(request, String(body), (error, parsed) => done(error, error ? undefined : cleanJson(String(body), parsed))),
   )
 
-  http.addHook('onRequest', async ({ ip, socket, headers }) => {
+  http.addHook('onRequest', async ({ ip, ips, headers }) => {
     // Else all its people count as one, and shut each other out.
-    if (headers['x-forwarded-for'] && ip === socket.remoteAddress) logError('PROXIES does not name this proxy', ip)
+    if (headers['x-forwarded-for'] && ips!.length === 1) logError('PROXIES does not name this proxy', ip)
   })
   http.addHook('onSend', shrink)
   http.setErrorHandler((error, request, reply) => {

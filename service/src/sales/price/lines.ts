@@ -80,6 +80,7 @@ export function unitPrice(
 }
 
 function memberPrice(row: Row, bill: Bill, member: Member | undefined) {
+  if (row.line.agreed) return { price: new Decimal(row.line.agreed), graded: zero, vip: zero }
   const grade = rulesOf(bill).withoutCard && member?.grade?.zk_switch ? undefined : member?.grade
   const gradePrice = grade && ownPrice(row, grade.items)
   if (!gradePrice && member && row.item?.vip_price) {

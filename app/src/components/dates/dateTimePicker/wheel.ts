@@ -42,6 +42,9 @@ export function writeDate(moment: Moment, mode: DateMode = DateMode.day): string
 
 export const today = (mode: DateMode = DateMode.day) => writeDate(momentOf(), mode)
 
+/** Where the end of something that begins then is looked for: what goes on until a date goes on all that day. */
+export const endOfDay = (date: string) => `${(date || today()).slice(0, 10)} 23:59:59`
+
 /** From ten years back to ten years ahead. */
 export const earliest = () => [momentOf()[0]! - 10, 1, 1, 0, 0, 0]
 export const latest = () => [momentOf()[0]! + 10, 12, 31, 0, 0, 0]

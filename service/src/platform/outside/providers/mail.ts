@@ -1,5 +1,5 @@
 // Mail, through any SMTP server.
-import { createTransport } from 'nodemailer'
+import { createTransport, type NodemailerError } from 'nodemailer'
 import { refuse } from '../../shop'
 import type { Message } from '../index'
 
@@ -15,12 +15,10 @@ export function mail({ MAIL_SERVER, MAIL_FROM }: Record<'MAIL_SERVER' | 'MAIL_FR
       // Many servers drop what they have had before.
       messageId: reference && `<${reference}@velmora>`,
     }
-    await server
-      .sendMail(letter)
-      .catch(({ responseCode = 0, code, command }: { responseCode?: number; code?: string; command?: string }) => {
-        if (responseCode >= 500 && command === 'RCPT TO') refuse('邮箱地址不存在或拒收邮件', { reason: 'undeliverable' })
-        // Its own words may hold the sign-in.
-        throw new Error(`mail server: ${responseCode || code}`)
-      })
+    await server.sendMail(letter).catch(({ responseCode = 0, response, code, command, message }: NodemailerError) => {
+      if (responseCode >= 500 && command === 'RCPT TO') refuse('邮箱地址不存在或拒收邮件', { reason: 'undeliverable' })
+      // What it answered may hold the sign-in. Without an answer this says what is wrong, such as a certificate that has ended.
+      throw new Error(`mail server: ${response ? responseCode || code : message}`)
+    })
   }
 }

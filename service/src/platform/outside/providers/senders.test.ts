@@ -39,7 +39,7 @@ async function mailServer(received: string[]) {
 test('a letter arrives with what is attached, and says why it does not', async () => {
   const received: string[] = []
   const server = await mailServer(received)
-  const mail = (key: string) => outside({ MAIL_SERVER: `smtp://us:${key}@${server}`, MAIL_FROM: '平台 <office@shop.example>' })
+  const mail = (key: string, at = server) => outside({ MAIL_SERVER: `smtp://us:${key}@${at}`, MAIL_FROM: '平台 <office@shop.example>' })
   const letter: Message = {
     kind: 'mail',
     to: 'boss@shop.example',
@@ -52,6 +52,7 @@ test('a letter arrives with what is attached, and says why it does not', async (
     expect(received[0]).toContain(part)
   await expect(mail('pass%20word').send({ ...letter, to: 'nobody@shop.example' })).rejects.toMatchObject({ reason: 'undeliverable' })
   await expect(mail('wrong').send(letter)).rejects.toThrow(/^mail server: 535$/)
+  await expect(mail('wrong', '127.0.0.1:1').send(letter)).rejects.toThrow('mail server: connect ECONNREFUSED 127.0.0.1:1')
 })
 
 test('a push reaches one phone, with what the app opens', async () => {
