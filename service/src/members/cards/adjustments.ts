@@ -14,6 +14,7 @@ import { findLevel, readMember } from '../profile/record'
 import { users, users_card, users_card_product } from '../schema'
 import { gradesOf, setGrades } from '../standing'
 import { findCard, lockCard } from './cards'
+import { keepWaiting } from './new-card'
 
 export const byHand = '手动调整'
 /** What the ledger calls it where it is about reward money. */
@@ -95,22 +96,29 @@ async function adjustCount(shop: Shop, { id, number, remark }: { id: Id; number:
 }
 
 async function adjustDays(shop: Shop, { id, days, remark }: { id: Id; days: number; remark?: string }): Promise<null> {
-  const { users_id } = await lockCard(shop, id, [CardKind.duration])
-  await moveMember(shop, { users_id, card: id, field: 'days', value: days, type_name: '调整时长', remark })
+  const card = await lockCard(shop, id, [CardKind.duration])
+  await moveMember(shop, { users_id: card.users_id, card: id, field: 'days', value: days, type_name: '调整时长', remark })
+  await keepWaiting(shop, card)
   return null
 }
 
-/** Stops the days of a card, or lets them run again: it ends so many days later. */
+/** Stops the days of a card, or lets them run again: it ends so many days later. One that has not begun has none to lose. */
 async function pause(shop: Shop, { id }: { id: Id }): Promise<null> {
   const now = shop.now()
-  const { users_id, end_time, suspend_time } = await lockCard(shop, id, [CardKind.duration])
+  const card = await lockCard(shop, id, [CardKind.duration])
+  const { users_id, end_time, suspend_time } = card
   if (!suspend_time && end_time && end_time <= now) refuse('该会员会员卡已到期')
-  const later = sql`end_time + (date_trunc('day', ${now.toISOString()}::timestamptz) - date_trunc('day', suspend_time))`
+  const stood = sql`greatest(date_trunc('day', ${now.toISOString()}::timestamptz) - date_trunc('day', greatest(suspend_time, created_at)), interval '0')`
   await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name: suspend_time ? '开始计时' : '暂停计时' })
   await shop.tx
     .update(users_card)
-    .set(suspend_time ? { suspend_time: null, end_time: later } : { suspend_time: now })
+    .set(
+      suspend_time
+        ? { suspend_time: null, created_at: sql`created_at + ${stood}`, end_time: sql`end_time + ${stood}` }
+        : { suspend_time: now },
+    )
     .where(eq(users_card.id, id))
+  await keepWaiting(shop, card)
   return null
 }
 

@@ -161,6 +161,32 @@ test('a card that is renewed early begins when the old one ends, unless that is 
   expect(await left()).toEqual(['31天', '31天'])
 })
 
+test('a card that is paused or prolonged takes no day from the next one, which waits for its end', async () => {
+  const renew = () => sell(3, { duration: 10 }, [{ number: 1 }])
+  const left = async () => (await shop.call('/users/card', { users_id })).list.map(({ expire_text }) => expire_text)
+  await renew()
+  const held = (await card()).id
+  await shop.call('/users/card/suspend', { id: held })
+  shop.setTime('2026-06-01T10:00:00+08:00')
+  await renew()
+  await shop.call('/users/card/suspend', { id: held })
+  expect(await left()).toEqual(['10天', '20天'])
+  const next = (await shop.call('/users/card', { users_id })).list[1]!.id
+  // Whoever stops both, in whatever order, gains nothing by it.
+  for (const [until, ...paused] of [
+    ['2026-06-30', held],
+    ['2026-08-15', held, next],
+    ['2026-10-01', next, held],
+  ] as const) {
+    for (const id of paused) await shop.call('/users/card/suspend', { id })
+    shop.setTime(`${until}T10:00:00+08:00`)
+    for (const id of paused) await shop.call('/users/card/suspend', { id })
+    expect(await left()).toEqual(['10天', '20天'])
+  }
+  await shop.call('/users/card/adjust/duration', { id: held, days: 3 })
+  expect(await left()).toEqual(['13天', '23天'])
+})
+
 test('the grade that a card gives is changed for this member alone, and he follows', async () => {
   await sell(6, { level_id: gold!.id, duration_type: 2, duration: 30 })
   const { id, card: sold } = await card()

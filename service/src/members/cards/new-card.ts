@@ -1,7 +1,7 @@
 // Cards that come with a sale, and go with its refund.
 import { CardKind, GradeTerm } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, gt, gte, isNull, max, notInArray, sql } from 'drizzle-orm'
+import { and, eq, gt, gte, isNull, max, ne, notInArray, sql } from 'drizzle-orm'
 import { countCard, valueCard } from '../../built-in'
 import type { SoldCard } from '../../cards/sold-card'
 import { dateText } from '../../platform/dates'
@@ -59,6 +59,29 @@ async function endOfSame({ tx, now }: Shop, users_id: Id, { name }: SoldCard, cr
   return held!.ends
 }
 
+type Held = typeof users_card.$inferSelect
+
+/** Cards that were to begin once this one ends. */
+const waitingFor = ({ id, users_id, card, end_time }: Held) =>
+  and(sameCard(users_id, card.name), ne(users_card.id, id), gte(users_card.created_at, end_time!))
+
+/** A card that was paused or prolonged ends later than it did when it was `held`: those that wait for its end lose no day by it. */
+export async function keepWaiting({ tx, now }: Shop, held: Held) {
+  if (!held.suspend_time && held.end_time! <= now()) return
+  const [card] = await tx.select().from(users_card).where(eq(users_card.id, held.id))
+  // The rest of the day of a sale comes on top of a card's days.
+  const begins = sql`date_trunc('day', created_at + interval '1 day - 1 microsecond')`
+  const first = tx
+    .select({ at: sql`min(${begins})` })
+    .from(users_card)
+    .where(waitingFor(held))
+  const later = sql`greatest(${card!.end_time!.toISOString()}::timestamptz - (${first}), interval '0')`
+  await tx
+    .update(users_card)
+    .set({ created_at: sql`${begins} + ${later}`, end_time: sql`end_time + ${later}` })
+    .where(waitingFor(held))
+}
+
 /** Takes back the card of a refunded sale; those that wait for its end begin now. Cards that gather several sales stay. */
 export async function takeBackCard({ tx, now }: Shop, id: Id) {
   const notShared = notInArray(users_card.card_type, [CardKind.count, CardKind.value])
@@ -72,5 +95,5 @@ export async function takeBackCard({ tx, now }: Shop, id: Id) {
   await tx
     .update(users_card)
     .set({ created_at: sql`created_at - ${wait}`, end_time: sql`created_at - ${wait} + age(end_time, created_at)` })
-    .where(and(sameCard(gone.users_id, gone.card.name), gte(users_card.created_at, gone.end_time!)))
+    .where(waitingFor(gone))
 }
