@@ -219,10 +219,11 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
     await move({ field: 'number', card, value: sold.number, paid: agreed })
   }
   if (sold.type !== CardKind.count && sold.type !== CardKind.duration && sold.type !== CardKind.boxSet) return
-  // By list prices. Counts without limit cost nothing each, but take their share as one.
+  // By list prices. Counts without limit cost nothing each, but take their share as one, or all that the others are not worth.
   const endless = ({ number_type }: SoldItem) => number_type === CountLimit.endless
   const weight = (item: SoldItem) => new Decimal(item.price).times(endless(item) ? 1 : item.number)
-  const totalWeight = sum(sold.items.map(weight))
+  const listed = sum(sold.items.map(weight))
+  const totalWeight = sold.items.some(endless) ? Decimal.max(listed, agreed) : listed
   let shared = new Decimal(0)
   for (const item of sold.items) {
     const before = cents(shared.times(agreed))
