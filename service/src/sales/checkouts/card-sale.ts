@@ -6,7 +6,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { countCard, valueCard } from '../../built-in'
 import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
-import { product } from '../../items/schema'
+import { product, shownName } from '../../items/schema'
 import { cardFor } from '../../members/cards/new-card'
 import { giveCoupons } from '../../members/coupons'
 import { checkBalance, checkConsent, giftEntry, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
@@ -199,7 +199,7 @@ const listPrice = (items: SoldItem[]) => sum(items.map(({ price, number }) => ne
 async function itemsNamed(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
   if (!chosen.length) return []
   const found = await shop.tx
-    .select({ id: product.id, name: product.name, type: product.type, price: product.price })
+    .select({ id: product.id, name: shownName(), type: product.type, price: product.price })
     .from(product)
     .where(and(inArray(product.id, idsOf(chosen)), ownRows(shop, product, 'product')))
   return chosen.map(({ id, number }) => ({
