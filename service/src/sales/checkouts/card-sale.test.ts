@@ -126,6 +126,25 @@ test.each<Kind>([
   },
 )
 
+test('what comes with a month of S is worth no more than its price, however much the month costs', async () => {
+  const users_id = await member('X')
+  const [month] = await db.insert(card_types).values({ store_id, type: 3, name: '月卡', price: '5000', duration: 30 }).returning()
+  await db.insert(card_items).values([
+    { card_id: month!.id, product_id: S, number: 0, number_type: 2 },
+    { card_id: month!.id, product_id: T, number: 2, number_type: 1 },
+  ])
+  await shop.call('/users/card/post', { users_id, card_id: month!.id, real_collect: 5000, payment_method: list({ id: 4, money: 5000 }) })
+  const [held] = await cards(users_id)
+  const [item] = await db
+    .select()
+    .from(users_card_product)
+    .where(and(eq(users_card_product.users_card_id, held!.id), eq(users_card_product.product_id, T)))
+  const users_product = list({ id: item!.id, number: 1, price: '1' })
+  const { id } = await shop.call('/users/record/consume', { users_id, users_card_id: held!.id, users_product })
+  expect(await figures(users_id)).toMatchObject({ consume: '80.00' })
+  await shop.call('/log/refund', { id })
+})
+
 test('a card is sold without the coupon that the store has given up since', async () => {
   const users_id = await member('X')
   const [sold] = await db.insert(card_types).values({ store_id, type: 2, name: '卡', price: '500', usable: '500' }).returning()

@@ -6,7 +6,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { countCard, valueCard } from '../../built-in'
 import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
-import { product } from '../../items/schema'
+import { product, shownName } from '../../items/schema'
 import { cardFor } from '../../members/cards/new-card'
 import { giveCoupons } from '../../members/coupons'
 import { checkBalance, checkConsent, giftEntry, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
@@ -199,7 +199,7 @@ const listPrice = (items: SoldItem[]) => sum(items.map(({ price, number }) => ne
 async function itemsNamed(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
   if (!chosen.length) return []
   const found = await shop.tx
-    .select({ id: product.id, name: product.name, type: product.type, price: product.price })
+    .select({ id: product.id, name: shownName(), type: product.type, price: product.price })
     .from(product)
     .where(and(inArray(product.id, idsOf(chosen)), ownRows(shop, product, 'product')))
   return chosen.map(({ id, number }) => ({
@@ -219,10 +219,11 @@ async function fillCard(shop: Shop, record: RecordRow, card: Id, sold: SoldCard,
     await move({ field: 'number', card, value: sold.number, paid: agreed })
   }
   if (sold.type !== CardKind.count && sold.type !== CardKind.duration && sold.type !== CardKind.boxSet) return
-  // By list prices. Counts without limit cost nothing each, but take their share as one.
+  // By list prices. Counts without limit cost nothing each, but take their share as one, or all that the others are not worth.
   const endless = ({ number_type }: SoldItem) => number_type === CountLimit.endless
   const weight = (item: SoldItem) => new Decimal(item.price).times(endless(item) ? 1 : item.number)
-  const totalWeight = sum(sold.items.map(weight))
+  const listed = sum(sold.items.map(weight))
+  const totalWeight = sold.items.some(endless) ? Decimal.max(listed, agreed) : listed
   let shared = new Decimal(0)
   for (const item of sold.items) {
     const before = cents(shared.times(agreed))
