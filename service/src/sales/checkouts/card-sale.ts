@@ -271,6 +271,10 @@ async function handOver(shop: Shop, { id: source_id, type_name, created_at }: Re
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
 
 async function sell(shop: Shop, sent: CardBill, details: Partial<CardSale>) {
+  const gifts = (sent.additional?.product ?? []).filter(isPositive)
+  const coupons = (sent.coupons ?? []).filter(isPositive)
+  // A small top-up could bring any number of them, and who serves them earns by that.
+  if (gifts.length || coupons.length) needRight(shop, 'preferential')
   await noteAtCounter(shop, sent.users_id, { mobile: sent.mobile, signs: sent.swictch })
   return sellCard(shop, {
     ...payOf(shop, { ...sent, created_at: sent.open_time }),
@@ -281,8 +285,8 @@ async function sell(shop: Shop, sent: CardBill, details: Partial<CardSale>) {
       items: [],
       real_collect: sent.real_collect,
       valid_date: sent.valid_date ? timeOf(shop, sent.valid_date) : undefined,
-      gifts: (sent.additional?.product ?? []).filter(isPositive),
-      coupons: (sent.coupons ?? []).filter(isPositive),
+      gifts,
+      coupons,
       ...details,
     },
   })
