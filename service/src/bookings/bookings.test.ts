@@ -292,6 +292,14 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
+test('one phone does not take all of the time of a shop', async () => {
+  const [start_at, end_at] = [new Date('2027-01-05T09:00:00'), new Date('2027-01-05T09:30:00')]
+  const others = { store_id: shop.store, mobile: '13900000009', start_at, end_at }
+  await db.insert(bookings).values(Array.from({ length: 10 }, () => others))
+  expect(await self('9:00')).toBe('您已有10个预约，请到店后再约')
+  await db.delete(bookings).where(eq(bookings.start_at, start_at))
+})
+
 test('a deposit is income from the day on which the customer came, or did not, until he gets it back', async () => {
   const deposits = async () => {
     const { total1 } = (await shop.call('/tongji', { type: 'all', date_type: 'tody' })) as { total1: string }
