@@ -169,8 +169,6 @@ export interface Payer {
   id: Id
   card_type: CardKind
   item?: Id
-  /** Its counts have no end. */
-  endless?: boolean
 }
 
 /** A line with one payer: where a card pays only some of its units, a line becomes two. */

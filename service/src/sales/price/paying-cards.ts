@@ -29,11 +29,7 @@ export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
       if (!units.gt(0)) continue
       purse.left -= units.toNumber()
       rest = rest.minus(units)
-      const use_card = {
-        ...payer(card),
-        item: card.card_type === CardKind.choice ? undefined : product_id,
-        endless: purse.left === Infinity,
-      }
+      const use_card = { ...payer(card), item: card.card_type === CardKind.choice ? undefined : product_id }
       // A box set was paid for as a whole: its services have no price of their own.
       const free = card.card_type === CardKind.boxSet && { list: zero, price: zero }
       paid.push({ ...row, ...free, number: units, settled: true, use_card })

@@ -1,10 +1,9 @@
-import { CountLimit } from '@velmora/contract/codes'
 import type { Right } from '@velmora/contract/rights'
 import type { Id } from '@velmora/contract/wire'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_types } from '../../cards/schema'
-import { unlimited, users_card, users_card_product } from '../../members/schema'
+import { users_card, users_card_product } from '../../members/schema'
 import { timeText } from '../../platform/dates'
 import { commission, commission_rule, ladder, staff } from '../../staff/schema'
 import { saveCommissionSettings } from '../../staff/settings'
@@ -92,13 +91,11 @@ test('counts for any item reward whoever served by the price that was named, oth
   ] as const) {
     const [type] = await db.insert(card_types).values({ store_id, type: card_type, name: '卡', price: '100' }).returning()
     const [card] = await db.insert(users_card).values({ store_id, users_id, card_id: type!.id, card_type, surplus_number: 9 }).returning()
-    const counts = card_type === 3 ? { number: unlimited, number_type: CountLimit.endless } : { number: 9 }
-    const held = { store_id, users_card_id: card!.id, product_id: T, ...counts }
-    const [item] = await db.insert(users_card_product).values(held).returning()
-    const bill = (price: string, number = 1) => ({
+    const [item] = await db.insert(users_card_product).values({ store_id, users_card_id: card!.id, product_id: T, number: 9 }).returning()
+    const bill = (price: string) => ({
       users_id,
       users_card_id: card!.id,
-      users_product: JSON.stringify([{ id: item!.id, number, price }]),
+      users_product: JSON.stringify([{ id: item!.id, number: 1, price }]),
       staff_arr: JSON.stringify([{ product_id: T, staff_id: A, money: '1', typed: 0 }]),
     })
     const { id } = await shop.call('/users/record/consume', bill('60.00'))
@@ -107,10 +104,6 @@ test('counts for any item reward whoever served by the price that was named, oth
     const clerk = await shop.operator('deductCard')
     const greedy = await clerk.reply('/users/record/consume', bill('9999.00'))
     if (card_type === 7) expect(greedy.msg).toBe('本次售价不能高于原价')
-    else {
-      expect((await shop.call('/log/infoPc', { id: greedy.data.id })).product[0]!.new_product_price).toBe('80.00')
-      // Of these there is no end.
-      expect((await clerk.reply('/users/record/consume', bill('80.00', 11))).msg).toBe('无限次的项目一次最多扣10次')
-    }
+    else expect((await shop.call('/log/infoPc', { id: greedy.data.id })).product[0]!.new_product_price).toBe('80.00')
   }
 })

@@ -58,7 +58,6 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   if (lines.some(line => wasRepriced(line, bill))) refuseOutdated(shop, bill.pay)
 
   if (typedDiscount.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) needRight(shop, 'preferential')
-  if (lines.some(isEndlessWork) && !shop.can('mCommission')) refuse(`无限次的项目一次最多扣${mostEndless}次`)
   if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const byCard = bill.use_balance || lines.some(line => line.use_card)
   if (member && rules.password) await checkConsent(shop, member, byCard)
@@ -100,10 +99,6 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   if (!rules.online) await takeGoods(shop, record, lines.filter(isGoods))
   return { record, quoted, earned: served.map(({ staffs }) => staffs), used: shown }
 }
-
-/** Enough for a group. No member misses more of what has no end, but staff would earn by each. */
-const mostEndless = 10
-const isEndlessWork = ({ use_card, staffs, number }: QuoteLine) => use_card?.endless && staffs.length > 0 && Number(number) > mostEndless
 
 /** What stored value pays is not in the amount due: only the price that the phone showed tells that it costs something else by now. */
 function wasRepriced(line: QuoteLine, { lines }: Bill): boolean {
