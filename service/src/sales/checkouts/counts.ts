@@ -56,7 +56,8 @@ async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) 
   const members = []
   for (const id of [...new Set(idsOf(sent.users))].sort((a, b) => a - b)) members.push(await serveMember(shop, id))
 
-  const short: string[] = []
+  /** Who cannot pay, by why. */
+  const short = new Map<string, string[]>()
   for (const { id, name } of members) {
     await settle(shop, {
       ...nothingChosen,
@@ -67,10 +68,10 @@ async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) 
       lines: withStaff(lines, sent.staff_arr ?? []),
     }).catch(error => {
       if (!(error instanceof Refusal && error.reason === 'too few counts')) throw error
-      short.push(name)
+      short.set(error.message, [...(short.get(error.message) ?? []), name])
     })
   }
-  if (short.length) refuse(`${short.join('、')}剩余次数不足`)
+  if (short.size) refuse([...short].map(([why, names]) => names.join('、') + why).join('；'))
   return null
 }
 
