@@ -1,6 +1,7 @@
 // What a card of the catalogue holds, in words.
 import { durationUnits, type CardType } from '@velmora/contract/cards/types'
 import { CardKind, CountLimit, GradeTerm } from '@velmora/contract/codes'
+import { fullName } from '@velmora/contract/items/products'
 
 /** The name of a card's kind, as its editor says it. */
 export const kindName = (type: CardKind) =>
@@ -12,7 +13,7 @@ export const isEndless = ({ number_type }: { number_type: number }) => number_ty
 interface Held extends Pick<CardType, 'type' | 'usable' | 'number'> {
   number_type: number
   level: { name?: string | null } | null
-  products: { product: { name: string }; number: number; number_type: number }[]
+  products: { product: { name: string; attr_name?: string }; number: number; number_type: number }[]
 }
 
 /** What it says of its kind, and the words after that. */
@@ -23,8 +24,8 @@ export function contentsOf(card: Held): [label: string, text: string] {
   if (type === CardKind.choice) return ['任选项目', `${number}次`]
   if (type === CardKind.boxSet) return ['服务次数', !products.length ? '' : isEndless(card) ? '不限次数用尽为止' : `${number}次`]
   const items = products.map(item => {
-    if (type === CardKind.duration) return isEndless(item) ? `无限${item.product.name}` : `${item.product.name}${item.number}次`
-    return `${item.product.name}${item.number > 0 ? `${item.number}次` : ''}`
+    if (type === CardKind.duration) return isEndless(item) ? `无限${fullName(item.product)}` : `${fullName(item.product)}${item.number}次`
+    return `${fullName(item.product)}${item.number > 0 ? `${item.number}次` : ''}`
   })
   return ['包含项目', items.join('+')]
 }

@@ -1,6 +1,7 @@
 // What the rows of reports say of bills.
 import { readHandWritten } from '@velmora/contract/cars/orders'
 import { CardSaleKind } from '@velmora/contract/codes'
+import { fullName } from '@velmora/contract/items/products'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 
 /** Whose bill it was. */
@@ -9,7 +10,7 @@ export const customerText = ({ user }: Pick<ConsumptionRecord, 'user'>) => `${us
 /** "洗发水 500ml x2 、护发素 x1" */
 export const itemsText = ({ product, car_order }: Pick<ConsumptionRecord, 'product'> & Partial<Pick<ConsumptionRecord, 'car_order'>>) =>
   [
-    ...product.map(({ product: { name, attr_name }, use_number }) => `${name}${attr_name && ` ${attr_name}`} x${use_number}`),
+    ...product.map(({ product, use_number }) => `${fullName(product)} x${use_number}`),
     ...readHandWritten(car_order?.custom).map(({ name }) => `${name} x1`),
   ].join(' 、')
 

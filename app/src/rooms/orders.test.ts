@@ -77,7 +77,7 @@ test('the total of hand cards is by list, whatever their member pays, and he sta
   expect(open().text()).toContain('周姐')
 })
 
-test('a room that charges nothing but its time has a bill, whose total goes on with it', async () => {
+test('a room that charges nothing but its time has a bill, whose total goes on with it and is not closed unseen', async () => {
   const start_time = 1_800_000_000
   vi.useFakeTimers({ now: start_time * 1000 })
   const answer = (total: string) =>
@@ -88,10 +88,13 @@ test('a room that charges nothing but its time has a bill, whose total goes on w
       hand_card: [],
     })
   vi.spyOn(ApiCatalogue, 'roomconsumeinforoom').mockReturnValueOnce(answer('0.00')).mockReturnValue(answer('2.00'))
-  const { text } = show(roomBill, {}, undefined, { id: 4 })
+  const { text, tap } = show(roomBill, {}, undefined, { id: 4 })
   await vi.advanceTimersByTimeAsync(1000)
   expect(text()).toMatch(/添加会员.*合计：￥0\.00/)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(text()).toMatch(/时长：1分钟.*合计：￥2\.00/)
+  const asked = vi.spyOn(dialogs, 'confirmed').mockResolvedValue(false)
+  tap('关台')
+  expect(asked).toHaveBeenCalledWith(expect.stringContaining('￥2.00尚未结账'))
   vi.useRealTimers()
 })

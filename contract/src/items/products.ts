@@ -11,6 +11,9 @@ export interface JobCommissionRow {
   zd_money: Money
 }
 
+/** An item with the specification that it is. */
+export const fullName = ({ name, attr_name }: { name: string; attr_name?: string }) => [name, attr_name].filter(Boolean).join(' ')
+
 /** One specification of an item, with all that is known of the item. */
 export interface SkuRow {
   id: Id

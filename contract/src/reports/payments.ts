@@ -11,7 +11,7 @@ export interface PaymentRow {
   money: Money
   refund: Flag
   created_at: string
-  uproduct: { uproduct: { product: { name: string }; use_number: number } }[]
+  uproduct: { uproduct: { product: { name: string; attr_name?: string }; use_number: number } }[]
   /** The card that was sold. */
   card: { card: { name: string } } | null
 }

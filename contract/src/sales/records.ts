@@ -89,6 +89,8 @@ export interface ConsumptionRecord {
   discount: Money
   /** What was paid in advance, and taken off. */
   deposit: Money
+  /** What of it the bill did not need. */
+  to_balance: Money
   level_radio_price: Money
   /** What the items' own prices for members took off. */
   vip_discount: Money

@@ -56,5 +56,6 @@ export interface EmployeeCalls {
   /** The picture of the code with which he clocks in. */
   '/staff/qrcode': Call<{ id: Id }, { url: string }>
   '/staff/post': Call<StaffForm>
-  '/staff/del': Call<{ id: Id }>
+  /** Answers the names of the accounts by which he signed in: they are disabled. */
+  '/staff/del': Call<{ id: Id }, { disabled: string[] }>
 }

@@ -292,6 +292,14 @@ test('customers book for themselves; a deposit holds their time, and goes back w
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
+test('one phone does not take all of the time of a shop', async () => {
+  const [start_at, end_at] = [new Date('2027-01-05T09:00:00'), new Date('2027-01-05T09:30:00')]
+  const others = { store_id: shop.store, mobile: '13900000009', start_at, end_at }
+  await db.insert(bookings).values(Array.from({ length: 10 }, () => others))
+  expect(await self('9:00')).toBe('您已有10个预约，请到店后再约')
+  await db.delete(bookings).where(eq(bookings.start_at, start_at))
+})
+
 test('a deposit is income from the day on which the customer came, or did not, until he gets it back', async () => {
   const deposits = async () => {
     const { total1 } = (await shop.call('/tongji', { type: 'all', date_type: 'tody' })) as { total1: string }
@@ -353,18 +361,20 @@ test('a deposit is income from the day on which the customer came, or did not, u
     return [money, consume]
   }
   await shop.inside(here => moveMember(here, { users_id, field: 'money', value: '100', paid: '100.00', type_name: '充值' }))
-  for (const [path, bill, left] of [
-    ['/users/record/consume/all', { money: '15', due: '0', deposits: JSON.stringify([deposit, other]) }, ['125.00', '15.00']],
-    ['/users/record/consume/money', { consumption_amount: '100' }, ['40.00', '100.00']],
+  for (const [path, bill, left, moved] of [
+    ['/users/record/consume/all', { money: '15', due: '0', deposits: JSON.stringify([deposit, other]) }, ['125.00', '15.00'], '25.00'],
+    ['/users/record/consume/money', { consumption_amount: '100' }, ['40.00', '100.00'], '40.00'],
     // The card does not cover it all: only then does it need them.
     [
       '/users/record/consume/money',
       { consumption_amount: '130', due: '0', deposits: JSON.stringify([deposit, other]) },
       ['10.00', '130.00'],
+      '10.00',
     ],
   ] as const) {
     const { id } = await shop.call(path, { users_id, ...bill })
     expect([await member(), await open()]).toEqual([left, []])
+    expect((await shop.call('/log/infoPc', { id })).to_balance).toBe(moved)
     await shop.call('/log/refund', { id })
     expect([await member(), await open()]).toEqual([
       ['100.00', '20.00'],

@@ -1,5 +1,6 @@
 // Customers book for themselves, outside this app.
-import { and, eq, isNull, sql } from 'drizzle-orm'
+import { BookingStatus } from '@velmora/contract/bookings/bookings'
+import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
@@ -13,7 +14,12 @@ import { staff } from '../staff/schema'
 import { book } from './bookings'
 import { payDeposit, pushBooking } from './deposits'
 import { bookableServices } from './offers'
+import { bookings, unpaid } from './schema'
 import { bookingSettings } from './settings'
+
+const { waiting } = BookingStatus
+/** Nobody takes all of a shop's time with one phone. */
+const mostOpen = 10
 
 export const selfBooking = act({
   who: '顾客',
@@ -51,6 +57,8 @@ export const selfBooking = act({
       .where(and(eq(staff.store_id, store), eq(staff.name, name), isNull(staff.deleted_at)))
     if (!person) refuse('没有该员工')
 
+    const open = and(eq(bookings.store_id, store), eq(bookings.mobile, visitor.mobile), inArray(bookings.status, [unpaid, waiting]))
+    if ((await tx.$count(bookings, open)) >= mostOpen) refuse(`您已有${mostOpen}个预约，请到店后再约`)
     const member = await memberWith(outsider, visitor.mobile)
     const deposit = pay_type === '1' && !member?.holds ? chosen.deposit : '0.00'
     const booking = {

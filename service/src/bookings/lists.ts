@@ -3,7 +3,7 @@ import { BookingStatus, type BookingBoardColumn, type BookingRecord } from '@vel
 import { minutesOf, slotLabel, slotSpan, slotStart } from '@velmora/contract/bookings/slots'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, desc, eq, gt, gte, inArray, lt, ne, notInArray, sql, type SQL } from 'drizzle-orm'
-import { product } from '../items/schema'
+import { product, shownName } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
@@ -47,7 +47,7 @@ const selectBookings = ({ tx }: Shop) =>
 async function withLines(shop: Shop, rows: Awaited<ReturnType<typeof selectBookings>>): Promise<BookingRecord[]> {
   const ids = rows.map(({ booking }) => booking.id)
   const services = await shop.tx
-    .select({ line: booking_product, name: product.name })
+    .select({ line: booking_product, name: shownName() })
     .from(booking_product)
     .innerJoin(product, eq(product.id, booking_product.product_id))
     .where(inArray(booking_product.booking_id, ids))

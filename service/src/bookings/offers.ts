@@ -6,7 +6,7 @@ import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
-import { product } from '../items/schema'
+import { product, shownName } from '../items/schema'
 import { calls } from '../platform/http/calls'
 import { flag, id, joinedIds, json, lines, money, readIds } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
@@ -18,7 +18,7 @@ type Store = Pick<Shop, 'tx' | 'store'>
 /** Those of these services that can be booked here. */
 export async function bookableServices(shop: Store, ids: Id[]) {
   return shop.tx
-    .select({ id: product.id, name: product.name, deposit: bookable_product.deposit })
+    .select({ id: product.id, name: shownName(), deposit: bookable_product.deposit })
     .from(product)
     .innerJoin(bookable_product, and(eq(bookable_product.product_id, product.id), bookableIn(shop.store)))
     .where(and(await onSale(shop), inArray(product.id, ids)))

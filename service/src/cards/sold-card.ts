@@ -2,7 +2,7 @@
 import { CardKind, type CountLimit, type GradeTerm, type OwnPriceKind, type ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, isNull, ne } from 'drizzle-orm'
-import { product } from '../items/schema'
+import { product, shownName } from '../items/schema'
 import { coupon } from '../marketing/schema'
 import { levels } from '../members/schema'
 import { ownRows } from '../platform/database/rows'
@@ -81,7 +81,7 @@ export async function cardToSell(shop: Shop, id: Id): Promise<SoldCard> {
       .from(card_jobs)
       .where(eq(card_jobs.card_id, id)),
     items: await tx
-      .select({ id: product.id, name: product.name, type: product.type, price: product.price, number, number_type })
+      .select({ id: product.id, name: shownName(), type: product.type, price: product.price, number, number_type })
       .from(card_items)
       .innerJoin(product, eq(product.id, card_items.product_id))
       .where(eq(card_items.card_id, id))

@@ -193,7 +193,10 @@ test('a price that was typed is final: no coupon lowers it, and it goes with its
   await shop.inside(shop => giveCoupons(shop, guest, [{ id: template!.id, number: 1 }], 'test', 1))
   const { id } = await receive({ user_id: guest, products: jsonText([unit(S)]), custom: '[]' })
   // What was good when the car came still is.
-  await db.update(users_coupon).set({ expire_time: new Date() }).where(eq(users_coupon.users_id, guest))
+  await db
+    .update(users_coupon)
+    .set({ expire_time: new Date(Date.now() + 1) })
+    .where(eq(users_coupon.users_id, guest))
   const free = await shop.call('/car/commission', { id })
   expect(free).toMatchObject({ real_collect: '0.00', products: [{ use_coupon_name: '礼品券' }] })
   const typed = await shop.call('/car/commission', {

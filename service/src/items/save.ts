@@ -1,7 +1,7 @@
 // Adds, changes and deletes what the store sells.
 import { randomUUID } from 'node:crypto'
 import { CountLimit, ProductKind } from '@velmora/contract/codes'
-import type { ProductCalls, ProductForm, SpecForm } from '@velmora/contract/items/products'
+import { fullName, type ProductCalls, type ProductForm, type SpecForm } from '@velmora/contract/items/products'
 import type { Right } from '@velmora/contract/rights'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, gt, inArray, isNull, ne, sql } from 'drizzle-orm'
@@ -123,7 +123,7 @@ async function checkBarcodes(shop: Shop, rows: NewRow[], changed: NewRow[]) {
     .where(and(await onSale(shop), inArray(product.bar_code, codes), ne(product.uuid, rows[0]!.uuid)))
   for (const row of changed) {
     const other = [...others, ...rows].find(other => other !== row && other.bar_code === row.bar_code)
-    if (other) refuse(`条码${row.bar_code}已用于“${[other.name, other.attr_name].filter(Boolean).join(' ')}”`)
+    if (other) refuse(`条码${row.bar_code}已用于“${fullName(other)}”`)
   }
 }
 

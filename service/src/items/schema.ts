@@ -115,6 +115,10 @@ export const product = pgTable(
 /** An item's first picture, which stands for it wherever it is named. */
 export const firstImage = (images: PgColumn = product.images) => sql<string>`coalesce(${images} ->> 0, '')`
 
+/** How an item is named where nothing beside it tells which specification it is. */
+export const shownName = ({ name, attr_name }: Record<'name' | 'attr_name', PgColumn> = product) =>
+  sql<string>`${name} || coalesce(' ' || nullif(${attr_name}, ''), '')`
+
 export const label_group = pgTable(
   'label_group',
   { id: id(), store_id: storeId(), name: text().notNull(), created_at: createdAt(), deleted_at: time() },

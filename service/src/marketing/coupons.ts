@@ -5,7 +5,7 @@ import type { Id, Money, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
-import { product } from '../items/schema'
+import { product, shownName } from '../items/schema'
 import { couponItems } from '../members/coupons'
 import { pageOf } from '../platform/database/lists'
 import { deleteRow, idsOf, ownRows } from '../platform/database/rows'
@@ -83,7 +83,7 @@ async function saveCoupon(shop: Shop, { products, ...sent }: z.infer<typeof form
 async function chosenItems(shop: Shop, ids: Id[]): Promise<{ id: Id; name: string; price: Money }[]> {
   if (!ids.length) refuse('请选择商品项目')
   const found = await shop.tx
-    .select({ id: product.id, name: product.name, price: product.price })
+    .select({ id: product.id, name: shownName(), price: product.price })
     .from(product)
     .where(and(inArray(product.id, ids), await onSale(shop)))
   return found.length < ids.length ? refuse('该项目商品已删除') : found

@@ -2,7 +2,7 @@
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, isNull, or } from 'drizzle-orm'
-import { product } from '../items/schema'
+import { product, shownName } from '../items/schema'
 import { coupon, coupon_grant, coupon_product } from '../marketing/schema'
 import type { Tx } from '../platform/database/database'
 import { addedRows } from '../platform/database/prepared'
@@ -65,7 +65,7 @@ export async function handOut(
 export async function couponItems(tx: Tx, coupons: Id[]): Promise<(coupon: Id) => { product: { id: Id; name: string } }[]> {
   const items = coupons.length
     ? await tx
-        .select({ coupon_id: coupon_product.coupon_id, product: { id: product.id, name: product.name } })
+        .select({ coupon_id: coupon_product.coupon_id, product: { id: product.id, name: shownName() } })
         .from(coupon_product)
         .innerJoin(product, eq(product.id, coupon_product.product_id))
         .where(inArray(coupon_product.coupon_id, coupons))

@@ -288,6 +288,7 @@ async function setFigure(shop: Books, purse: Purse, { value, after, total, creat
 /** How the log names what comes on top of a card, and what is written off when a box set ends. */
 export const giftEntry = '赠送'
 export const usedUpEntry = '已用尽'
+export const depositEntry = '定金转入余额'
 
 /** Takes off what is left on a card. */
 export async function emptyCard(shop: Shop, id: Id, entry: Pick<Movement, 'type_name' | 'type' | 'record_id' | 'remark' | 'created_at'>) {

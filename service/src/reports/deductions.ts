@@ -5,6 +5,7 @@ import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, exists, gte, inArray, isNotNull, isNull, lt, ne, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import { card_types } from '../cards/schema'
+import { shownName } from '../items/schema'
 import { usedUpEntry } from '../members/ledger'
 import { member_log, users, users_card } from '../members/schema'
 import { inChain } from '../platform/chain'
@@ -94,7 +95,7 @@ async function readDeductions(shop: Shop, ids: Id[]): Promise<Deduction[]> {
   const [bills, counted, taken] = await Promise.all([
     inOrder(shop, ids),
     shop.tx
-      .select({ record_id: record_product.record_id, name: record_product.name, number: record_product.use_number })
+      .select({ record_id: record_product.record_id, name: shownName(record_product), number: record_product.use_number })
       .from(record_product)
       .innerJoin(users_card, eq(users_card.id, record_product.users_card_id))
       .where(and(inArray(record_product.record_id, ids), notInArray(users_card.card_type, [CardKind.value, CardKind.discount])))

@@ -4,7 +4,7 @@ import type { PerformanceEntry, PerformanceReports, StaffPerformanceRow } from '
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Earned } from '@velmora/contract/staff/pay'
 import { and, desc, eq, inArray, or, sql } from 'drizzle-orm'
-import { product } from '../items/schema'
+import { product, shownName } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { ownRows } from '../platform/database/rows'
@@ -116,7 +116,7 @@ async function entries(shop: Shop, query: StatisticsQuery): Promise<PerformanceR
       .innerJoin(records, eq(records.id, commission.record_id))
       .where(condition),
     shop.tx
-      .select({ commission, record: records, item: product.name, user: { name: users.name } })
+      .select({ commission, record: records, item: shownName(), user: { name: users.name } })
       .from(commission)
       .innerJoin(records, eq(records.id, commission.record_id))
       .leftJoin(users, eq(users.id, records.users_id))

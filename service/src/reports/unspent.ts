@@ -6,7 +6,7 @@ import { and, asc, desc, eq, gt, isNull, min, ne, or, sql } from 'drizzle-orm'
 import { unionAll } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { card_types } from '../cards/schema'
-import { product } from '../items/schema'
+import { product, shownName } from '../items/schema'
 import { shownMobile } from '../members/profile/record'
 import { users, users_card, users_card_product } from '../members/schema'
 import { lasts } from '../members/standing'
@@ -187,7 +187,7 @@ function namedCounts(shop: Caller, whose?: Id) {
   const unspentCounts = counts(shop)
   const { users_id, number, number_type, card_type } = unspentCounts
   return shop.tx
-    .select({ users_id, name: sql<string>`coalesce(${product.name}, ${card_types.name})`, number, number_type, card_type })
+    .select({ users_id, name: sql<string>`coalesce(${shownName()}, ${card_types.name})`, number, number_type, card_type })
     .from(unspentCounts)
     .innerJoin(card_types, eq(card_types.id, unspentCounts.card_id))
     .leftJoin(product, eq(product.id, unspentCounts.product_id))

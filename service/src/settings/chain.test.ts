@@ -148,7 +148,8 @@ test('an employee is bound to an account of his store, and proposed there', asyn
   await shop.call('/job/post', { name: '前台' })
   await shop.call('/staff/post', { name: '许念', mobile: '1', job_id: (await shop.call('/job')).list[0]!.id })
   const staff_id = (await shop.call('/staff/all')).all[0]!.id
-  const { id } = await shop.operator()
+  const clerk = await shop.operator()
+  const { id } = clerk
   const form = { id, name: '许念', status: 1, menus: rights.join(), staff_id }
   expect((await shop.reply('/store/admin/post', { ...form, store_id: await idOf('滨江店') })).msg).toBe(
     '只能绑定所选店铺的员工，请切换到该店铺后再绑定',
@@ -158,6 +159,11 @@ test('an employee is bound to an account of his store, and proposed there', asyn
   await shop.call('/store/admin/post', { ...form, id: shop.id, store_id: shop.store })
   const staffIn = async (store: number) => (await shop.call('/store/info', {}, { storeid: String(store) })).tokenInfo.staff
   expect([await staffIn(shop.store), await staffIn(await idOf('滨江店'))]).toEqual([expect.objectContaining({ name: '许念' }), ''])
+
+  // Whoever leaves is out at once; the owner, who serves customers as well, is not.
+  expect((await shop.reply('/staff/del', { id: staff_id })).msg).toMatch(/^删除成功，登录账号[^、]+已停用$/)
+  expect((await clerk.reply('/store/info')).code).toBe(-999)
+  expect((await shop.call('/store/admin/info', { id: clerk.id })).info.status).toBe(2)
 })
 
 test('the administrator cannot lock himself out, and nobody else manages accounts', async () => {

@@ -2,15 +2,17 @@
 import { staffRights } from '@velmora/contract/rights'
 import type { BookableStaff, EmployeeCalls, StaffForm, StaffRow } from '@velmora/contract/staff/staff'
 import type { Flag, Id, PagedList, PageQuery } from '@velmora/contract/wire'
-import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { bookable_product, bookableIn, staff_product } from '../bookings/schema'
 import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
+import { endSessions } from '../platform/http/session'
 import { day, flag, id, maybe, money, oneOrTwo, optionalId, page, text } from '../platform/input'
 import { codePicture } from '../platform/qr'
+import { admin } from '../platform/schema'
 import { needRight, notFound, refuse, type Shop } from '../platform/shop'
 import { codeText } from './attendance/clock'
 import { faultsOf } from './attendance/month'
@@ -93,6 +95,18 @@ async function saveStaff(shop: Shop, form: StaffForm) {
   return null
 }
 
+/** Whoever has left signs in no more. */
+async function deleteStaff(shop: Shop, { id }: { id: Id }) {
+  await deleteRow(shop, staff, id)
+  const accounts = await shop.tx
+    .update(admin)
+    .set({ status: 2 })
+    .where(and(eq(admin.staff_id, id), eq(admin.status, 1), eq(admin.is_admin, 0), isNull(admin.deleted_at)))
+    .returning({ id: admin.id, username: admin.username })
+  for (const { id } of accounts) await endSessions(shop.tx, id)
+  return { disabled: accounts.map(({ username }) => username) }
+}
+
 const picture = text(500)
 const rate = text(20)
 const form = z
@@ -128,5 +142,11 @@ export default calls<EmployeeCalls>({
   '/staff/info': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: staffInfo },
   '/staff/qrcode': { right: [...staffRights, 'clockStaff'], input: z.object({ id }), run: codeOf },
   '/staff/post': { writes: true, anybody: 'what was sent says which right it takes', input: form, run: saveStaff },
-  '/staff/del': { writes: true, right: 'deleteStuff', input: z.object({ id }), run: (shop, { id }) => deleteRow(shop, staff, id) },
+  '/staff/del': {
+    writes: true,
+    right: 'deleteStuff',
+    done: ({ disabled }) => `删除成功${disabled.length ? `，登录账号${disabled.join('、')}已停用` : ''}`,
+    input: z.object({ id }),
+    run: deleteStaff,
+  },
 })

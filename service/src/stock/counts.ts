@@ -1,4 +1,5 @@
 // Counting the stock: the books take over what is there.
+import { fullName } from '@velmora/contract/items/products'
 import type { StockCountCalls, StocktakeForm, StocktakePreview, StocktakeRecord } from '@velmora/contract/stock/counts'
 import type { Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, gt, inArray, notInArray } from 'drizzle-orm'
@@ -43,7 +44,7 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
       ),
     )
   const insert = products.map(({ product_id, number }, i) => {
-    const { name, attr_name, images, price } = goods.get(product_id)!
+    const item = goods.get(product_id)!
     // The shop stays open: what was sold since then was still there to be counted, what was delivered was not.
     const later = moves.filter(row => row.product_id === product_id && row.created_at > times[i]!)
     const number_before = new Decimal(left.get(product_id) ?? 0).minus(sum(later.map(row => row.num))).toNumber()
@@ -53,9 +54,9 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
       number_before,
       number: Number(number),
       number_diff: number_diff.toNumber(),
-      name: [name, attr_name].filter(Boolean).join(' '),
-      image: images[0] ?? '',
-      total_diff: asMoney(number_diff.times(price)),
+      name: fullName(item),
+      image: item.images[0] ?? '',
+      total_diff: asMoney(number_diff.times(item.price)),
     }
   })
   const [gained, lost] = [insert.filter(line => line.number_diff > 0), insert.filter(line => line.number_diff < 0)]

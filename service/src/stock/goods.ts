@@ -1,7 +1,7 @@
 import { ProductKind } from '@velmora/contract/codes'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull, sql, type SQL } from 'drizzle-orm'
-import { firstImage, product } from '../items/schema'
+import { and, eq, inArray, isNull, type SQL } from 'drizzle-orm'
+import { firstImage, product, shownName } from '../items/schema'
 import { visible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
 
@@ -27,6 +27,6 @@ export async function goodsOf(shop: Shop, ids: Id[]) {
 /** How documents name an item, whatever became of it since. */
 export const shownItem = {
   id: product.id,
-  name: sql<string>`concat_ws(' ', ${product.name}, nullif(${product.attr_name}, ''))`,
+  name: shownName(),
   image: firstImage(),
 }

@@ -1,7 +1,7 @@
 // The only code that changes the stock.
 import type { Id } from '@velmora/contract/wire'
 import { eq, sql, type SQL } from 'drizzle-orm'
-import { product } from '../items/schema'
+import { product, shownName } from '../items/schema'
 import { addRows, placeholder, prepared } from '../platform/database/prepared'
 import { Decimal } from '../platform/money'
 import { readSetting } from '../platform/settings'
@@ -85,8 +85,8 @@ export async function moveStock(shop: Shop, rows: StockMovement[], { sale = fals
     return { ...row, store_id: shop.store, admin_id: shop.admin.id, after: after.toFixed(2), created_at }
   })
   if (missing) {
-    const [item] = await shop.tx.select({ name: product.name, attr_name: product.attr_name }).from(product).where(eq(product.id, missing))
-    refuse(`“${[item!.name, item!.attr_name].filter(Boolean).join(' ')}”库存不足`)
+    const [item] = await shop.tx.select({ name: shownName() }).from(product).where(eq(product.id, missing))
+    refuse(`“${item!.name}”库存不足`)
   }
   await addRows(shop.tx, stock_movement, movements)
 }

@@ -5,7 +5,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
-import { firstImage, product } from '../items/schema'
+import { firstImage, product, shownName } from '../items/schema'
 import { inChain } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { idsOf, makerColumns } from '../platform/database/rows'
@@ -104,7 +104,7 @@ async function transferInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stock
       cost: shop.can('seeProductCost') ? line.cost : sql<null>`null`,
       to_product: {
         id: received.id,
-        name: sql<string>`concat_ws(' ', ${received.name}, nullif(${received.attr_name}, ''))`,
+        name: shownName(received),
         image: firstImage(received.images),
       },
     })

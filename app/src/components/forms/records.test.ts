@@ -153,7 +153,7 @@ test.each([
   [
     { name: '陈', consume: '9.00', dissipate_date: '2027-01-01', arrears: '5.00', card_number: '88' },
     '',
-    '陈陈欠款(88)最近消费:2027-01-01',
+    '陈陈欠款5.00(88)最近消费:2027-01-01',
   ],
   [{ name: '陈', consume: '9.00', level: { name: '金卡' }, car_numbers: '浙A1,浙A2' }, 1, '陈陈金卡浙A1,浙A2恢复'],
 ])('a member in a list: %o', (item, isdelete, shown) => {

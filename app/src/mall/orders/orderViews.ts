@@ -1,4 +1,5 @@
 // What the details of an order offer, and the lists that they are opened from.
+import { fullName } from '@velmora/contract/items/products'
 import { MallOrderStatus, MallOrderType, type MallOrder, type MallRefundState } from '@velmora/contract/mall/orders'
 import type { Id } from '@velmora/contract/wire'
 import { screenBeneath } from '@/platform/screen'
@@ -42,7 +43,7 @@ export const customerOf = ({ name, user }: Pick<MallOrder, 'name' | 'user'>) => 
 
 /** What was ordered, for a list that holds all kinds. */
 export function contentsOf({ type, order_card, order_product }: Pick<MallOrder, 'type' | 'order_card' | 'order_product'>) {
-  const items = order_product.map(({ data_name, product }) => `${data_name} ${product.attr_name}`.trim())
+  const items = order_product.map(({ data_name, product }) => fullName({ ...product, name: data_name }))
   return `${orderKindNames[type]}：${order_card?.name ?? items.join('、')}`
 }
 

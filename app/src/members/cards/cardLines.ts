@@ -1,5 +1,6 @@
 // What is left on a card, and whether it still serves.
 import { CardKind, GradeTerm } from '@velmora/contract/codes'
+import { fullName } from '@velmora/contract/items/products'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { day, second } from '@velmora/contract/time'
 import type { Money } from '@velmora/contract/wire'
@@ -14,8 +15,8 @@ const joined = (items: MemberCardItem[], text: (item: MemberCardItem) => string,
 const counts = (items: MemberCardItem[]) =>
   joined(
     items,
-    ({ product, number }) => `${product.name}${number}次`,
-    ({ product }) => `无限${product.name}`,
+    ({ product, number }) => `${fullName(product)}${number}次`,
+    ({ product }) => `无限${fullName(product)}`,
   )
 
 export function leftOn({ card_type, products, use_money, surplus_number, card }: MemberCard): [label: string, value: string] {

@@ -96,10 +96,12 @@ function sums(record: ConsumptionRecord): KindFields {
     coupon: record.coupon.map(({ users_coupon_name, discount }) => ` 优惠券(${users_coupon_name})抵扣:${discount}`).join('\n'),
     payment_method: paidBy(record),
     cardName: [...new Set(record.product.filter(paidByCounts).map(({ use_card }) => use_card!.name))].join('、'),
-    paragraph: [{ ...yue, name: '储值卡' }, ...zhekou]
-      .filter(({ use_money }) => Number(use_money))
-      .map(({ name, use_money, balance }) => `${name}扣除:${use_money}元 余额:${balance}元`)
-      .join('\n'),
+    paragraph: [
+      ...(Number(record.to_balance) ? [`定金转入余额:${record.to_balance}元`] : []),
+      ...[{ ...yue, name: '储值卡' }, ...zhekou]
+        .filter(({ use_money }) => Number(use_money))
+        .map(({ name, use_money, balance }) => `${name}扣除:${use_money}元 余额:${balance}元`),
+    ].join('\n'),
   }
 }
 

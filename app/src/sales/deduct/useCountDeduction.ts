@@ -1,4 +1,5 @@
 import { CardKind } from '@velmora/contract/codes'
+import { fullName } from '@velmora/contract/items/products'
 import type { HeldCardCalls, MemberCard } from '@velmora/contract/members/cards'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import { jsonText, type Id } from '@velmora/contract/wire'
@@ -132,7 +133,7 @@ export function useCountDeduction(users_id: Id, item: MemberCard, plate: string)
       staff_arr: staffOfLines(
         lines.map(({ product, numberadd, staff }) => ({
           id: product.id,
-          name: product.name,
+          name: fullName(product),
           price: product.price,
           number: numberadd,
           staff,

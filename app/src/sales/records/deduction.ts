@@ -1,16 +1,17 @@
 // What the record of a deduction or of a paid sale says of its items and its money.
 import { CardKind, ConsumptionRecordType } from '@velmora/contract/codes'
+import { fullName } from '@velmora/contract/items/products'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import { isDeduction } from '@/components/lists/openRecord'
 import { freightOf, paidByCounts } from '@/printing/receipt/kinds'
 import { isUnlimited, wholeNumber, type ShownFigure, type ShownItem } from './shown'
 
-const walkIn = '零散收银'
 const { counts, storedValue, paid, repayment, exchange } = ConsumptionRecordType
 const { value, duration, discount, boxSet, choice } = CardKind
 
 /** What kind of bill it is. */
-export const titleOf = (record: ConsumptionRecord) => (record.type === paid ? walkIn : isDeduction(record) ? '扣卡结账' : record.type_name)
+export const titleOf = (record: ConsumptionRecord) =>
+  record.type === paid ? '零散收银' : isDeduction(record) ? '扣卡结账' : record.type_name
 
 /** The cards that have paid a part of a bill. What was written by hand for a car is no line of it. */
 export function payingCards({ product, use_money, used_card: { yue, zhekou } }: ConsumptionRecord): string[] {
@@ -30,7 +31,7 @@ export function cardName(record: ConsumptionRecord): string {
 }
 
 /** A bill without lines is an amount. */
-export function itemsOf({ type_name, card, log, product }: ConsumptionRecord): ShownItem[] {
+export function itemsOf({ card, log, product }: ConsumptionRecord): ShownItem[] {
   const kind = card?.card.type
   if (card && kind !== value && kind !== discount && Array.isArray(log)) {
     const leftText = (after: number) => {
@@ -45,12 +46,11 @@ export function itemsOf({ type_name, card, log, product }: ConsumptionRecord): S
       left: leftText(after),
     }))
   }
-  const named = !card || type_name === walkIn
   return product.map(line => {
     const { product, addons, new_product_price, old_product_price, use_number, use_card } = line
     const counted = paidByCounts(line)
     return {
-      name: named ? [product.name, product.attr_name, addons && `+${addons}`].filter(Boolean).join(' ') : product.name,
+      name: `${fullName(product)}${addons && ` +${addons}`}`,
       // The balance pays list prices, and for counts nobody is charged.
       ...(kind === value || counted ? { price: old_product_price } : { charged: new_product_price, price: old_product_price }),
       number: `x${use_number}`,
@@ -64,8 +64,13 @@ const methods = ({ pay_method }: ConsumptionRecord, after: string): ShownFigure[
 
 const notZero = (amount: string) => amount !== '0.00'
 
-/** How it was paid, and what lowered it. */
-export function paymentOf(record: ConsumptionRecord): ShownFigure[] {
+/** How it was paid, what lowered it, and what went to the balance before. */
+export const paymentOf = (record: ConsumptionRecord): ShownFigure[] => [
+  ...(notZero(record.to_balance) ? [{ label: '定金转入余额:', amount: record.to_balance }] : []),
+  ...paidOf(record),
+]
+
+function paidOf(record: ConsumptionRecord): ShownFigure[] {
   const { type, card, log, full_minus_info: offer, money_reward, real_collect, use_money, discount, deposit, level_radio_price } = record
   const coupons = record.coupon.map(({ users_coupon_name, discount }) => ({
     label: `优惠券(${users_coupon_name})抵扣:`,

@@ -1,6 +1,7 @@
 // How the history of a member writes his records.
 import { readHandWritten } from '@velmora/contract/cars/orders'
 import { CardKind, CardSaleKind, ConsumptionRecordType, cardKindNames } from '@velmora/contract/codes'
+import { fullName } from '@velmora/contract/items/products'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
 import { isDeduction, isSale } from '@/components/lists/openRecord'
@@ -70,9 +71,8 @@ export function usedItems(
   }
   const items: Used[] = [
     ...product.map((line): Used => {
-      const { name, attr_name } = line.product
       const left = paidByCounts(line) && !isUnlimited(line.use_card!.left) ? `/余${line.use_card!.left}次` : ''
-      return [tab === all && attr_name ? `${name} ${attr_name}` : name, `x${line.use_number}${left}`]
+      return [fullName(line.product), `x${line.use_number}${left}`]
     }),
     ...readHandWritten(car_order?.custom).map(({ name }): Used => [name, 'x1']),
   ]

@@ -1,5 +1,6 @@
 // The cards that members hold, as phones see them.
 import { CardKind } from '@velmora/contract/codes'
+import { fullName } from '@velmora/contract/items/products'
 import type { CardPrice, HeldCardCalls, MemberCard } from '@velmora/contract/members/cards'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
@@ -58,7 +59,7 @@ async function cardInfo(shop: Shop, { id }: { id: Id }): Promise<{ info: MemberC
     return [
       {
         image: item.images[0] ?? '',
-        name: item.name,
+        name: fullName(item),
         product_type: item.type,
         product_price: item.price,
         type: type ? 1 : 0,

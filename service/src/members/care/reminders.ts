@@ -5,7 +5,7 @@ import type { Id, PagedList, PageQuery } from '@velmora/contract/wire'
 import { and, asc, desc, eq, inArray, isNotNull, isNull, max, or, sql, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { card_items, card_types } from '../../cards/schema'
-import { product } from '../../items/schema'
+import { product, shownName } from '../../items/schema'
 import type { Tx } from '../../platform/database/database'
 import { pageOf } from '../../platform/database/lists'
 import { placeholder, prepared } from '../../platform/database/prepared'
@@ -223,7 +223,7 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
   const rows = tx
     .select({
       warning: users_warning,
-      product: { name: product.name },
+      item: shownName(),
       card: { card_type: users_card.card_type, card: users_card.card },
       car: users_cars,
     })
@@ -237,10 +237,10 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
   const dates = { birthday: seconds(readTime(member.birthday) ?? null), insure_expire: seconds(member.insure_expire) }
   return {
     ...found,
-    list: found.list.map(({ warning, product, card, car }) => ({
+    list: found.list.map(({ warning, item, card, car }) => ({
       id: warning.id,
       type: warning.type,
-      product,
+      product: item ? { name: item } : null,
       users: dates,
       car:
         warning.type === 4

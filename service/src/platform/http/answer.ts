@@ -8,7 +8,7 @@ import { openShop } from '../open-shop'
 import { noRight, Refusal, refuse, type Desk, type SignedIn, type Steps } from '../shop'
 import type { AnyHandler } from './calls'
 import type { Service } from './http'
-import { limit, lineOf } from './limits'
+import { limit, limitWriting, lineOf } from './limits'
 import { claim, keepReply, onceInSteps, type Post } from './once'
 import { digest, findSession, keepSession, usePass, type SignIn } from './session'
 import { turns } from './turns'
@@ -17,6 +17,8 @@ declare module 'fastify' {
   interface FastifyRequest {
     /** Whoever calls, once he has been let in. */
     signIn: (SignIn & { store: number }) | null
+    /** How long its body is. */
+    length: number
   }
 }
 
@@ -57,6 +59,7 @@ export async function answer(
 ): Promise<ApiResponse> {
   const sent = handler.input?.parse(body ?? {})
   const { signIn } = request
+  if (handler.writes && signIn) limitWriting(signIn.chain, request.length, service.now())
   const key = header(request, 'request-key')
   const post: Post | undefined =
     handler.writes && signIn && key

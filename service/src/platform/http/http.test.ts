@@ -12,7 +12,7 @@ import { refuse } from '../shop'
 import { testShop } from '../testing'
 import { calls } from './calls'
 import { openHttp } from './http'
-import { lineOf } from './limits'
+import { limitWriting, lineOf } from './limits'
 import { digest } from './session'
 
 const shop = await testShop()
@@ -244,6 +244,18 @@ test('what no column could hold is refused or put right, and stays out of the lo
   // Whoever is nobody is told so before his body is read.
   expect(await raw('{"ids":', { apitoken: 'made up' })).toMatchObject({ code: -999 })
   expect(log).not.toHaveBeenCalled()
+})
+
+test('a chain that would fill the disk is stopped until tomorrow, and nobody else', async () => {
+  const [branch, stranger] = [await shop.branch(), await shop.stranger()]
+  const write = async ({ reply }: typeof branch) => (await reply('/suggestion/post', { content: 'x'.repeat(1000), img: '' })).msg
+  const onDay = (days: number) => shop.setTime(new Date(Date.now() + days * day).toISOString())
+  onDay(1)
+  limitWriting(shop.store, 2 * 2 ** 30 - 5500, shop.service.now())
+  expect([await write(branch), await write(shop), await write(stranger)]).toEqual(['', '今天保存的内容过多，请明天再试', ''])
+  onDay(2)
+  expect(await write(shop)).toBe('')
+  onDay(0)
 })
 
 test('a path of thousands of blanks keeps nobody waiting', async () => {

@@ -68,10 +68,12 @@ export function openHttp(
   })
   http.register(multipart, { limits: { fileSize: 10 * 2 ** 20, files: 1 } })
   http.decorateRequest('signIn', null)
+  http.decorateRequest('length', 0)
   const parseJson = http.getDefaultJsonParser('error', 'error')
-  http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) =>
-    parseJson(request, String(body), (error, parsed) => done(error, error ? undefined : cleanJson(String(body), parsed))),
-  )
+  http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
+    request.length = body.length
+    parseJson(request, String(body), (error, parsed) => done(error, error ? undefined : cleanJson(String(body), parsed)))
+  })
 
   http.addHook('onRequest', async ({ ip, ips, headers }) => {
     // Else all its people count as one, and shut each other out.

@@ -1,6 +1,8 @@
 import { minute, second } from '@velmora/contract/time'
+import type { Id } from '@velmora/contract/wire'
 import { eq, inArray, like, or, sql } from 'drizzle-orm'
 import type { Tx } from '../database/database'
+import { dateText } from '../dates'
 import { attempts } from '../schema'
 import { refuse, type Desk, type Steps } from '../shop'
 
@@ -83,6 +85,23 @@ export async function amongFailures<T>(
       .where(eq(attempts.key, key)),
   )
   return result
+}
+
+/** More than the largest chain sells; a script that went on would fill the disk, and nobody could sell. */
+const mostOfDay = 2 * 2 ** 30
+/** What rows and their indexes take beside what was sent. */
+const eachCall = 2000
+let today = ''
+const written = new Map<Id, number>()
+
+/** Counts what a chain sends to be kept, on this machine. */
+export function limitWriting(chain: Id, bytes: number, now: Date) {
+  const date = dateText(now)
+  if (date !== today) written.clear()
+  today = date
+  const total = (written.get(chain) ?? 0) + eachCall + bytes
+  if (total > mostOfDay) refuse('今天保存的内容过多，请明天再试')
+  written.set(chain, total)
 }
 
 /** Forgets all tries, from whatever address. */

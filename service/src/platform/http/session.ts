@@ -55,6 +55,8 @@ export interface SignIn {
   admin: Admin
   /** The store that he works in; none where he may not. */
   store: Id | undefined
+  /** The first store of its chain. */
+  chain: Id
   rights: Set<Right>
   /** Whether it is time to note that the sign-in is still in use. */
   stale: boolean
@@ -88,6 +90,7 @@ export async function findSession(tx: Tx, token: string, store: Id | null, now: 
     key: session.token_hash,
     admin,
     store: allowed ? at?.id : undefined,
+    chain: at?.parent_id ?? admin.store_id,
     rights: new Set(admin.menus.flatMap(id => routes.get(id) ?? [])),
     stale: now.getTime() - session.seen_at.getTime() > day,
   }

@@ -6,7 +6,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { countCard, valueCard } from '../../built-in'
 import { cardToSell, type SoldCard, type SoldItem } from '../../cards/sold-card'
-import { product } from '../../items/schema'
+import { product, shownName } from '../../items/schema'
 import { cardFor } from '../../members/cards/new-card'
 import { giveCoupons } from '../../members/coupons'
 import { checkBalance, checkConsent, giftEntry, itemOnCard, serveMember, sharedCard } from '../../members/ledger'
@@ -199,7 +199,7 @@ const listPrice = (items: SoldItem[]) => sum(items.map(({ price, number }) => ne
 async function itemsNamed(shop: Shop, chosen: Counted[]): Promise<SoldItem[]> {
   if (!chosen.length) return []
   const found = await shop.tx
-    .select({ id: product.id, name: product.name, type: product.type, price: product.price })
+    .select({ id: product.id, name: shownName(), type: product.type, price: product.price })
     .from(product)
     .where(and(inArray(product.id, idsOf(chosen)), ownRows(shop, product, 'product')))
   return chosen.map(({ id, number }) => ({
@@ -271,6 +271,10 @@ async function handOver(shop: Shop, { id: source_id, type_name, created_at }: Re
 type CardBill = Omit<Sent<'/users/card/post'>, 'card_id' | 'level_type'>
 
 async function sell(shop: Shop, sent: CardBill, details: Partial<CardSale>) {
+  const gifts = (sent.additional?.product ?? []).filter(isPositive)
+  const coupons = (sent.coupons ?? []).filter(isPositive)
+  // A small top-up could bring any number of them, and who serves them earns by that.
+  if (gifts.length || coupons.length) needRight(shop, 'preferential')
   await noteAtCounter(shop, sent.users_id, { mobile: sent.mobile, signs: sent.swictch })
   return sellCard(shop, {
     ...payOf(shop, { ...sent, created_at: sent.open_time }),
@@ -281,8 +285,8 @@ async function sell(shop: Shop, sent: CardBill, details: Partial<CardSale>) {
       items: [],
       real_collect: sent.real_collect,
       valid_date: sent.valid_date ? timeOf(shop, sent.valid_date) : undefined,
-      gifts: (sent.additional?.product ?? []).filter(isPositive),
-      coupons: (sent.coupons ?? []).filter(isPositive),
+      gifts,
+      coupons,
       ...details,
     },
   })

@@ -2,7 +2,7 @@
 import { CardKind } from '@velmora/contract/codes'
 import { and, eq, gt, isNull, lte, ne, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import { firstImage, labels, product } from '../../items/schema'
+import { firstImage, labels, product, shownName } from '../../items/schema'
 import { coupon, coupon_product, full_minus } from '../../marketing/schema'
 import { level_items, levels, lots, users, users_card, users_card_product, users_coupon } from '../../members/schema'
 import { gradeLasts } from '../../members/standing'
@@ -83,7 +83,7 @@ export const findCards = prepared(tx => {
 export const findCoupons = prepared(tx => {
   const { used_at, deleted_at, start_time, expire_time } = users_coupon
   return tx
-    .select({ held: users_coupon, coupon, product: { id: product.id, name: product.name } })
+    .select({ held: users_coupon, coupon, product: { id: product.id, name: shownName() } })
     .from(users_coupon)
     .innerJoin(coupon, eq(coupon.id, users_coupon.coupon_id))
     .leftJoin(coupon_product, eq(coupon_product.coupon_id, coupon.id))

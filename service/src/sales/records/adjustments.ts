@@ -2,7 +2,7 @@ import type { CardAdjustLogEntry } from '@velmora/contract/sales/records'
 import type { Id, PagedList } from '@velmora/contract/wire'
 import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { card_types } from '../../cards/schema'
-import { product } from '../../items/schema'
+import { product, shownName } from '../../items/schema'
 import { member_log, users, users_card, users_card_product } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
 import { isVisible } from '../../platform/database/visible'
@@ -30,7 +30,7 @@ export async function adjustments(
       log: member_log,
       card: users_card,
       name: card_types.name,
-      item: product.name,
+      item: shownName(),
       admin: { name: admin.name, is_admin: admin.is_admin },
     })
     .from(member_log)

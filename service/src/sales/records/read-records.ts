@@ -8,9 +8,9 @@ import { jsonText, type Flag, type Id, type Money } from '@velmora/contract/wire
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm'
 import { card_types } from '../../cards/schema'
 import { car_order } from '../../cars/schema'
-import { product } from '../../items/schema'
+import { product, shownName } from '../../items/schema'
 import { coupon } from '../../marketing/schema'
-import { giftEntry, usedUpEntry } from '../../members/ledger'
+import { depositEntry, giftEntry, usedUpEntry } from '../../members/ledger'
 import { valuesOf } from '../../members/profile/fields'
 import { shownMobile } from '../../members/profile/record'
 import { levels, member_log, users, users_card, users_card_product, users_coupon } from '../../members/schema'
@@ -67,7 +67,7 @@ export const billOf = ({ tx }: Shop, source: string, source_id: Id): SQL =>
 
 /** What bills left in the ledgers. */
 async function readParts({ tx }: Shop, ids: Id[]) {
-  const item = { id: product.id, name: product.name, price: product.price }
+  const item = { id: product.id, name: shownName(), price: product.price }
   const card = { card: users_card, name: card_types.name }
   const [lines, paid, moved, goods, coupons, earned] = await Promise.all([
     tx
@@ -105,7 +105,7 @@ async function readParts({ tx }: Shop, ids: Id[]) {
       .where(and(eq(users_coupon.source, 'record'), inArray(users_coupon.source_id, ids)))
       .orderBy(users_coupon.id),
     tx
-      .select({ record_id: commission.record_id, commission, name: staff.name, job: job.name, item: product.name })
+      .select({ record_id: commission.record_id, commission, name: staff.name, job: job.name, item: shownName() })
       .from(commission)
       .innerJoin(staff, eq(staff.id, commission.staff_id))
       .leftJoin(job, eq(job.id, staff.job_id))
@@ -181,6 +181,7 @@ function asRecord(
         }
       : { id: 0, name: '未记录会员', mobile: '', avatar: '', level: null, integral: 0 },
     admin: { is_admin: admin?.is_admin === 1 ? '1' : '0', name: admin?.name ?? '' },
+    to_balance: parts.moved.find(({ log }) => log.type_name === depositEntry)?.log.value ?? '0.00',
     total: record.money,
     real_give: record.use_money,
     coupon: spent.map(({ name, discount }) => ({ users_coupon_name: name, discount })),

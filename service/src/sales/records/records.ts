@@ -4,7 +4,7 @@ import type { ConsumptionRecord, RecordCalls, RecordDetails } from '@velmora/con
 import type { Id, PagedList } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, isNotNull, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
-import { product } from '../../items/schema'
+import { product, shownName } from '../../items/schema'
 import { isOpenTo } from '../../members/ledger'
 import { timeText } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
@@ -114,7 +114,7 @@ async function prepaid({ tx }: Shop, id: Id): Promise<ConsumptionRecord['prepaid
   const paid = orders.flatMap(({ lines }) => lines).filter(line => line.paid !== undefined)
   if (!paid.length) return []
   const items = await tx
-    .select({ id: product.id, name: product.name })
+    .select({ id: product.id, name: shownName() })
     .from(product)
     .where(
       inArray(

@@ -70,16 +70,19 @@ test('a method and staff are asked for where the store wants them', async () => 
 
 test('operators do only what they may', async () => {
   const yesterday = new Date(Date.now() - day).toISOString().slice(0, 19)
+  const topUp = { users_id: await member('X'), type: 3, money: 5, real_collect: 5 }
   const cases: [Right[], string, object, string][] = [
     [['addCard'], walkIn, { products: aT }, '您无此权限'],
     [['consume'], walkIn, { products: aT, discount: 1 }, '您无此权限'],
     [['consume'], walkIn, { products: list({ id: T, number: 1, price: '1.00', typed: 1 }) }, '您无此权限'],
     [['consume'], walkIn, { products: aT, created_at: yesterday }, '暂无权限'],
-    [['addCount'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 5 }, '您无此权限'],
-    [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 4 }, '您无此权限'],
-    [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, send_money: 1, real_collect: 5 }, '您无此权限'],
-    [['addMoney'], '/users/card/post1', { users_id: await member('X'), type: 3, money: 5, real_collect: 5, level_id: level }, '您无此权限'],
+    [['addCount'], '/users/card/post1', topUp, '您无此权限'],
+    [['addMoney'], '/users/card/post1', { ...topUp, real_collect: 4 }, '您无此权限'],
+    [['addMoney'], '/users/card/post1', { ...topUp, send_money: 1 }, '您无此权限'],
+    [['addMoney'], '/users/card/post1', { ...topUp, level_id: level }, '您无此权限'],
     [['addCount'], '/users/card/post1', { users_id: await member('X'), type: 2, money: 79, real_collect: 79, product: aT }, '您无此权限'],
+    [['addMoney'], '/users/card/post1', { ...topUp, additional: JSON.stringify({ product: [{ id: T, number: 1 }] }) }, '您无此权限'],
+    [['addMoney'], '/users/card/post1', { ...topUp, coupons: list({ id: 1, number: 1 }) }, '您无此权限'],
   ]
   for (const [rights, path, sent, msg] of cases) {
     const operator = await shop.operator(...rights)

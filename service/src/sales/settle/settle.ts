@@ -2,7 +2,7 @@
 import { CardKind, ConsumptionRecordType, ProductKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { useCoupons } from '../../members/coupons'
-import { checkBalance, checkConsent, emptyCard, serveMember, usedUpEntry } from '../../members/ledger'
+import { checkBalance, checkConsent, depositEntry, emptyCard, serveMember, usedUpEntry } from '../../members/ledger'
 import { paidForCounts } from '../../members/lots'
 import { addRows } from '../../platform/database/prepared'
 import { follow } from '../../platform/followers'
@@ -90,7 +90,7 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   await bookCommissions(shop, record, served)
   await useCoupons(shop, quoted.coupons, record.id)
   // Before the balance pays, so that a refund finds it there.
-  await moveForBill(shop, record)({ field: 'money', value: toBalance, paid: toBalance, type_name: '定金转入余额' })
+  await moveForBill(shop, record)({ field: 'money', value: toBalance, paid: toBalance, type_name: depositEntry })
   await chargeCards(shop, record, lines, quoted, bill.use_balance ? due : undefined)
   const used = asMoney(sum([quoted.used, deposit]).minus(consumed))
   if (member && !bill.won) await rewardMember(shop, record, { ...quoted, used }, lines, bill.use_balance)

@@ -4,7 +4,7 @@ import type { CommissionEntry, CommissionRecordCalls, Earned, EarnedKind } from 
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, gte, inArray, lt, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { z } from 'zod'
-import { product } from '../../items/schema'
+import { product, shownName } from '../../items/schema'
 import { checkRow } from '../../platform/database/rows'
 import { sumOf } from '../../platform/database/sums'
 import { timeText } from '../../platform/dates'
@@ -71,7 +71,7 @@ async function entriesOf(shop: Shop, sent: { staff_id: Id; date: string; page?: 
   await checkRow(shop, staff, staff_id)
   const condition = ownOf({ staff_id }, monthPeriod(date))
   const rows = await shop.tx
-    .select({ commission, name: product.name, record: records, total: sql<number>`(count(*) over ())::int` })
+    .select({ commission, name: shownName(), record: records, total: sql<number>`(count(*) over ())::int` })
     .from(commission)
     .innerJoin(records, eq(records.id, commission.record_id))
     .leftJoin(product, eq(product.id, commission.product_id))

@@ -8,7 +8,7 @@ import { z } from 'zod'
 import { card_items, card_types } from '../../cards/schema'
 import { onSale } from '../../items/catalogue'
 import { kind } from '../../items/kind'
-import { firstImage, product } from '../../items/schema'
+import { firstImage, product, shownName } from '../../items/schema'
 import { levels } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
 import { idsOf } from '../../platform/database/rows'
@@ -82,7 +82,7 @@ async function cards(shop: Shop, { name }: { name?: string }) {
   const ids = idsOf(found)
   const contents = ids.length
     ? await shop.tx
-        .select({ card_id: card_items.card_id, number: card_items.number, number_type: card_items.number_type, name: product.name })
+        .select({ card_id: card_items.card_id, number: card_items.number, number_type: card_items.number_type, name: shownName() })
         .from(card_items)
         .innerJoin(product, eq(product.id, card_items.product_id))
         .where(inArray(card_items.card_id, ids))
