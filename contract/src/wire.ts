@@ -50,6 +50,8 @@ export type RefusalReason =
   | 'ended'
   /** The store has not said yet when it can be booked. */
   | 'hours'
+  /** These `users` have no card that pays. */
+  | 'too few counts'
 
 /** What a form has booked already. */
 export interface Earlier<Data = unknown> {

@@ -90,7 +90,7 @@ export interface Steps<S extends Desk = SignedIn> {
 }
 
 /** Why something was refused, for code that goes on by it. */
-export type Reason = RefusalReason | 'too few counts' | 'undeliverable'
+export type Reason = RefusalReason | 'undeliverable'
 
 interface RefusalDetails {
   code?: number

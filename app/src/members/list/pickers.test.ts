@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiCatalogue } from '@/api/catalogue'
 import Picker from '@/pages/tabbar/home/Fourfunctionsofhomepage/slectFourfunctionsofhomepage.vue'
 import Membermanagement from '@/pages/tabbar/home/MemberConsumption/Membermanagement.vue'
-import { screens } from '@/platform/stack'
+import { back, screens } from '@/platform/stack'
 import { show } from '@/platform/testing'
 
 const member = { id: 7, name: '王芳', mobile: '138****5678', car_numbers: '沪A0001,沪A0002' } as MemberRecord
@@ -47,6 +47,14 @@ test('otherwise it hands him to the screen beneath, or takes him off again', asy
   expect(users).toHaveBeenLastCalledWith(expect.objectContaining({ for_consume: 1 }))
   show(Picker, {}, beneath).tap('不选会员')
   expect([beneath, screens.length]).toEqual([{ user: member, users_id: '', orderOBj: {} }, 1])
+})
+
+test('whoever is added there does not stand behind all who have a card', async () => {
+  const { element, text } = show(Picker, {}, {}, { forConsume: 1 })
+  await vi.waitFor(() => expect(text()).toContain('王芳'))
+  element.querySelector<HTMLElement>('[aria-label=添加会员]')!.click()
+  back()
+  await vi.waitFor(() => expect(users).toHaveBeenLastCalledWith({ name: '', page: 1, limit: 30 }))
 })
 
 test('a referrer is saved before the member’s page, which reads him anew, is seen again', async () => {

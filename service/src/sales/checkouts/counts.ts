@@ -56,21 +56,26 @@ async function deductFromAll(shop: Shop, sent: Sent<'/MultiConsume/timesCard'>) 
   const members = []
   for (const id of [...new Set(idsOf(sent.users))].sort((a, b) => a - b)) members.push(await serveMember(shop, id))
 
-  const short: string[] = []
-  for (const { id, name } of members) {
+  /** Who cannot pay, by why. */
+  const short = new Map<string, typeof members>()
+  for (const member of members) {
     await settle(shop, {
       ...nothingChosen,
       ...payOf(shop, sent),
       from: 'batch',
-      users_id: id,
+      users_id: member.id,
       card: 'auto',
       lines: withStaff(lines, sent.staff_arr ?? []),
     }).catch(error => {
       if (!(error instanceof Refusal && error.reason === 'too few counts')) throw error
-      short.push(name)
+      short.set(error.message, [...(short.get(error.message) ?? []), member])
     })
   }
-  if (short.length) refuse(`${short.join('、')}剩余次数不足`)
+  if (short.size)
+    refuse([...short].map(([why, members]) => members.map(({ name }) => name).join('、') + why).join('；'), {
+      reason: 'too few counts',
+      data: { users: idsOf([...short.values()].flat()) },
+    })
   return null
 }
 

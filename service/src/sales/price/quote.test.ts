@@ -1,6 +1,7 @@
 import { CardKind } from '@velmora/contract/codes'
 import { day } from '@velmora/contract/time'
 import type { Id } from '@velmora/contract/wire'
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { countCard } from '../../built-in'
 import { card_prices, card_types } from '../../cards/schema'
@@ -119,6 +120,14 @@ test('cards pay by what is on them; ended and paused ones do not', async () => {
   await expect(count(ended!.id, '1')).rejects.toThrow('该会员会员卡已到期')
   await expect(count(paused!.id, '1')).rejects.toThrow('该会员会员卡已暂停计时')
   await expect(quoteBill([line(S, { number: '2' })], { from: 'batch', card: 'auto', users_id: X })).rejects.toThrow('剩余次数不足')
+  for (const [card, why] of [
+    [ended!, '会员卡已到期'],
+    [paused!, '会员卡已暂停计时'],
+  ] as const) {
+    const users_id = await member('Y')
+    await db.update(users_card).set({ users_id }).where(eq(users_card.id, card.id))
+    await expect(quoteBill([line(S)], { from: 'batch', card: 'auto', users_id })).rejects.toThrow(why)
+  }
   const late = await member('X', { valid_date: daysFromNow(-1) })
   await expect(quoteBill([line(S)], { from: 'stored', card: 'balance', users_id: late })).rejects.toThrow('卡项已过期')
   await shop.inside(shop => moveMember(shop, { users_id: late, field: 'money', value: 500, type_name: '充值' }))

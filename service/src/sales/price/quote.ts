@@ -44,7 +44,7 @@ export async function quote(shop: Shop, bill: Bill): Promise<Quote> {
   })
   // Nothing but its counts can pay these, a box set anywhere.
   const unpaid = quote.lines.some(line => (countsOnly || line.box) && !line.use_card && Number(line.number))
-  if (unpaid) refuse('剩余次数不足', { reason: 'too few counts' })
+  if (unpaid) refuse(lackOf(cards, came), { reason: 'too few counts' })
   return quote
 }
 
@@ -115,6 +115,14 @@ function cardsOf(bill: Bill, now: Date, rows: Rows<typeof findCards>, balance: M
   }
   if (chosen.some(id => !cards.has(id))) refuse(notFound)
   return [...cards.values()]
+}
+
+/** Why counts do not suffice: those that are left may be on cards that are over or paused. */
+function lackOf(rows: Rows<typeof findCards>, now: Date): string {
+  const held = rows.filter(({ card, item }) => item && (card.card_type === CardKind.choice ? card.surplus_number : item.number) > 0)
+  const isOver = ({ card }: (typeof rows)[number]) => card.end_time !== null && card.end_time <= now
+  if (!held.length || held.some(row => !row.card.suspend_time && !isOver(row))) return '剩余次数不足'
+  return held.some(({ card }) => card.suspend_time) ? '会员卡已暂停计时' : '会员卡已到期'
 }
 
 function couponsOf(rows: Rows<typeof findCoupons>): MemberCoupon[] {
