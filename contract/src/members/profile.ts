@@ -123,6 +123,8 @@ export interface MemberList extends PagedList<MemberRecord> {
   card_number: number
   fit_number: number
   search: MemberFilterColumn[]
+  /** With `is_sleep`: after how many days without a purchase a member is on it. */
+  sleep_days?: number
 }
 
 /** What is absent stays as it is. */

@@ -42,8 +42,8 @@ export interface SettingGroups {
   /** Nothing was saved: an empty list. */
   attendance: AttendanceSetting | []
   subscribe: BookingSettings | []
-  /** After how many days without a purchase a member counts as lost. Nothing was saved: an empty list. */
-  losswarning: { days: number } | []
+  /** After how many days without a purchase a member counts as lost. */
+  losswarning: { days: number }
   /** Whether a new store has been shown around. */
   guide: { seen: Flag }
 }

@@ -3,6 +3,7 @@ import type { SettingGroupCalls, SettingGroups } from '@velmora/contract/setting
 import { z, type ZodType } from 'zod'
 import { bookingInput, saveBookingSettings, savedBookingSettings } from '../bookings/settings'
 import { pointRules, pointsInput } from '../members/points'
+import { sleepRule } from '../members/profile/list'
 import { calls } from '../platform/http/calls'
 import { days, filled, flag } from '../platform/input'
 import { readSetting, saveSetting } from '../platform/settings'
@@ -30,13 +31,8 @@ const groups: { [Key in keyof SettingGroups]: Group<SettingGroups[Key]> } = {
   integral: { read: pointRules, input: pointsInput, right: 'pointSetting' },
   attendance: { read: savedRules, input: attendanceInput, save: saveRules },
   subscribe: { read: savedBookingSettings, input: bookingInput, right: 'reservationSetting', save: saveBookingSettings },
-  losswarning: { read: savedLoss, input: z.object({ days: lossDays }), right: 'wakeupSleeping' },
+  losswarning: { read: sleepRule, input: z.object({ days: lossDays }), right: 'wakeupSleeping' },
   guide: { read: shop => readSetting(shop, 'guide', { seen: 0 }), input: z.object({ seen: flag }) },
-}
-
-async function savedLoss(shop: Shop): Promise<SettingGroups['losswarning']> {
-  const { days } = await readSetting<{ days?: number }>(shop, 'losswarning', {})
-  return days ? { days } : []
 }
 
 /** Part of it is saved with the print settings and with the commission settings. */

@@ -23,8 +23,11 @@ export async function listMembers(shop: Shop, query: MemberQuery): Promise<Membe
   const beside = await countsAndFilters(shop, stores)
   const { ids, total = beside.all_number } = await findMembers(shop, stores, query)
   const list = await withReferrals(shop, query, await memberRecords(shop, ids))
-  return { list, total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside }
+  const asleep = query.is_sleep && { sleep_days: (await sleepRule(shop)).days }
+  return { list, total, current_page: page, last_page: Math.max(1, Math.ceil(total / limit)), ...beside, ...asleep }
 }
+
+export const sleepRule = (shop: Shop) => readSetting(shop, 'losswarning', { days: 90 })
 
 export async function allMembers(shop: Shop, query: MemberQuery): Promise<{ ids: Id[] }> {
   const stores = await visible(shop, 'users')
@@ -123,7 +126,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
   return [
     name ? inArray(users.id, membersFoundBy(shop, name)) : undefined,
     name && is_plate ? sql`${name.toUpperCase()} = any(string_to_array(${platesOf}, ','))` : undefined,
-    is_sleep ? notSince((await readSetting(shop, 'losswarning', { days: 90 })).days) : undefined,
+    is_sleep ? notSince((await sleepRule(shop)).days) : undefined,
     is_arrears ? or(gt(users.arrears, '0'), lt(users.money, '0')) : undefined,
     is_zero ? and(eq(users.consume, '0'), isNull(users.dissipate_date)) : undefined,
     consume_ten

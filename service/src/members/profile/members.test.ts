@@ -84,6 +84,9 @@ test('whoever has not come for long is asleep, new members are not', async () =>
     .set({ dissipate_date: new Date('2026-01-01') })
     .where(eq(users.id, ids.王芳!))
   expect(await names({ is_sleep: 1 })).toEqual(['王芳'])
+  const { setting } = await shop.call('/setting', { key: 'losswarning' })
+  expect(setting).toEqual({ days: 90 })
+  expect(await shop.call('/users', { is_sleep: 1 })).toMatchObject({ sleep_days: 90 })
   expect(await names({ unconsume: '180' })).toEqual([])
 })
 
