@@ -1,9 +1,10 @@
-import { eq } from 'drizzle-orm'
+import { eq, inArray } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { bookOnline, OnlineStatus } from '../finance/online-ledger'
 import { online_ledger } from '../finance/schema'
 import { outsiders } from '../finance/testing'
 import { moveMember } from '../members/ledger'
+import { users_card } from '../members/schema'
 import { payment, sandbox_charge, sandbox_message } from '../platform/outside/schema'
 import { testShop } from '../platform/testing'
 import { audit } from '../sales/settle/audit'
@@ -232,15 +233,15 @@ test('the list begins with the next to come; the board has a place for every boo
 })
 
 const { db } = shop.service
-const self = async (time: string) => {
+const self = async (time: string, mobile = '13900000009', date = '2027-01-03') => {
   const { list } = await shop.sandbox<{ list: { what: string }[] }>('acts')
   const place = list.findIndex(({ what }) => what === '自助预约')
-  const sent = { people: '李女士', mobile: '13900000009', service: '剪发', staff: '苏晴', time: `2027-01-03 ${time}`, remark: '' }
+  const sent = { people: '李女士', mobile, service: '剪发', staff: '苏晴', time: `${date} ${time}`, remark: '' }
   return (await shop.sandbox<{ msg: string }>(`act/${place}`, { store: shop.store, sent })).msg
 }
 const charges = () => db.select().from(sandbox_charge)
-const prepaid = async (time: string) => {
-  expect(await self(time)).toBe('')
+const prepaid = async (time: string, mobile?: string) => {
+  expect(await self(time, mobile)).toBe('')
   const open = async () => (await charges()).find(({ status }) => status === 'waiting')?.id
   await expect.poll(open).toBeTruthy()
   await shop.sandbox(`charge/${await open()}`, { status: 'paid' })
@@ -442,8 +443,7 @@ test('whoever pays his deposit while the store is being emptied has it back', as
 test('clothes that are paid a week after their customer came cost less by what he had paid in advance', async () => {
   const { users_id } = await shop.call('/users/post', { name: '周女士', mobile: '13900000019' })
   shop.setTime('2027-01-03T08:00:00')
-  const id = await prepaid('11:00')
-  await db.update(bookings).set({ users_id }).where(eq(bookings.id, id))
+  const id = await prepaid('11:00', '13900000019')
   await shop.call('/subscribe/status', { id, status: 2 })
   const sent = { users_id, products: [{ product_id: cut, price: '100.00' }] }
   const order = await shop.call('/clothes/order', { ...sent, payment: 0 } as never)
@@ -454,4 +454,19 @@ test('clothes that are paid a week after their customer came cost less by what h
   await shop.call('/clothes/payment', { ...sent, ...paid, id: order.id, products } as never)
   expect(await shop.call('/clothes/detail', { id: order.id })).toMatchObject({ payment_status: 1, real_price: '100.00' })
   expect((await shop.call('/users/info', { id: users_id })).user).toMatchObject({ money: '0.00', consume: '100.00' })
+})
+
+test('only whoever holds a card books without a deposit', async () => {
+  const mobiles = ['13900000021', '13900000022']
+  const [holder, other] = await Promise.all(
+    mobiles.map(async mobile => (await shop.call('/users/post', { name: '吴女士', mobile })).users_id),
+  )
+  // The card's number is that of the member who has none.
+  await db.insert(users_card).values({ id: other!, store_id: shop.store, users_id: holder!, card_id: 1, card_type: 1 })
+  expect([await self('9:00', mobiles[0], '2027-01-11'), await self('9:30', mobiles[1], '2027-01-11')]).toEqual(['', ''])
+  const booked = db.select({ who: bookings.users_id, deposit: bookings.deposit }).from(bookings)
+  expect(await booked.where(inArray(bookings.mobile, mobiles)).orderBy(bookings.id)).toEqual([
+    { who: holder, deposit: '0.00' },
+    { who: other, deposit: '20.00' },
+  ])
 })
