@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { ApiCatalogue, HandCardApi, ScanPayApi } from '@/api/catalogue'
 import roomBill from '@/pages/tabbar/home/Roomandtableconsumption/billDetails.vue'
 import handBill from '@/pages/tabbar/home/Roomandtableconsumption/hand/handDetails/billDetails.vue'
@@ -49,7 +50,7 @@ test('a hand card that was chosen is given up with its guest', async () => {
   await vi.waitFor(() => expect(text()).not.toContain('去结账'))
 })
 
-test('the total of hand cards is by list, whatever their member pays', async () => {
+test('the total of hand cards is by list, whatever their member pays, and he stays while more is added', async () => {
   const unit = {
     product_id: 7,
     product: { name: '足疗', attr_name: '' },
@@ -65,8 +66,15 @@ test('the total of hand cards is by list, whatever their member pays', async () 
   vi.spyOn(HandCardApi, 'handcardCommissionApi').mockReturnValue(reply(quote))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
   vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply({ list: [], awaited: [] }))
-  const { text } = show(handCheckout, {}, undefined, { handCardList: JSON.stringify([card]) })
+  const bill = {}
+  const open = () => show(handCheckout, {}, bill, { handCardList: JSON.stringify([card]) })
+  const { text } = open()
   await vi.waitFor(() => expect(text()).toMatch(/原价合计:\s*￥118.00/))
+
+  // Something was forgotten: he pays all the same.
+  Object.assign(topScreen()!.state!, { orderOBj: { id: 5, name: '周姐' } })
+  await nextTick()
+  expect(open().text()).toContain('周姐')
 })
 
 test('a room that charges nothing but its time has a bill, whose total goes on with it and is not closed unseen', async () => {

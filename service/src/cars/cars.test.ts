@@ -92,6 +92,12 @@ test('a company finds the orders of one car by its plate, typed or changed, and 
     ['沪A00003', '沪A00002', '沪B00001'],
   ])
   expect((await shop.call('/users', { name: '沪A00003' })).list).toMatchObject([{ id: company }])
+
+  // Sold while it was here.
+  const { id } = await shop.call('/car/create', { user_id: company, car_number: '沪A00003' })
+  await shop.call('/users/cars/delete', { id: (await shop.call('/users/cars', { user_id: company })).at(-1)!.id })
+  await shop.call('/car/complete', { id })
+  expect(await shop.call('/users/cars', { user_id: company })).toMatchObject([{ license: '沪B00001' }, { license: '沪A00002' }])
 })
 
 test('what is charged is the stored order, with what was changed at the till; a refund opens it again', async () => {

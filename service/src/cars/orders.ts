@@ -140,7 +140,7 @@ async function complete(shop: Shop, { id }: { id: Id }): Promise<null> {
   const items = [...new Set(itemIds(order))]
   if (items.length && (await soldItems(shop, items)).length < items.length) refuse('该笔订单异常,请删除重新开单')
   await shop.tx.update(car_order).set({ status: toPay }).where(eq(car_order.id, id))
-  await notePlate(shop, order.users_id, order.car_number)
+  await notePlate(shop, order.users_id, order.car_number, order.created_at)
   return null
 }
 

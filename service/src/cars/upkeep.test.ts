@@ -17,6 +17,7 @@ const reminded = async () =>
 
 test('a car that is due is named once to the store and to the customer, late too, unless it has come again or is sold', async () => {
   await receive('浙A11111', '2026-05-31 ')
+  await receive('浙A11111', '', 0)
   await receive('浙A22222', '2026-05-31 ')
   await receive('浙A22222')
   await receive('浙A33333', '2026-05-31 ')

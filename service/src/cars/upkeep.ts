@@ -1,5 +1,5 @@
 // Tells the store, and the customer, when a car should come again.
-import { and, desc, eq, inArray, isNotNull, isNull, lte, sql } from 'drizzle-orm'
+import { and, desc, eq, inArray, isNotNull, isNull, lte, or, sql } from 'drizzle-orm'
 import { addReminders } from '../members/care/reminders'
 import { users, users_cars } from '../members/schema'
 import { writeTo } from '../messaging/outgoing'
@@ -11,13 +11,19 @@ import { store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
 import { car_order } from './schema'
 
-/** A car that has come again since is no longer waited for: its latest order counts. */
+/** A car's latest plan counts: a repair in between, for which nobody chose one, leaves it as it is. */
 async function dueIn({ tx, store: storeId, now }: Shop) {
   const plate = sql`coalesce(nullif(${car_order.car_number}, ''), ${car_order.users_id}::text)`
   const latest = tx
     .selectDistinctOn([plate])
     .from(car_order)
-    .where(and(eq(car_order.store_id, storeId), isNull(car_order.deleted_at)))
+    .where(
+      and(
+        eq(car_order.store_id, storeId),
+        isNull(car_order.deleted_at),
+        or(isNotNull(car_order.next_upkeep_time), eq(car_order.send_upkeep_notify, 1)),
+      ),
+    )
     .orderBy(plate, desc(car_order.id))
     .as('latest')
   const vehicle = tx

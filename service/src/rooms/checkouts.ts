@@ -342,7 +342,9 @@ async function settleCards(shop: Shop, sent: Sent<'/room/handcard/payment'>) {
     reward: false,
     discount: sent.discount ?? '0',
   }
-  return settleParts(shop, parts, { ...payOf(shop, sent), ...bill })
+  const pay = payOf(shop, sent)
+  const extra = `手牌${orders.map(({ name }) => name).join('、')}`
+  return settleParts(shop, parts, { ...pay, ...bill, info: { ...pay.info, extra } })
 }
 
 async function boxSets(shop: Shop, { users_id }: { users_id: Id }) {

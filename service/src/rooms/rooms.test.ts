@@ -620,6 +620,7 @@ test('hand cards that were paid together are paid together again after a refund,
     due: money,
     payment_method: jsonText([{ id: 4, money }]),
   })
+  expect(await shop.call('/log/info', { id: bill })).toMatchObject({ extra: '手牌301、302' })
   await shop.call('/room/handcard/order', { hand_card_id: guests[0]!.id, operate: 'open' })
   await shop.inside(shop => refund(shop, bill))
   const { list } = await shop.call('/room/handcard/list', { hand_card_id: String(guests[1]!.id) })

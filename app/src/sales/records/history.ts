@@ -1,6 +1,6 @@
 // How the history of a member writes his records.
 import { readHandWritten } from '@velmora/contract/cars/orders'
-import { CardKind, CardSaleKind, ConsumptionRecordType, cardKindNames } from '@velmora/contract/codes'
+import { CardKind, CardSaleKind, ConsumptionRecordType, PaymentMethodId, cardKindNames } from '@velmora/contract/codes'
 import { fullName } from '@velmora/contract/items/products'
 import type { ConsumptionRecord } from '@velmora/contract/sales/records'
 import type { Money } from '@velmora/contract/wire'
@@ -39,6 +39,10 @@ export function amountOf(record: ConsumptionRecord, tab = all): Money | undefine
 /** What stored value has paid of a bill whose amount says what was collected. */
 export const paidBeside = ({ type, use_money }: ConsumptionRecord, tab = all): Money | undefined =>
   type === paid && tab !== deductions && Number(use_money) ? use_money : undefined
+
+/** What a bill left to be paid later: its amount does not hold it. */
+export const owedOf = ({ pay_method }: ConsumptionRecord): Money | undefined =>
+  pay_method.find(({ payment_id }) => payment_id === PaymentMethodId.arrears)?.money
 
 /** What was sold. */
 export function soldText({ card, open_type, money, real_give }: ConsumptionRecord): string[] {

@@ -1,7 +1,7 @@
 // The vehicles of members. Each plate that a member is known by is one of them.
 import type { VehicleCalls, VehicleForm, VehicleRecord } from '@velmora/contract/members/vehicles'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, isNull } from 'drizzle-orm'
+import { and, eq, gt, isNull, or } from 'drizzle-orm'
 import { z } from 'zod'
 import { idsOf } from '../../platform/database/rows'
 import { calls, type Read } from '../../platform/http/calls'
@@ -134,10 +134,21 @@ async function updateVehicle(shop: Shop, users_id: Id, car: VehicleForm) {
   return null
 }
 
-/** A plate that was typed for him elsewhere: he is found by it from now on, and reminders name it. */
-export async function notePlate(shop: Shop, users_id: Id, license: string) {
-  const known = (await vehiclesIn(shop, users_id)).some(car => car.license === license)
-  if (license && !known) await updateVehicle(shop, users_id, { license })
+/** A plate that was typed for him elsewhere: he is found by it from now on, and reminders name it. What he has sold since stays sold. */
+export async function notePlate(shop: Shop, users_id: Id, license: string, typed: Date) {
+  if (!license) return
+  const [known] = await shop.tx
+    .select({ id: users_cars.id })
+    .from(users_cars)
+    .where(
+      and(
+        eq(users_cars.users_id, users_id),
+        eq(users_cars.license, license),
+        or(isNull(users_cars.deleted_at), gt(users_cars.deleted_at, typed)),
+      ),
+    )
+    .limit(1)
+  if (!known) await updateVehicle(shop, users_id, { license })
 }
 
 export const vehicle = z.object({
