@@ -12,7 +12,7 @@ import { timeCharge } from '../sales/price/time-charge'
 import { refuseOutdated } from '../sales/settle/charge'
 import { settledBy } from '../sales/settle/write-record'
 import { secondsUsed } from './clock'
-import { checkLines, replaceLines, unitByUnit, withAdded } from './lines'
+import { checkLines, pricesOf, replaceLines, unitByUnit, withAdded } from './lines'
 import { freeStaff, serve } from './queue'
 import { chargeOf, ordersWhere, running, servedLines, type Order } from './read'
 import { room_order, type StoredLine, type Technician } from './schema'
@@ -71,12 +71,17 @@ interface Changes {
 /** Puts these lines and technicians in the place of those that an order has. */
 export async function changeLines(shop: Shop, row: Row, sent: Changes) {
   if (sent.revision && sent.revision !== row.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
+  const prices = await pricesOf(shop, [sent.lines ?? [], ...(sent.technicians ?? []).map(({ products }) => products)].flat())
   const changed = {
-    lines: sent.lines ? replaceLines(row.lines, sent.lines) : row.lines,
+    lines: sent.lines ? replaceLines(row.lines, sent.lines, prices) : row.lines,
     technicians: sent.technicians
       ? sent.technicians.map(({ staff_id, is_zd, products }): Technician => {
           const before = row.technicians.find(one => one.staff_id === staff_id)
-          return { staff_id, is_zd, products: replaceLines(before?.products ?? [], products).map(line => ({ ...line, staffs: [] })) }
+          return {
+            staff_id,
+            is_zd,
+            products: replaceLines(before?.products ?? [], products, prices).map(line => ({ ...line, staffs: [] })),
+          }
         })
       : row.technicians,
   }
@@ -93,7 +98,11 @@ export async function endOrders(shop: Shop, ids: Id[]) {
 }
 
 export async function addLines(shop: Shop, row: Row, added: StoredLine[]) {
-  const lines = withAdded(row.lines, added)
+  const prices = await pricesOf(shop, added)
+  const lines = withAdded(
+    row.lines,
+    added.map(line => ({ ...line, asked: line.asked ?? prices(line.product_id) })),
+  )
   await checkLines(shop, servedLines({ ...row, lines }))
   await updateOrder(shop, row, { lines, revision: row.revision + 1 })
 }
