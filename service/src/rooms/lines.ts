@@ -4,6 +4,7 @@ import { boxSetLine, timeLine, type OrderLine, type PostedLine, type Serving, ty
 import type { Id, Money } from '@velmora/contract/wire'
 import { inArray } from 'drizzle-orm'
 import { z } from 'zod'
+import type { Prices } from '../items/catalogue'
 import { firstImage, labels, product } from '../items/schema'
 import { idsOf } from '../platform/database/rows'
 import { flag, id, lines, units } from '../platform/input'
@@ -12,7 +13,7 @@ import { refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { catalogueOf } from '../sales/price/quote'
 import { staffByIds } from '../staff/staff'
-import type { Asked, StoredLine } from './schema'
+import type { StoredLine } from './schema'
 
 /** An item, or the service that a box set will pay. */
 export const itemId = z.coerce
@@ -34,18 +35,8 @@ export const sentLine = z.object({
 
 export const sameAddons = (some: Id[], others: Id[]) => some.length === others.length && some.every(id => others.includes(id))
 
-type Prices = (item: Id) => Asked | undefined
 const sameAsked = ({ asked: some }: Pick<StoredLine, 'asked'>, { asked: other }: Pick<StoredLine, 'asked'>) =>
   some?.price === other?.price && some?.vip_price === other?.vip_price
-
-/** What is ordered now costs what it costs now, also if the store changes its prices before the guest pays. */
-export async function pricesOf({ tx }: Pick<Shop, 'tx'>, lines: Pick<StoredLine, 'product_id'>[]): Promise<Prices> {
-  const { id, price, vip_price } = product
-  const ids = lines.map(line => line.product_id)
-  const found = ids.length ? await tx.select({ id, price, vip_price }).from(product).where(inArray(id, ids)) : []
-  const prices = new Map(found.map(({ id, ...asked }) => [id, asked]))
-  return item => prices.get(item)
-}
 
 /**
  * What was posted in the place of `before`. Lines that are sent without their staff or add-ons have those of lines like them, as far

@@ -2,7 +2,7 @@ import type { Serving } from '@velmora/contract/rooms/orders'
 import type { Id, Money } from '@velmora/contract/wire'
 import { getTableColumns, sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
-import type { product } from '../items/schema'
+import type { Asked } from '../items/schema'
 import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, secret, storeId, time } from '../platform/database/columns'
 import { staff } from '../staff/schema'
@@ -85,8 +85,6 @@ export const room_bill = pgTable(
   },
   t => [index().on(t.store_id, t.id)],
 )
-
-export type Asked = Pick<typeof product.$inferSelect, 'price' | 'vip_price'>
 
 export interface StoredLine {
   product_id: Id
