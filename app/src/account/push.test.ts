@@ -1,8 +1,8 @@
 import type { PushMessage } from '@velmora/contract/account/push'
 import type { ConsumptionRecordType } from '@velmora/contract/codes'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { relaunch, topScreen } from '@/platform/stack'
-import { openMessage } from './push'
+import { openMessage, showMessage } from './push'
 
 const order = (status: number, ziti: 0 | 1): PushMessage => ({ event: 'wechat_order', data: { id: 7, status, ziti } })
 const paid = (type: 'card' | 'wechat', record_type?: ConsumptionRecordType): PushMessage => ({
@@ -22,4 +22,12 @@ test.each<[PushMessage, string, object]>([
   relaunch('/pages/tabbar/home/index')
   openMessage(message)
   expect(topScreen()).toMatchObject({ path: `/pages/tabbar/home/${path}`, query })
+})
+
+test('the notice of a payment does not lie over the next screen', async () => {
+  const covers = () => [...document.querySelectorAll<HTMLElement>('.van-notify')].some(({ style }) => style.display !== 'none')
+  showMessage({ ...paid('wechat'), text: '收款到账 1.00 元' })
+  await vi.waitFor(() => expect(covers()).toBe(true))
+  relaunch('/pages/tabbar/home/index')
+  await vi.waitFor(() => expect(covers()).toBe(false), 1000)
 })

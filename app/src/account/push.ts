@@ -9,7 +9,7 @@ import { followEvents, stopEvents } from '@/api/events'
 import { openRecord } from '@/components/lists/openRecord'
 import { toast } from '@/platform/feedback'
 import { pushId, pushListeners } from '@/platform/phone/push'
-import { open, topScreen } from '@/platform/stack'
+import { onStackChange, open, topScreen } from '@/platform/stack'
 import { clipsOf, speak } from './announcement'
 
 export function addPushReceiveListener() {
@@ -47,12 +47,17 @@ export async function getRegistrationID() {
   if (Capacitor.getPlatform() !== 'android') void PushApi.resetBadge()
 }
 
+/** A payment has been heard as well: whoever goes on to the next screen taps what lies there. */
+let heard = false
+onStackChange(() => heard && closeNotify())
+
 /** Stands in for the phone's own notice. */
-function showMessage(message: PushMessage & { text: string }) {
+export function showMessage(message: PushMessage & { text: string }) {
   pushListeners.received?.(message)
   const onClick = () => {
     closeNotify()
     pushListeners.opened?.(message)
   }
+  heard = message.event === 'scanPay'
   showNotify({ type: 'primary', message: message.text, duration: 6000, onClick })
 }

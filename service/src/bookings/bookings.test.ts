@@ -459,6 +459,10 @@ test('clothes that are paid a week after their customer came cost less by what h
   const order = await shop.call('/clothes/order', { ...sent, payment: 0 } as never)
   shop.setTime('2027-01-10T09:00:00')
   const deposits = (await shop.call('/payment/deposits', { users_id })).list.map(({ id }) => id)
+  // A bill that is taken back leaves it to him, not to guests.
+  const regretted = { users_id, money: '50', due: '30.00', deposits: JSON.stringify(deposits) }
+  await shop.call('/log/refund', { id: (await shop.call('/users/record/consume/all', regretted)).id })
+  expect((await shop.call('/payment/deposits', {})).list).toEqual([])
   const { products } = await shop.call('/clothes/detail', { id: order.id })
   const paid = { payment: 1, due: '80.00', payment_method: JSON.stringify([{ id: 4, money: '80' }]), deposits: JSON.stringify(deposits) }
   await shop.call('/clothes/payment', { ...sent, ...paid, id: order.id, products } as never)

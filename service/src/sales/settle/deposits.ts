@@ -4,6 +4,7 @@ import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { day, hour } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, exists, gt, inArray, isNotNull, isNull, lt, ne, or, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { bookings } from '../../bookings/schema'
 import { users } from '../../members/schema'
 import type { Tx } from '../../platform/database/database'
@@ -18,6 +19,7 @@ import { refuseOutdated } from './charge'
 import { isSettled } from './write-record'
 
 const source = 'deposit'
+const bill = alias(records, 'bill')
 
 /** Whoever became a member after he had booked is known by his number. */
 const ofMember = (tx: Tx) => {
@@ -35,6 +37,11 @@ const findOpen = prepared(tx => {
     .select({ refund: record_source.refund })
     .from(record_source)
     .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id)))
+  const offGuest = tx
+    .select({ id: bill.id })
+    .from(record_source)
+    .innerJoin(bill, eq(bill.id, record_source.record_id))
+    .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id), isNull(bill.users_id)))
   return tx
     .select({ id: records.id, booking_id: bookings.id, people: bookings.people, money: records.real_collect })
     .from(bookings)
@@ -44,8 +51,8 @@ const findOpen = prepared(tx => {
         eq(bookings.store_id, placeholder('store')),
         isNotNull(bookings.record_id),
         eq(bookings.status, BookingStatus.arrived),
-        // Who had it off a bill that was taken back still has it later.
-        or(gt(bookings.real_arrival_time, placeholder('since')), exists(taken)),
+        // A guest who had it off a bill that was taken back still has it later; a member has it on his own bills.
+        or(gt(bookings.real_arrival_time, placeholder('since')), exists(offGuest)),
         gt(bookings.end_at, placeholder('lately')),
         sql`0 <> all(${taken})`,
         // Older ones, which name nobody, were taken off by hand.
