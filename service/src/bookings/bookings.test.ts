@@ -272,7 +272,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
 
   const { id } = await last()
   expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '20.00' }])
-  expect((await shop.reply('/subscribe/status', { id, status: 2 })).msg).toBe('还没到预约的日期，不能确认到店')
+  expect((await shop.reply('/subscribe/status', { id, status: 2 })).msg).toBe('还没到预约的日期，请先修改时间')
   expect((await shop.reply('/subscribe/status', { id, status: 3 })).msg).toBe('预约已取消，定金20.00元将退回顾客')
   await shop.followPayments()
   expect(await charges()).toMatchObject([{ status: 'returned' }])
