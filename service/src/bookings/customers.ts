@@ -60,7 +60,7 @@ export const selfBooking = act({
     const open = and(eq(bookings.store_id, store), eq(bookings.mobile, visitor.mobile), inArray(bookings.status, [unpaid, waiting]))
     if ((await tx.$count(bookings, open)) >= mostOpen) refuse(`您已有${mostOpen}个预约，请到店后再约`)
     const member = await memberWith(outsider, visitor.mobile)
-    const deposit = pay_type === '1' && !member?.cards ? chosen.deposit : '0.00'
+    const deposit = pay_type === '1' && !member?.holds ? chosen.deposit : '0.00'
     const booking = {
       ...visitor,
       users_id: member?.id ?? null,
@@ -77,11 +77,12 @@ export const selfBooking = act({
 
 /** A member is known by his number. Who holds a card of the store's is trusted to come. */
 async function memberWith(shop: Shop, mobile: string) {
-  const cards = shop.tx.$count(users_card, and(eq(users_card.users_id, users.id), isNull(users_card.deleted_at)))
   const [member] = await shop.tx
-    .select({ id: users.id, cards })
+    .select({ id: users.id })
     .from(users)
     .where(and(eq(users.mobile, mobile), ownRows(shop, users, 'users')))
     .limit(1)
-  return member
+  if (!member) return null
+  const cards = await shop.tx.$count(users_card, and(eq(users_card.users_id, member.id), isNull(users_card.deleted_at)))
+  return { ...member, holds: cards > 0 }
 }
