@@ -183,7 +183,7 @@ test('a long reply travels compressed where the phone can read it', async () => 
   expect(gunzipSync(small.rawPayload).toString()).toBe(plain.payload)
 })
 
-test('people behind a proxy on this machine are told apart by the limits; one that nobody has named is reported', async () => {
+test('people behind a proxy on this machine are told apart by the limits; one that nobody has named, or that keeps them to itself, is reported', async () => {
   for (const address of ['203.0.113.7', '203.0.113.8']) await shop.call('/captcha', undefined, { 'x-forwarded-for': address })
   expect(await shop.service.db.select({ key: attempts.key, count: attempts.count }).from(attempts)).toEqual([
     { key: '/captcha 203.0.113.7', count: 1 },
@@ -197,7 +197,12 @@ test('people behind a proxy on this machine are told apart by the limits; one th
     ['192.0.2.9', '203.0.113.7'],
   ])
     await shop.http.inject({ url: '/api/health', remoteAddress, headers: { 'x-forwarded-for': asking } })
-  expect(log.mock.calls).toEqual([[expect.stringContaining('PROXIES does not name this proxy: 192.0.2.9')]])
+  for (const origin of ['https://shop.example', 'https://localhost', 'http://192.0.2.1:8080'])
+    await shop.http.inject({ url: '/api/health', headers: { origin } })
+  expect(log.mock.calls).toEqual([
+    [expect.stringContaining('PROXIES does not name this proxy: 192.0.2.9')],
+    [expect.stringContaining('This proxy does not pass on X-Forwarded-For: 127.0.0.1')],
+  ])
   log.mockRestore()
 })
 
