@@ -66,13 +66,18 @@ test('clothes are taken in, described, washed first, paid when they are picked u
 
 test("a member's password opens his balance, although his clothes were taken in on another phone", async () => {
   const { users_id } = await ask('/users/post', { name: '沈若溪', mobile: '13900007777', password_open: 2, password: '135790' })
-  await topUp(users_id, '100.00')
+  await topUp(users_id, '10.00')
   const { id } = (await ask('/product', { name: '精剪设计' })).list[0]!
   await ask('/clothes/order', { users_id, payment: 0, products: [{ product_id: id, price: '68.00' }] } as never)
 
   await screen.getByLabel('返回').tap()
   await screen.getByText('沈若溪').tap()
   await tap(button('单件取衣'), button(/^保存/))
+  await due('58.00')
+  // It does not suffice, so he tops it up.
+  await tap(screen.getByText('会员详情'), screen.getByText('充值/充次'))
+  await topUp(users_id, '90.00')
+  await screen.getByLabel('返回').tap()
   await due('0.00')
   await button(/^保存/).tap()
   await enter(screen.getByPlaceholder('请输入扣卡密码'), '135790')

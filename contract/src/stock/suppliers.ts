@@ -40,8 +40,9 @@ export interface SupplierLedgerEntry {
   /** What the store owed him after it. */
   after_arrears: Money
   admin: Maker | null
+  /** When the business was. */
   created_at: string
-  /** The day of the business, Unix seconds. */
+  /** Its day, Unix seconds. */
   time: number
   remarks: string
 }

@@ -18,6 +18,7 @@ export interface TransferRow {
   from: Store
   to: Store
   order_no: string
+  /** When the business was. */
   created_at: string
 }
 
@@ -33,7 +34,7 @@ export interface StockTransferLine {
 
 export interface StockTransfer extends TransferRow {
   status: TransferStatus
-  /** The day of the business, Unix seconds. */
+  /** Its day, Unix seconds. */
   time: number
   from_store: Id
   to_store: Id

@@ -23,6 +23,8 @@ export interface Line {
   typed?: boolean
   /** The list price, where that is not the catalogue's: of a time charge, or of the day it was ordered. */
   charge?: Money
+  /** What the catalogue asked when it was ordered, where that still holds. */
+  asked?: Pick<Item, 'price' | 'vip_price'>
   /** What the member was to pay when he ordered: only a card with prices of its own lowers it. */
   agreed?: Money
   /** How long that was: it stands beside the name, on the receipt, too. */

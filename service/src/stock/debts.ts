@@ -7,11 +7,11 @@ import { and, eq, ne, sql } from 'drizzle-orm'
 import { pageOf } from '../platform/database/lists'
 import { checkRow, makerColumns, only } from '../platform/database/rows'
 import { sumOf } from '../platform/database/sums'
-import { dateText, readTime, seconds, timeText } from '../platform/dates'
+import { dateText, readTime, seconds } from '../platform/dates'
 import { asMoney, Decimal } from '../platform/money'
 import { admin } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
-import { newDocument, onDays } from './documents'
+import { businessTime, newDocument, onDays } from './documents'
 import { supplier, supplier_ledger } from './schema'
 
 type Entry = Omit<typeof supplier_ledger.$inferInsert, 'store_id' | 'admin_id' | 'after_arrears' | 'created_at'>
@@ -50,11 +50,11 @@ export async function repaySupplier(shop: Shop, { supplier_id, payment_id, paid_
 
 export async function supplierLedger(shop: Shop, sent: SupplierLedgerQuery): Promise<SupplierLedger> {
   const ofSupplier = and(eq(supplier_ledger.store_id, shop.store), eq(supplier_ledger.supplier_id, sent.supplier_id))
-  const within = onDays(supplier_ledger.created_at, sent)
+  const within = onDays(supplier_ledger.time, sent)
   const { change, type } = supplier_ledger
   const [figures] = await shop.tx
     .select({
-      since: sumOf(change, onDays(supplier_ledger.created_at, { start_time: sent.start_time })),
+      since: sumOf(change, onDays(supplier_ledger.time, { start_time: sent.start_time })),
       meet: sumOf(change, and(ne(type, SupplierLedgerKind.repayment), within)),
       repaid: sumOf(change, and(eq(type, SupplierLedgerKind.repayment), within)),
     })
@@ -84,7 +84,7 @@ export async function supplierLedger(shop: Shop, sent: SupplierLedgerQuery): Pro
         data_id: purchase_id ?? entry.id,
         payment_method: payment_id && { name: methodNames[payment_id] },
         current_arrears: payment_id === PaymentMethodId.arrears ? asMoney(new Decimal(change).abs()) : '0.00',
-        created_at: timeText(created_at),
+        created_at: businessTime({ time, created_at }),
         time: seconds(readTime(time)!),
       })),
     },

@@ -3,7 +3,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, getTableName, gte, lt, sql, type Column } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
-import { dateText } from '../platform/dates'
+import { dateText, timeText } from '../platform/dates'
 import { day, filled, id, json, lines, money, text } from '../platform/input'
 import type { Shop } from '../platform/shop'
 
@@ -20,6 +20,10 @@ export const dateFilter = { start_time: day, end_time: day }
 /** From one day to another; either may be open. */
 export const onDays = (column: Column, { start_time, end_time }: { start_time?: string | null; end_time?: string | null }) =>
   and(start_time ? gte(column, sql`${start_time}::date`) : undefined, end_time ? lt(column, sql`${end_time}::date + 1`) : undefined)
+
+/** When the business was: to the second, unless it was written down on another day. */
+export const businessTime = ({ time, created_at }: { time: string; created_at: Date }) =>
+  dateText(created_at) === time ? timeText(created_at) : time
 
 export const remarks = text(500)
 /** How many there are of an item; parts of one count. */

@@ -207,6 +207,7 @@ test('periods and dates narrow the statistics together, and voided purchases say
   // Written down a day late. A discount lowers what was paid, not the value of the goods.
   await buy('2026-05-06', { discount: '10', other_fees: '10' })
   expect((await documents(1, 0, { supplier_id: id })).list.map(({ created_at }) => created_at)).toEqual(['2026-05-07', '2026-05-06'])
+  expect((await ledger(id, { end_time: '2026-05-06' })).list.list.map(({ created_at }) => created_at)).toEqual(['2026-05-06'])
   for (const [sent, all, all_total] of [
     [{ time_type: 1 }, 1, '100.00'],
     [{ time_type: 2 }, 1, '100.00'],

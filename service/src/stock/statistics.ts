@@ -23,7 +23,7 @@ import { asMoney, cents, Decimal, sum } from '../platform/money'
 import { bookPeriods, periodOf } from '../platform/period'
 import { store } from '../platform/schema'
 import type { Shop } from '../platform/shop'
-import { dateFilter, onDays } from './documents'
+import { businessTime, dateFilter, onDays } from './documents'
 import { shownItem } from './goods'
 import { allocation, allocation_product, inventory, inventory_product, purchase, purchase_product } from './schema'
 
@@ -167,11 +167,7 @@ async function purchasesOf(shop: Shop, sent: { id: Id }): Promise<PurchasesOfIte
 }
 
 async function transfers(shop: Shop, sent: StockStatisticsQuery): Promise<TransferStatistics> {
-  const { documents, pieces, value, list, ...paging } = await addUp(
-    shop,
-    transferLines(shop, within(shop, allocation.created_at, sent)),
-    sent,
-  )
+  const { documents, pieces, value, list, ...paging } = await addUp(shop, transferLines(shop, within(shop, allocation.time, sent)), sent)
   return {
     all_total: documents,
     all_send_num: pieces,
@@ -196,6 +192,7 @@ async function transfersOf(shop: Shop, sent: { id: Id }): Promise<TransfersOfIte
   const rows = await shop.tx
     .select({
       order_no: allocation.order_no,
+      time: allocation.time,
       created_at: allocation.created_at,
       number,
       from_store_name: from.nickname,
@@ -213,7 +210,11 @@ async function transfersOf(shop: Shop, sent: { id: Id }): Promise<TransfersOfIte
     count: new Set(rows.map(row => row.order_no)).size,
     send_num: pieces(true),
     get_num: pieces(false),
-    data: rows.map(({ sent, created_at, number, ...row }) => ({ ...row, created_at: timeText(created_at), number: Number(number) })),
+    data: rows.map(({ sent, time, created_at, number, ...row }) => ({
+      ...row,
+      created_at: businessTime({ time, created_at }),
+      number: Number(number),
+    })),
   }
 }
 

@@ -85,8 +85,11 @@ test('a store with a catalogue of its own says what each item is there', async (
 
 test('the sender may void what waits, either store deletes what is voided', async () => {
   const before = await tea.left()
-  await shop.call('/allocation/post', transfer(1))
+  // Written down two days late.
+  await shop.call('/allocation/post', transfer(1, { time: '2026-3-2' }))
   const id = await newest()
+  expect((await shop.call('/allocation', { status: 0, end_time: '2026-03-02' })).list).toMatchObject([{ id, created_at: '2026-03-02' }])
+  expect(await shop.call('/allocation/product', { time_type: 5, end_time: '2026-03-02' })).toMatchObject({ all_send_num: 1 })
   expect((await branch.reply('/allocation/tovoid', { id })).code).toBe(-1)
   expect((await shop.reply('/allocation/del', { id })).msg).toBe('请先作废该调拨单')
   await shop.call('/allocation/tovoid', { id })

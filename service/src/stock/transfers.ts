@@ -15,7 +15,7 @@ import { code, day, flag, id, maybe, optionalId, page, text } from '../platform/
 import { sum } from '../platform/money'
 import { admin, store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { dateFilter, goodsLines, newDocument, onDays, quantity, remarks } from './documents'
+import { businessTime, dateFilter, goodsLines, newDocument, onDays, quantity, remarks } from './documents'
 import { findGoods, goodsOf, shownItem } from './goods'
 import { moveStock } from './ledger'
 import { allocation, allocation_product } from './schema'
@@ -50,22 +50,22 @@ export const awaitedTransfers = ({ tx, store }: Shop) =>
   tx.$count(allocation, and(eq(allocation.to_store, store), eq(allocation.status, pending), isNull(allocation.deleted_at)))
 
 async function listTransfers(shop: Shop, sent: TransferQuery) {
-  const { id, order_no, created_at, status } = allocation
+  const { id, order_no, time, created_at, status } = allocation
   const condition = and(
     ownTransfers(shop),
     eq(status, sent.status),
     sent.from_store ? eq(allocation.store_id, sent.from_store) : undefined,
     sent.to_store ? eq(allocation.to_store, sent.to_store) : undefined,
     sent.order_no ? sql`strpos(${order_no}, ${sent.order_no.toUpperCase()}) > 0` : undefined,
-    onDays(created_at, sent),
+    onDays(time, sent),
   )
   const rows = shop.tx
-    .select({ id, order_no, created_at, from: { id: from.id, nickname: from.nickname }, to: { id: to.id, nickname: to.nickname } })
+    .select({ id, order_no, time, created_at, from: { id: from.id, nickname: from.nickname }, to: { id: to.id, nickname: to.nickname } })
     .from(allocation)
     .innerJoin(from, eq(from.id, allocation.store_id))
     .innerJoin(to, eq(to.id, allocation.to_store))
   const { list, ...paging } = await pageOf(shop, allocation, condition, sent, { rows })
-  return { ...paging, list: list.map(row => ({ ...row, created_at: timeText(row.created_at) })) }
+  return { ...paging, list: list.map(({ time, created_at, ...row }) => ({ ...row, created_at: businessTime({ time, created_at }) })) }
 }
 
 /** Whether the receiving store sells the very same items. */
@@ -93,7 +93,6 @@ async function transferInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stock
   if (!found) refuse(notFound)
   const { document, admin: sender, ...details } = found
   const { id, order_no, status, time, store_id, to_store, remarks, to_remarks } = document
-  const created_at = timeText(document.created_at)
   const line = allocation_product
   const products = await shop.tx
     .select({
@@ -119,13 +118,13 @@ async function transferInfo(shop: Shop, sent: { id: Id }): Promise<{ info: Stock
       id,
       order_no,
       status,
-      created_at,
+      created_at: businessTime(document),
       to_store,
       remarks,
       to_remarks,
       from_store: store_id,
       time: seconds(readTime(time)!),
-      admin: { ...sender, updated_at: created_at },
+      admin: { ...sender, updated_at: timeText(document.created_at) },
       product_number: sum(products.map(({ number }) => number)).toNumber(),
       is_sync: (await isShared(shop, to_store, products)) ? 1 : 0,
       products: products.map(({ product_id, to_product, number, ...rest }) => ({
