@@ -24,10 +24,13 @@ test.each<[PushMessage, string, object]>([
   expect(topScreen()).toMatchObject({ path: `/pages/tabbar/home/${path}`, query })
 })
 
-test('the notice of a payment does not lie over the next screen', async () => {
-  const covers = () => [...document.querySelectorAll<HTMLElement>('.van-notify')].some(({ style }) => style.display !== 'none')
-  showMessage({ ...paid('wechat'), text: '收款到账 1.00 元' })
-  await vi.waitFor(() => expect(covers()).toBe(true))
-  relaunch('/pages/tabbar/home/index')
-  await vi.waitFor(() => expect(covers()).toBe(false), 1000)
-})
+test.each<PushMessage>([paid('wechat'), { event: 'subscribe', data: { id: 7 } }])(
+  'the notice of $event does not lie over the next screen',
+  async message => {
+    const covers = () => [...document.querySelectorAll<HTMLElement>('.van-notify')].some(({ style }) => style.display !== 'none')
+    showMessage({ ...message, text: '收款到账 1.00 元' })
+    await vi.waitFor(() => expect(covers()).toBe(true))
+    relaunch('/pages/tabbar/home/index')
+    await vi.waitFor(() => expect(covers()).toBe(false), 1000)
+  },
+)

@@ -47,9 +47,9 @@ export async function getRegistrationID() {
   if (Capacitor.getPlatform() !== 'android') void PushApi.resetBadge()
 }
 
-/** A payment has been heard as well: whoever goes on to the next screen taps what lies there. */
-let heard = false
-onStackChange(() => heard && closeNotify())
+/** It stands in a list as well: whoever goes on to the next screen taps what lies there. */
+let listed = false
+onStackChange(() => listed && closeNotify())
 
 /** Stands in for the phone's own notice. */
 export function showMessage(message: PushMessage & { text: string }) {
@@ -58,6 +58,6 @@ export function showMessage(message: PushMessage & { text: string }) {
     closeNotify()
     pushListeners.opened?.(message)
   }
-  heard = message.event === 'scanPay'
+  listed = message.event !== 'unheard'
   showNotify({ type: 'primary', message: message.text, duration: 6000, onClick })
 }

@@ -232,15 +232,15 @@ test('the list begins with the next to come; the board has a place for every boo
 })
 
 const { db } = shop.service
-const self = async (time: string) => {
+const self = async (time: string, mobile = '13900000009') => {
   const { list } = await shop.sandbox<{ list: { what: string }[] }>('acts')
   const place = list.findIndex(({ what }) => what === '自助预约')
-  const sent = { people: '李女士', mobile: '13900000009', service: '剪发', staff: '苏晴', time: `2027-01-03 ${time}`, remark: '' }
+  const sent = { people: '李女士', mobile, service: '剪发', staff: '苏晴', time: `2027-01-03 ${time}`, remark: '' }
   return (await shop.sandbox<{ msg: string }>(`act/${place}`, { store: shop.store, sent })).msg
 }
 const charges = () => db.select().from(sandbox_charge)
-const prepaid = async (time: string) => {
-  expect(await self(time)).toBe('')
+const prepaid = async (time: string, mobile?: string) => {
+  expect(await self(time, mobile)).toBe('')
   const open = async () => (await charges()).find(({ status }) => status === 'waiting')?.id
   await expect.poll(open).toBeTruthy()
   await shop.sandbox(`charge/${await open()}`, { status: 'paid' })
@@ -272,7 +272,7 @@ test('customers book for themselves; a deposit holds their time, and goes back w
 
   const { id } = await last()
   expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ deposit: '20.00' }])
-  expect((await shop.reply('/subscribe/status', { id, status: 2 })).msg).toBe('还没到预约的日期，不能确认到店')
+  expect((await shop.reply('/subscribe/status', { id, status: 2 })).msg).toBe('还没到预约的日期，请先修改时间')
   expect((await shop.reply('/subscribe/status', { id, status: 3 })).msg).toBe('预约已取消，定金20.00元将退回顾客')
   await shop.followPayments()
   expect(await charges()).toMatchObject([{ status: 'returned' }])
@@ -290,6 +290,17 @@ test('customers book for themselves; a deposit holds their time, and goes back w
     { status: 'returned' },
   ])
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
+})
+
+test('who holds a card books without a deposit', async () => {
+  // Her number is another than that of her card.
+  await shop.call('/users/post', { name: '周女士' })
+  const { users_id } = await shop.call('/users/post', { name: '陈女士', mobile: '13900000029' })
+  await shop.inside(here => moveMember(here, { users_id, field: 'money', value: '100', paid: '100.00', type_name: '充值' }))
+  expect(await self('10:00', '13900000029')).toBe('')
+  const { id } = await last()
+  expect((await shop.call('/subscribe/info', { id })).subscribe).toMatchObject([{ mobile: '13900000029', deposit: '0.00' }])
+  await shop.call('/subscribe/status', { id, status: 3 })
 })
 
 test('one phone does not take all of the time of a shop', async () => {
@@ -442,8 +453,7 @@ test('whoever pays his deposit while the store is being emptied has it back', as
 test('clothes that are paid a week after their customer came cost less by what he had paid in advance', async () => {
   const { users_id } = await shop.call('/users/post', { name: '周女士', mobile: '13900000019' })
   shop.setTime('2027-01-03T08:00:00')
-  const id = await prepaid('11:00')
-  await db.update(bookings).set({ users_id }).where(eq(bookings.id, id))
+  const id = await prepaid('11:00', '13900000019')
   await shop.call('/subscribe/status', { id, status: 2 })
   const sent = { users_id, products: [{ product_id: cut, price: '100.00' }] }
   const order = await shop.call('/clothes/order', { ...sent, payment: 0 } as never)

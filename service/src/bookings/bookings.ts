@@ -112,7 +112,7 @@ export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 
   const thisBooking = and(eq(bookings.id, id), eq(bookings.store_id, shop.store))
   const tomorrow = timeOn(dateText(shop.now()), 24 * 60)
   if (status === arrived && (await shop.tx.$count(bookings, and(thisBooking, gte(bookings.start_at, tomorrow)))))
-    refuse('还没到预约的日期，不能确认到店')
+    refuse('还没到预约的日期，请先修改时间')
   const [changed] = await shop.tx
     .update(bookings)
     .set({ status, [status === arrived ? 'real_arrival_time' : 'cancel_time']: shop.now() })

@@ -1,6 +1,6 @@
 // Customers book for themselves, outside this app.
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
-import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
 import { z } from 'zod'
 import { payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
@@ -78,12 +78,11 @@ export const selfBooking = act({
 /** A member is known by his number. Who holds a card of the store's is trusted to come. */
 async function memberWith(shop: Shop, mobile: string) {
   const [member] = await shop.tx
-    .select({
-      id: users.id,
-      holds: sql<boolean>`exists (select from ${users_card} where users_id = ${users.id} and deleted_at is null)`,
-    })
+    .select({ id: users.id })
     .from(users)
     .where(and(eq(users.mobile, mobile), ownRows(shop, users, 'users')))
     .limit(1)
-  return member
+  if (!member) return null
+  const cards = await shop.tx.$count(users_card, and(eq(users_card.users_id, member.id), isNull(users_card.deleted_at)))
+  return { ...member, holds: cards > 0 }
 }

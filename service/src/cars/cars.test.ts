@@ -313,6 +313,15 @@ test('whoever was deleted meanwhile still pays, without his cards', async () => 
   expect((await shop.reply('/car/commission', { id })).msg).toBe('该订单已结账')
 })
 
+test('work costs what it cost when the car came, whatever the store asks for it by now', async () => {
+  const { id } = await receive({ custom: '[]' })
+  const setPrice = (price: string) => db.update(product).set({ price }).where(eq(product.id, S))
+  await setPrice('120.00')
+  const shown = [await details(id), await shop.call('/car/commission', { id })].map(({ products }) => products[0]!.price)
+  await setPrice('100.00')
+  expect(shown).toEqual(['100.00', '100.00'])
+})
+
 test('an order with an item that is not sold any more cannot be finished', async () => {
   const [gone] = await db.insert(product).values({ store_id: shop.store, uuid: 'gone', name: '停售', type: 2, price: '10' }).returning()
   const { id } = await receive({ products: jsonText([unit(gone!.id)]) })

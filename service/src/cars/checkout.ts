@@ -52,7 +52,7 @@ const staffOf = (people: Mechanic[]): Staff[] =>
 function orderLines(order: Order, sentUnits: SentUnit[], byHand?: QuotedStaff[]): Line[] {
   const { units, staffs } = order
   const rest = [...sentUnits]
-  const lines = units.map(({ product_id, staffs, price }): Line => {
+  const lines = units.map(({ product_id, staffs, asked, price }): Line => {
     // Its place may be another since then.
     const sentUnit = takeFirst(rest, unit => unit.product_id === product_id)
     const orderStaff = staffOf(staffs)
@@ -60,6 +60,7 @@ function orderLines(order: Order, sentUnits: SentUnit[], byHand?: QuotedStaff[])
       product_id,
       number: '1',
       addons: [],
+      asked,
       price: sentUnit ? sentUnit.price : price,
       typed: sentUnit ? sentUnit.typed === 1 : price !== undefined,
       staffs: sentUnit?.staffs ? withAskedFor(sentUnit.staffs, orderStaff) : orderStaff,
@@ -131,8 +132,9 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
     .set({
       status: CarOrderStatus.done,
       revision: order.revision + 1,
-      units: order.units.map(({ product_id }, place) => ({
+      units: order.units.map(({ product_id, asked }, place) => ({
         product_id,
+        asked,
         staffs: settled.earned[place]!.map(({ staff_id, is_zd, money, typed }) => ({ staff_id, is_zd, money, typed })),
         ...(lines[place]!.typed && { price: lines[place]!.price }),
       })),

@@ -13,7 +13,7 @@ import { jsonText, type Id, type Money, type PagedList } from '@velmora/contract
 import { and, eq, gte, inArray, isNull, lt, notExists, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
-import { onSale } from '../items/catalogue'
+import { onSale, pricesOf, type Prices } from '../items/catalogue'
 import { firstImage, product } from '../items/schema'
 import { fieldValues, saveValues, valuesOf } from '../members/profile/fields'
 import { membersFoundBy } from '../members/profile/list'
@@ -58,13 +58,13 @@ const mechanics = (sent: SentUnit['staffs'] = [], before: Mechanic[] = []): Mech
   })
 
 /** A unit that stays keeps what was agreed on for it. */
-function unitsOf(sent: SentUnit[], before: CarUnit[] = []): CarUnit[] {
+function unitsOf(sent: SentUnit[], prices: Prices, before: CarUnit[] = []): CarUnit[] {
   const rest = [...before]
   return sent.flatMap(({ id: product_id, number = 1, staffs, price, typed }) =>
     Array.from({ length: number }, (): CarUnit => {
       const known = takeFirst(rest, unit => unit.product_id === product_id)
       const agreed = typed === undefined ? known?.price : typed ? price : undefined
-      return { product_id, staffs: mechanics(staffs, known?.staffs), price: agreed }
+      return { product_id, staffs: mechanics(staffs, known?.staffs), asked: known ? known.asked : prices(product_id), price: agreed }
     }),
   )
 }
@@ -84,10 +84,14 @@ async function save(shop: Shop, { id, revision, user_id, field, ...form }: Form)
   if (units > mostUnits) refuse(`一单最多${mostUnits}件，请分开开单`)
   if (products?.some(({ typed }) => typed)) needRight(shop, 'Billing')
   if (products?.some(({ staffs }) => staffs?.some(({ typed }) => typed))) needRight(shop, 'mCommission')
+  const prices = await pricesOf(
+    shop,
+    (products ?? []).map(({ id }) => ({ product_id: id })),
+  )
   const changes: Partial<Row> = {
     ...fields,
     ...(staffs && { staffs: mechanics(staffs) }),
-    ...(products && { units: unitsOf(products, before?.units) }),
+    ...(products && { units: unitsOf(products, prices, before?.units) }),
     ...(custom && { custom: handWritten(custom) }),
     ...(received_at !== undefined && { received_at: readTime(received_at) }),
     ...(finished_at !== undefined && { finished_at: readTime(finished_at) }),
@@ -194,7 +198,8 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
     field: (await valuesOf(shop, 2, [id])).get(id)!,
     staffs: staffs.map(person),
     products: units.map((unit, place) => {
-      const product = items.find(({ id }) => id === unit.product_id)!
+      const item = items.find(({ id }) => id === unit.product_id)!
+      const product = { ...item, price: unit.asked?.price ?? item.price }
       const line = lines[place] ?? { ...unpaid, price: product.price, pay_price: product.price }
       return { id: place + 1, number: 1, product, staffs: unit.staffs.map(person), ...line }
     }),

@@ -1,6 +1,7 @@
 import type { CarOrderLine, CarOrderStatus, CarPayment, HandWritten } from '@velmora/contract/cars/orders'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
 import { date, index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
+import type { Asked } from '../items/schema'
 import { users } from '../members/schema'
 import { count, createdAt, flag, id, ref, storeId, time } from '../platform/database/columns'
 
@@ -17,6 +18,7 @@ export interface Mechanic {
 export interface CarUnit {
   product_id: Id
   staffs: Mechanic[]
+  asked?: Asked
   /** What was agreed on instead of the catalogue's price. */
   price?: Money
 }

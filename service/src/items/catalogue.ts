@@ -15,7 +15,7 @@ import { visible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
 import { stock } from '../stock/schema'
 import { labelGroups } from './labels'
-import { firstImage, product, product_class, product_unit } from './schema'
+import { firstImage, product, product_class, product_unit, type Asked } from './schema'
 
 const { store_id, search, place, created_at, deleted_at, ...fields } = getTableColumns(product)
 const order = [sql`${product.sort} asc nulls last`, desc(created_at), asc(product.uuid), asc(place)]
@@ -23,6 +23,17 @@ const order = [sql`${product.sort} asc nulls last`, desc(created_at), asc(produc
 /** What this store sells today; built-in rows are no part of it. */
 export const onSale = async (shop: Pick<Shop, 'tx' | 'store'>): Promise<SQL> =>
   and(isNull(deleted_at), inArray(store_id, await visible(shop, 'product')))!
+
+export type Prices = (item: Id) => Asked | undefined
+
+/** What is ordered now costs what it costs now, also if the store changes its prices before that is paid. */
+export async function pricesOf({ tx }: Pick<Shop, 'tx'>, lines: { product_id: Id }[]): Promise<Prices> {
+  const { id, price, vip_price } = product
+  const ids = lines.map(line => line.product_id)
+  const found = ids.length ? await tx.select({ id, price, vip_price }).from(product).where(inArray(id, ids)) : []
+  const prices = new Map(found.map(({ id, ...asked }) => [id, asked]))
+  return item => prices.get(item)
+}
 
 function recordsOf(shop: Shop) {
   return shop.tx

@@ -112,6 +112,9 @@ export const product = pgTable(
   ],
 )
 
+/** What the catalogue asked for an item when somebody ordered it. */
+export type Asked = Pick<typeof product.$inferSelect, 'price' | 'vip_price'>
+
 /** An item's first picture, which stands for it wherever it is named. */
 export const firstImage = (images: PgColumn = product.images) => sql<string>`coalesce(${images} ->> 0, '')`
 

@@ -132,10 +132,10 @@ test('a refund asks for no points that are gone, and a debt repaid since comes b
   await move(id, 'arrears', -70)
   await undo(gained)
   await undo(owed)
-  expect(await figures(id)).toMatchObject({ integral: 0, total_integral: 0, arrears: '0.00', money: '70.00' })
+  expect(await figures(id)).toMatchObject({ integral: 0, total_integral: 8, arrears: '0.00', money: '70.00' })
   // Nor does what they had paid for bring them back.
   await undo(spent)
-  expect((await figures(id)).integral).toBe(0)
+  expect(await figures(id)).toMatchObject({ integral: 0, total_integral: 0 })
 })
 
 test('what was paid into a balance that has ended can be spent, unlike what returns to it', async () => {

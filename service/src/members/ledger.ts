@@ -67,7 +67,7 @@ const tooLittle: Record<Field, string> = {
 }
 /** Fields of which a refund takes back only what is still there. */
 const mayBeMissing = new Set<Field>(['money_reward', 'integral', 'arrears', 'consume'])
-/** Of these, what was spent before it could be taken back does not come back with the bill that it paid. */
+/** Of these, what was spent before it could be taken back counts as got until the bill that it paid is undone, too: it does not come back. */
 const pointsAndRewards = new Set<Field>(['money_reward', 'integral'])
 
 const above0 = (figure: Decimal) => Decimal.max(0, figure)
@@ -118,7 +118,8 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   if (spent) {
     const back = field === 'number' ? sum(taken.map(lot => lot.qty)) : Decimal.min(value, above0(after))
     const rest = await refillLots(shop.tx, purse, taken, back)
-    const id = await writeEntry(shop, purse, { ...entry, value, after, total: new Decimal(0) })
+    const total = pointsAndRewards.has(field) ? value.plus(row.value) : new Decimal(0)
+    const id = await writeEntry(shop, purse, { ...entry, value, after, total })
     if (rest.gt(0)) await openLot(shop, purse, { qty: rest, left: rest, member_log_id: id })
     return 0
   }
@@ -137,7 +138,13 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
   const closed = await closeLot(shop.tx, row.id)
   const lots = await takeFromLots(shop.tx, purse, takenBack.neg().minus(closed))
   if (pointsAndRewards.has(field) && closed.lt(row.value)) await replaceLot(shop.tx, purse, row.id, lots)
-  await writeEntry(shop, purse, { ...entry, value: takenBack, after: after.plus(missing), total: value, lots })
+  await writeEntry(shop, purse, {
+    ...entry,
+    value: takenBack,
+    after: after.plus(missing),
+    total: pointsAndRewards.has(field) ? takenBack.minus(lost) : value,
+    lots,
+  })
   if (!missing.gt(0) || field !== 'arrears') return 0
   await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款' })
   return missing

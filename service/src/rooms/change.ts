@@ -4,6 +4,7 @@ import type { PostedLine, Serving } from '@velmora/contract/rooms/orders'
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Id } from '@velmora/contract/wire'
 import { and, eq, inArray, type SQL } from 'drizzle-orm'
+import { pricesOf } from '../items/catalogue'
 import { lockStore } from '../platform/chain'
 import { follower } from '../platform/followers'
 import { asMoney, sum } from '../platform/money'
@@ -71,12 +72,17 @@ interface Changes {
 /** Puts these lines and technicians in the place of those that an order has. */
 export async function changeLines(shop: Shop, row: Row, sent: Changes) {
   if (sent.revision && sent.revision !== row.revision) refuse('订单已被修改，请核对后重试', { reason: 'edited' })
+  const prices = await pricesOf(shop, [sent.lines ?? [], ...(sent.technicians ?? []).map(({ products }) => products)].flat())
   const changed = {
-    lines: sent.lines ? replaceLines(row.lines, sent.lines) : row.lines,
+    lines: sent.lines ? replaceLines(row.lines, sent.lines, prices) : row.lines,
     technicians: sent.technicians
       ? sent.technicians.map(({ staff_id, is_zd, products }): Technician => {
           const before = row.technicians.find(one => one.staff_id === staff_id)
-          return { staff_id, is_zd, products: replaceLines(before?.products ?? [], products).map(line => ({ ...line, staffs: [] })) }
+          return {
+            staff_id,
+            is_zd,
+            products: replaceLines(before?.products ?? [], products, prices).map(line => ({ ...line, staffs: [] })),
+          }
         })
       : row.technicians,
   }
@@ -93,7 +99,11 @@ export async function endOrders(shop: Shop, ids: Id[]) {
 }
 
 export async function addLines(shop: Shop, row: Row, added: StoredLine[]) {
-  const lines = withAdded(row.lines, added)
+  const prices = await pricesOf(shop, added)
+  const lines = withAdded(
+    row.lines,
+    added.map(line => ({ ...line, asked: line.asked ?? prices(line.product_id) })),
+  )
   await checkLines(shop, servedLines({ ...row, lines }))
   await updateOrder(shop, row, { lines, revision: row.revision + 1 })
 }

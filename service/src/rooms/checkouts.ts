@@ -66,6 +66,7 @@ function unitsOf(order: Order, until: Date): Line[] {
     number: '1',
     addons: line.addons,
     staffs: staffOf(line),
+    asked: line.asked,
     typed: line.price !== undefined,
     price: line.paid ?? line.price,
     paid: line.paid !== undefined,

@@ -71,12 +71,18 @@ export const orderByCode = act({
     const { row, name } = await lockOrder(outsider, place.id)
     const wanted = items.split(/[,，、]/).map(item => item.trim())
     const found = await tx
-      .select({ id: product.id, name: product.name, price: product.price })
+      .select({ id: product.id, name: product.name, price: product.price, vip_price: product.vip_price })
       .from(product)
       .where(and(inArray(product.name, wanted), await onSale(outsider)))
     const chosen = wanted.map(item => found.find(({ name }) => name === item) ?? refuse(`没有${item}`))
     const [settings] = await tx.select({ pays: store.qrcode_order_pay }).from(store).where(eq(store.id, storeId))
-    const lines = chosen.map((item): StoredLine => ({ product_id: item.id, number: 1, addons: [], staffs: [] }))
+    const lines = chosen.map(({ id, price, vip_price }): StoredLine => ({
+      product_id: id,
+      number: 1,
+      addons: [],
+      staffs: [],
+      asked: { price, vip_price },
+    }))
     if (!settings!.pays) return addLines(outsider, row, lines)
     const money = asMoney(sum(chosen.map(({ price }) => new Decimal(price))))
     const [guest] = await tx

@@ -4,6 +4,7 @@ import { boxSetLine, timeLine, type OrderLine, type PostedLine, type Serving, ty
 import type { Id, Money } from '@velmora/contract/wire'
 import { inArray } from 'drizzle-orm'
 import { z } from 'zod'
+import type { Prices } from '../items/catalogue'
 import { firstImage, labels, product } from '../items/schema'
 import { idsOf } from '../platform/database/rows'
 import { flag, id, lines, units } from '../platform/input'
@@ -34,11 +35,14 @@ export const sentLine = z.object({
 
 export const sameAddons = (some: Id[], others: Id[]) => some.length === others.length && some.every(id => others.includes(id))
 
+const sameAsked = ({ asked: some }: Pick<StoredLine, 'asked'>, { asked: other }: Pick<StoredLine, 'asked'>) =>
+  some?.price === other?.price && some?.vip_price === other?.vip_price
+
 /**
  * What was posted in the place of `before`. Lines that are sent without their staff or add-ons have those of lines like them, as far
  * as these go; what guests have paid stays.
  */
-export function replaceLines(before: StoredLine[], posted: PostedLine[]): StoredLine[] {
+export function replaceLines(before: StoredLine[], posted: PostedLine[], prices: Prices = () => undefined): StoredLine[] {
   const unpaidBefore = before.filter(line => line.paid === undefined)
   const replaced: StoredLine[] = []
   for (const { product_id, number, staff, paid, ...line } of posted) {
@@ -47,7 +51,8 @@ export function replaceLines(before: StoredLine[], posted: PostedLine[]): Stored
     const isLike = (one: StoredLine) => one.product_id === product_id && (!addons || sameAddons(one.addons, addons))
     const known = unpaidBefore.find(isLike)
     const staffs = (staff ?? []).map(one => ({ ...known?.staffs.find(({ staff_id }) => staff_id === one.staff_id), ...one }))
-    const added = { product_id, addons: addons ?? known?.addons ?? [], staffs, price: staff && known?.price }
+    const asked = (staff && known?.asked) ?? prices(product_id)
+    const added = { product_id, addons: addons ?? known?.addons ?? [], staffs, asked, price: staff && known?.price }
     let rest = number
     for (let at, unmatched = number; unmatched && (at = unpaidBefore.findIndex(isLike)) >= 0;) {
       const like = unpaidBefore[at]!
@@ -58,7 +63,9 @@ export function replaceLines(before: StoredLine[], posted: PostedLine[]): Stored
       replaced.push({ ...like, number: same })
       rest -= same
     }
-    const unserved = staff ? undefined : replaced.find(one => isLike(one) && sameAddons(one.addons, added.addons) && !one.staffs.length)
+    const unserved = staff
+      ? undefined
+      : replaced.find(one => isLike(one) && sameAddons(one.addons, added.addons) && sameAsked(one, added) && !one.staffs.length)
     if (unserved) unserved.number += rest
     else if (rest) replaced.push({ ...added, number: rest })
   }
@@ -72,6 +79,7 @@ export function withAdded(before: StoredLine[], added: StoredLine[]): StoredLine
     const like = lines.find(
       one =>
         one.product_id === line.product_id &&
+        sameAsked(one, line) &&
         ![one, line].some(({ addons, staffs, price, paid }) => addons.length || staffs.length || (price ?? paid) !== undefined),
     )
     if (like) like.number += line.number
@@ -135,8 +143,8 @@ export function shownStaff({ staff_id, is_zd }: Serving, { staffs }: Names): Ser
   return { staff_id, is_zd, staff_name: name, avatar, staff: { id: staff_id, name, avatar } }
 }
 
-export function shownLine({ product_id, number, addons, staffs, price, paid }: StoredLine, place: number, names: Names): OrderLine {
-  const { duration: _, ...item } = { duration: 0, ...(names.items.get(product_id) ?? boxSet) }
+export function shownLine({ product_id, number, addons, staffs, asked, price, paid }: StoredLine, place: number, names: Names): OrderLine {
+  const { duration: _, ...item } = { duration: 0, ...(names.items.get(product_id) ?? boxSet), ...(asked && { price: asked.price }) }
   const chosen = addons.flatMap(id => names.labels.get(id) ?? [])
   const extra = sum(chosen.map(label => label.price))
   return {

@@ -73,6 +73,21 @@ test('a new store adds its first room to the group without an area; what is in u
   expect(await post({ room_id: id })).toMatchObject({ code: -1, msg: expect.stringContaining('已停用') })
 })
 
+test('what was ordered costs what it cost then, also when the store changes its prices while the guests are there', async () => {
+  const room_id = await openRoom({ products: [{ product_id: H, number: 2 }] })
+  await db.update(product).set({ price: '30.00' }).where(eq(product.id, H))
+  await edit(room_id, { products: [{ product_id: H, number: 3 }] })
+  const { room_consume } = await info(room_id)
+  const { real_collect } = await shop.call('/room/consume/dealOrder', { consume_id: room_id })
+  await db.update(product).set({ price: '25.00' }).where(eq(product.id, H))
+  expect([room_consume.total, real_collect]).toEqual(['80.00', '80.00'])
+  expect(room_consume.products).toMatchObject([
+    { number: 2, total: '25.00' },
+    { number: 1, total: '30.00' },
+  ])
+  await shop.call('/room/consume/shutdown', { room_id })
+})
+
 test('two phones open a room at once, or want one technician for two: one of them gets it', async () => {
   const room_id = await newRoom()
   const replies = await shop.atOnce(...[1, 2].map(() => () => post({ room_id })))

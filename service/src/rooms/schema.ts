@@ -2,6 +2,7 @@ import type { Serving } from '@velmora/contract/rooms/orders'
 import type { Id, Money } from '@velmora/contract/wire'
 import { getTableColumns, sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, text, uniqueIndex, type AnyPgColumn } from 'drizzle-orm/pg-core'
+import type { Asked } from '../items/schema'
 import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, secret, storeId, time } from '../platform/database/columns'
 import { staff } from '../staff/schema'
@@ -92,6 +93,8 @@ export interface StoredLine {
   addons: Id[]
   /** `money`: what was typed for somebody on the bill. */
   staffs: (Serving & { money?: Money })[]
+  /** What the catalogue asked when it was ordered. */
+  asked?: Asked
   /** What the bill asked for a unit instead of the catalogue's price. */
   price?: Money
   /** What the guest paid for a unit when he ordered it, and his order. */

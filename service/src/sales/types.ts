@@ -21,8 +21,10 @@ export interface Line {
   price?: Money
   /** Somebody typed the price, so it is kept. Left out by phones that do not say: then a price that is none of ours was typed. */
   typed?: boolean
-  /** The list price, where that is not the catalogue's: of a time charge, or of the day it was ordered. */
+  /** The list price of the time charge, which no catalogue knows. */
   charge?: Money
+  /** What the catalogue asked when it was ordered, where that still holds. */
+  asked?: Pick<Item, 'price' | 'vip_price'>
   /** What the member was to pay when he ordered: only a card with prices of its own lowers it. */
   agreed?: Money
   /** How long that was: it stands beside the name, on the receipt, too. */

@@ -60,13 +60,15 @@ test.each([
   expect(page.element.querySelector('.foot')?.textContent ?? '').toBe(offered)
 })
 
-test('it is taken back once, and the screen goes; a refusal shows it as it is now', async () => {
+test('it is taken back once, and the screen goes; a refusal shows it as it is now, and so does whoever comes back', async () => {
   const { posts, tap } = await open({}, { index: 0 }, 0, -1, 0)
   await tap('退单')
   expect(refused).toHaveBeenCalledWith('请先退扣卡单', expect.anything())
+  for (const shown of screens.at(-1)!.onShow) shown()
+  await vi.advanceTimersByTimeAsync(0)
   await tap('退单')
   await tap('退单')
-  expect(posts).toEqual(['/log/infoPc', '/log/refund', '/log/infoPc', '/log/refund'])
+  expect(posts).toEqual(['/log/infoPc', '/log/refund', '/log/infoPc', '/log/infoPc', '/log/refund'])
   expect(screens).toHaveLength(2)
   await vi.advanceTimersByTimeAsync(1000)
   expect(screens).toHaveLength(1)

@@ -8,7 +8,7 @@ import { useRecordForm } from '@/components/forms/useRecordForm'
 import { confirmed, showMessage } from '@/platform/dialogs'
 import { hideLoading, showLoading, toast } from '@/platform/feedback'
 import { signedInAsAdmin } from '@/platform/permission'
-import { useAsk, useQuery } from '@/platform/screen'
+import { onShow, useAsk, useQuery } from '@/platform/screen'
 import { spaced } from '@/platform/taps'
 import { printReceipt } from '@/printing/printReceipt'
 
@@ -61,7 +61,8 @@ export function useRecord({
       () => ApiCatalogue.loginfoPc({ id, store_id }),
       record => (info.value = record),
     )
-  void load()
+  // What a refusal led to may have taken it back meanwhile.
+  onShow(() => void load())
 
   async function refund() {
     const record = info.value!
@@ -74,9 +75,9 @@ export function useRecord({
     form.busy = false
     if (isLost(code)) return toast(msg)
     if (code < 0) {
-      // Another phone may have been first.
-      void load()
-      return refused(msg, record)
+      await load()
+      // Another phone may have been first: nothing is left to do.
+      return info.value!.refund ? toast(msg) : refused(msg, record)
     }
     const note = refundNote(data)
     if (note) await showMessage(note, { title: '退单成功' })

@@ -109,9 +109,10 @@ test('one is made each day, and fourteen are kept, with the pictures that they s
   expect(await forgottenBefore(dataDir)).toEqual(new Date('2027-03-03 00:10'))
   const latest = '2027-03-16T00-10-00'
   // Its pictures stand beside its folder.
-  const home = place('daily')
-  expect(await restoreBackup(await copyDatabase('template0'), home, join(dataDir, `backups/${latest}.backup`))).toBe(true)
-  expect(readFileSync(join(home, 'uploads/a1.png'), 'utf8')).toBe('picture')
+  for (const home of [place('daily'), dataDir]) {
+    expect(await restoreBackup(await copyDatabase('template0'), home, join(dataDir, `backups/${latest}.backup`))).toBe(true)
+    expect(readFileSync(join(home, 'uploads/a1.png'), 'utf8')).toBe('picture')
+  }
   const moved = join(folder, 'moved.backup')
   copyFileSync(join(dataDir, `backups/${latest}.backup`), moved)
   expect(await restoreBackup(await copyDatabase('template0'), place('moved'), moved)).toBe(false)

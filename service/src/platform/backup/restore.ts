@@ -1,5 +1,5 @@
 // Fills an empty database from a backup, and the folders of the pictures. An older backup comes back under newer code.
-import { createWriteStream, existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { createWriteStream, existsSync, mkdirSync, readdirSync, realpathSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -78,6 +78,8 @@ async function fill(client: pg.Client, url: string, dataDir: string, file: strin
 async function copyPictures(dataDir: string, file: string) {
   if (basename(dirname(file)) !== 'backups') return
   const formerDataDir = dirname(dirname(file))
+  // After the loss of a database elsewhere, or with all folders brought along, they are in place.
+  if (realpathSync(formerDataDir) === realpathSync(dataDir)) return
   const pictureFolders = Object.keys(folders).filter(folder => existsSync(join(formerDataDir, folder)))
   for (const folder of pictureFolders) await cp(join(formerDataDir, folder), join(dataDir, folder), { recursive: true })
 }

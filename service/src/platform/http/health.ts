@@ -2,7 +2,9 @@
 // for some seconds.
 import { setTimeout as sleep } from 'node:timers/promises'
 import { second } from '@velmora/contract/time'
+import { sql } from 'drizzle-orm'
 import type { FastifyInstance } from 'fastify'
+import { transact } from '../database/database'
 import { diskFault } from '../disk'
 import { logError } from '../log'
 import { schedule } from '../schema'
@@ -13,17 +15,21 @@ const longestWait = 3 * second
 
 async function canWrite({ db, databaseDir }: Service): Promise<boolean> {
   const ran_at = new Date()
-  await db.insert(schedule).values({ name: 'health', ran_at }).onConflictDoUpdate({ target: schedule.name, set: { ran_at } })
+  await transact(db, async tx => {
+    await tx.insert(schedule).values({ name: 'health', ran_at }).onConflictDoUpdate({ target: schedule.name, set: { ran_at } })
+    // That row needs no new room; a sale does. What doesn't fit into so little memory, about 1 MB, the server lays on its disk for a moment.
+    await tx.execute(sql`set local work_mem = '64kB'`)
+    await tx.execute(sql`select count(*) from generate_series(1, 65536)`)
+  })
   // With a database on another machine shops go on selling, even if the folder of the pictures gives no answer.
   if (!databaseDir) return true
-  // That row needs no new room; a sale does.
   const fault = await diskFault(databaseDir)
   if (fault) logError('health', fault)
   return !fault
 }
 
 const isWell = (service: Service): Promise<boolean> =>
-  Promise.race([canWrite(service).catch(() => false), sleep(longestWait, false, { ref: false })])
+  Promise.race([canWrite(service).catch(error => (logError('health', error), false)), sleep(longestWait, false, { ref: false })])
 
 export function healthRoute(http: FastifyInstance, service: Service) {
   let lastCheck = { at: -Infinity, ok: Promise.resolve(true) }

@@ -5,11 +5,12 @@ import { day } from '@velmora/contract/time'
 import { eq, sql } from 'drizzle-orm'
 import { afterAll, expect, test, vi } from 'vitest'
 import { z } from 'zod'
+import { connect } from '../database/database'
 import { days, id, lines, page, text } from '../input'
 import { attempts, request_keys, settings } from '../schema'
 import { readSetting, saveSetting } from '../settings'
 import { refuse } from '../shop'
-import { testShop } from '../testing'
+import { copyDatabase, testShop } from '../testing'
 import { calls } from './calls'
 import { openHttp } from './http'
 import { limitWriting, lineOf } from './limits'
@@ -147,8 +148,8 @@ test('a path with a blank at its end reaches the same call', async () => {
 
 test('the service is well while its database can be written and its disk has room', async () => {
   const { dataDir } = shop.service
-  const status = async (databaseDir?: string) => {
-    const http = openHttp({ ...shop.service, databaseDir }, {})
+  const status = async (databaseDir?: string, db = shop.service.db) => {
+    const http = openHttp({ ...shop.service, databaseDir, db }, {})
     const { statusCode } = await http.inject('/api/health')
     await http.close()
     return statusCode
@@ -162,6 +163,15 @@ test('the service is well while its database can be written and its disk has roo
   expect(String(log.mock.calls)).toContain('only 0 MB left')
   log.mockClear()
   full.mockRestore()
+
+  // A server elsewhere whose disk is full still changes rows that it has.
+  const url = await copyDatabase()
+  await shop.service.db.execute(sql.raw(`alter database ${/test_\w+/.exec(url)} set temp_file_limit = 0`))
+  const db = connect(url, 1)
+  expect(await status(undefined, db)).toBe(503)
+  expect(String(log.mock.calls)).toContain('temp_file_limit')
+  await db.close()
+  log.mockRestore()
 })
 
 test('a long reply travels compressed where the phone can read it', async () => {
@@ -173,7 +183,7 @@ test('a long reply travels compressed where the phone can read it', async () => 
   expect(gunzipSync(small.rawPayload).toString()).toBe(plain.payload)
 })
 
-test('people behind a proxy on this machine are told apart by the limits; one that nobody has named is reported', async () => {
+test('people behind a proxy on this machine are told apart by the limits; one that nobody has named, or that keeps them to itself, is reported', async () => {
   for (const address of ['203.0.113.7', '203.0.113.8']) await shop.call('/captcha', undefined, { 'x-forwarded-for': address })
   expect(await shop.service.db.select({ key: attempts.key, count: attempts.count }).from(attempts)).toEqual([
     { key: '/captcha 203.0.113.7', count: 1 },
@@ -187,7 +197,12 @@ test('people behind a proxy on this machine are told apart by the limits; one th
     ['192.0.2.9', '203.0.113.7'],
   ])
     await shop.http.inject({ url: '/api/health', remoteAddress, headers: { 'x-forwarded-for': asking } })
-  expect(log.mock.calls).toEqual([[expect.stringContaining('PROXIES does not name this proxy: 192.0.2.9')]])
+  for (const origin of ['https://shop.example', 'https://localhost', 'http://192.0.2.1:8080'])
+    await shop.http.inject({ url: '/api/health', headers: { origin } })
+  expect(log.mock.calls).toEqual([
+    [expect.stringContaining('PROXIES does not name this proxy: 192.0.2.9')],
+    [expect.stringContaining('This proxy does not pass on X-Forwarded-For: 127.0.0.1')],
+  ])
   log.mockRestore()
 })
 

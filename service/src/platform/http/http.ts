@@ -77,7 +77,11 @@ export function openHttp(
 
   http.addHook('onRequest', async ({ ip, ips, headers }) => {
     // Else all its people count as one, and shut each other out.
-    if (headers['x-forwarded-for'] && ips!.length === 1) logError('PROXIES does not name this proxy', ip)
+    if (headers['x-forwarded-for']) {
+      if (ips!.length === 1) logError('PROXIES does not name this proxy', ip)
+      // Only a proxy speaks HTTPS; the phone app names itself.
+    } else if (headers.origin?.startsWith('https:') && !phoneOrigins.includes(headers.origin))
+      logError('This proxy does not pass on X-Forwarded-For', ip)
   })
   http.addHook('onSend', shrink)
   http.setErrorHandler((error, request, reply) => {

@@ -41,7 +41,7 @@ export const amount = (row: Row) => row.price.times(row.number).minus(sum(row.co
 /** A line at its list price. */
 export function atListPrice(line: Line, index: number, facts: Pick<Facts, 'items' | 'labels'>): Row {
   const found = line.product_id === undefined ? undefined : facts.items.get(line.product_id)
-  const item = found && line.spent ? { ...found, attr_name: line.spent } : found
+  const item = found && { ...found, ...line.asked, ...(line.spent && { attr_name: line.spent }) }
   const labels = line.addons.flatMap(id => facts.labels.get(id) ?? [])
   const extra = sum(labels.map(label => label.price))
   const list = line.box ? zero : cents(extra.plus(line.charge ?? item?.price ?? line.price ?? 0))

@@ -1,5 +1,6 @@
 // Recomputes every figure from the ledger that explains it. A store whose books agree gets an empty list.
 import { sql, type SQL } from 'drizzle-orm'
+import { unused } from '../../members/lots'
 import type { Tx } from '../../platform/database/database'
 
 /** Each query answers the rows that are wrong. */
@@ -19,7 +20,10 @@ const checks: Record<string, SQL> = {
     from users
     cross join lateral (values ('money', total), ('money_reward', total_reward), ('integral', total_integral)) as figure(field, value)
     left join lateral (
-      select sum(value) as value from member_log where users_id = users.id and field = figure.field and value > 0 and refund = 0
+      select sum(member_log.value - case refund when 0 then 0 else coalesce(${unused}, 0) end) as value
+      from member_log left join lots on member_log_id = member_log.id
+      where member_log.users_id = users.id and member_log.field = figure.field
+        and case refund when 0 then value > 0 else figure.field <> 'money' end
     ) as log on true
     where figure.value <> coalesce(log.value, 0)`,
   'an item on a card has another count than its log says': sql`
