@@ -11,3 +11,11 @@ where users_warning.type in (1, 2) and product.id = users_warning.product_id and
   and car.users_id = bill.users_id and car.license = bill.car_number and car.deleted_at is null;
 --> statement-breakpoint
 CREATE UNIQUE INDEX "users_warning_users_id_type_source_id_car_id_warning_time_index" ON "users_warning" USING btree ("users_id","type","source_id","car_id","warning_time");
+--> statement-breakpoint
+-- Items are found by their specifications, too.
+update product set search = (
+  select array_agg(distinct piece)
+  from (select lower(name || ' ' || attr_name) as words) as item, generate_series(1, length(words)) as place,
+    unnest(array[substr(words, place, 1), substr(words, place, 2)]) as piece
+)
+where attr_name <> '';
