@@ -14,6 +14,16 @@ test.each<[Record<string, unknown>, string]>([
   ],
   [
     {
+      type: 1,
+      products: [
+        ['轮胎 R16', 4, 1],
+        ['换胎', 4, 1],
+      ],
+    },
+    '包含项目：轮胎 R16 4次+换胎4次',
+  ],
+  [
+    {
       type: 3,
       products: [
         ['洗剪吹', 10, 1],

@@ -14,6 +14,9 @@ export interface JobCommissionRow {
 /** An item with the specification that it is. */
 export const fullName = ({ name, attr_name }: { name: string; attr_name?: string }) => [name, attr_name].filter(Boolean).join(' ')
 
+/** How often a card still gives an item. After a size the number stands apart: "205/55R16 4次". */
+export const timesOf = (item: string, number: number | string) => `${item}${/\d$/.test(item) ? ' ' : ''}${number}次`
+
 /** One specification of an item, with all that is known of the item. */
 export interface SkuRow {
   id: Id
