@@ -14,8 +14,8 @@ export interface JobCommissionRow {
 /** An item with the specification that it is. */
 export const fullName = ({ name, attr_name }: { name: string; attr_name?: string }) => [name, attr_name].filter(Boolean).join(' ')
 
-/** How often a card still gives an item. After a size the number stands apart: "205/55R16 4次". */
-export const timesOf = (item: string, number: number | string) => `${item}${/\d$/.test(item) ? ' ' : ''}${number}次`
+/** How often an item can be had. Many names end with a size: two of "短袖 140" are not 1402. */
+export const timesOf = (name: string, number: number | string) => `${name}${/\d$/.test(name) ? 'x' : ''}${number}次`
 
 /** One specification of an item, with all that is known of the item. */
 export interface SkuRow {

@@ -8,7 +8,10 @@ import { hasBalance, isShown, leftOn, stateOf } from './cardLines'
 
 const counts = (items: MemberCardItem[], endless: boolean) =>
   items
-    .map(item => (endless && isEndless(item) ? `${fullName(item.product)}无限次数` : timesOf(fullName(item.product), item.number)))
+    .map(item => {
+      const name = fullName(item.product)
+      return endless && isEndless(item) ? `${name}无限次数` : timesOf(name, item.number)
+    })
     .join('、')
 
 function textOf(
