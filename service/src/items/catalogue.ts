@@ -62,15 +62,16 @@ async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop,
 export function listCondition({ name, type, class_id, shop_on, mergeAttrs }: ProductQuery): SQL | undefined {
   const oneForEach = mergeAttrs ? eq(place, 0) : undefined
   const specification = alias(product, 'specification')
-  const called =
-    name && mergeAttrs
-      ? sql`${product.uuid} in (select ${specification.uuid} from ${product} as specification where ${and(isNull(specification.deleted_at), isCalled(name, specification))})`
-      : name && isCalled(name)
+  const sameItem = and(eq(specification.store_id, store_id), eq(specification.uuid, product.uuid), isNull(specification.deleted_at))
+  const called = (name: string) =>
+    mergeAttrs
+      ? sql`exists (select from ${product} as specification where ${and(sameItem, isCalled(name, specification))})`
+      : isCalled(name)
   return and(
     type ? eq(product.type, type) : undefined,
     class_id ? eq(product.class_id, class_id) : undefined,
     shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
-    name ? or(eq(product.bar_code, name), and(oneForEach, called || undefined)) : oneForEach,
+    name ? or(eq(product.bar_code, name), and(oneForEach, called(name))) : oneForEach,
   )
 }
 

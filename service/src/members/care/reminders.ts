@@ -72,8 +72,8 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
     join ${record_product} as line on line.product_id = item.id
     join ${records} as bill on bill.id = line.record_id
     join ${users} as member on member.id = bill.users_id and member.deleted_at is null and member.store_id = any(${sql.param(stores)}::bigint[])
-    left join ${users_cars} as car on car.users_id = bill.users_id and car.license = bill.car_number and car.deleted_at is null
-    where ${days} > 0 and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${mostDaysLate}::int and ${today}::date ${extraCondition}
+    left join ${users_cars} as car on car.users_id = bill.users_id and car.license = bill.car_number
+    where ${days} > 0 and car.deleted_at is null and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${mostDaysLate}::int and ${today}::date ${extraCondition}
       and bill.created_at >= ${today}::date - ${mostDaysLate}::int - (select max(${days}) from ${source})
     order by bill.users_id, line.product_id, car.id, bill.created_at desc`
   // Each vehicle of a company has its own services.
