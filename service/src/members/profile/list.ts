@@ -11,7 +11,7 @@ import { visible } from '../../platform/database/visible'
 import { flag, id, maybe, page, text, wrongNumber } from '../../platform/input'
 import { readSetting } from '../../platform/settings'
 import type { Shop } from '../../platform/shop'
-import { levels, users, users_card, users_field, users_field_value, users_search } from '../schema'
+import { levels, users, users_card, users_search } from '../schema'
 import { gradeLasts } from '../standing'
 import { bornWithin } from './birthdays'
 import { memberRecords, platesOf } from './record'
@@ -100,24 +100,6 @@ export function membersFoundBy(shop: Shop, wanted: string) {
     .where(and(matches, or(eq(mobile, wanted), sql`right(${mobile}, 4) = ${wanted}`, otherwise)))
 }
 
-/** Numbers in the store's own fields count too, such as that of a device. Names there do not: they would find whoever names another. */
-function membersKnownBy(shop: Shop, stores: Id[], wanted: string) {
-  const found = membersFoundBy(shop, wanted)
-  if (!/\d{4}/.test(wanted)) return found
-  const noted = shop.tx
-    .select({ id: users_field_value.owner_id })
-    .from(users_field_value)
-    .innerJoin(users_field, eq(users_field.id, users_field_value.field_id))
-    .where(
-      and(
-        eq(users_field.type, 1),
-        inArray(users_field.store_id, stores),
-        sql`strpos(lower(${users_field_value.value}), ${wanted.toLowerCase()}) > 0`,
-      ),
-    )
-  return found.union(noted)
-}
-
 async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise<(SQL | undefined)[]> {
   const now = shop.now()
   const ago = (days: number) => new Date(now.getTime() - Math.min(days, 36_500) * day)
@@ -142,7 +124,7 @@ async function conditions(shop: Shop, stores: Id[], query: MemberQuery): Promise
   } = query
   const kinds = (card_type ?? '').split(',').map(Number).filter(Boolean) as CardKind[]
   return [
-    name ? inArray(users.id, membersKnownBy(shop, stores, name)) : undefined,
+    name ? inArray(users.id, membersFoundBy(shop, name)) : undefined,
     name && is_plate ? sql`${name.toUpperCase()} = any(string_to_array(${platesOf}, ','))` : undefined,
     is_sleep ? notSince((await sleepRule(shop)).days) : undefined,
     is_arrears ? or(gt(users.arrears, '0'), lt(users.money, '0')) : undefined,

@@ -77,17 +77,6 @@ test('whoever may not see phone numbers cannot find them out piece by piece', as
   ])
 })
 
-test('a number in a field of the store finds its member, a name there does not', async () => {
-  const { id } = await shop.call('/users/field/post/one', { name: '机身号' })
-  await shop.call('/users/post', { id: ids.王芳, field: JSON.stringify([{ id, value: 'SN-700102 李娜' }]) })
-  expect(await Promise.all(['sn-7001', '700102', '李娜', '0102'].map(name => names({ name })))).toEqual([
-    ['王芳'],
-    ['王芳'],
-    ['李娜'],
-    ['王芳'],
-  ])
-})
-
 test('whoever has not come for long is asleep, new members are not', async () => {
   expect(await names({ is_sleep: 1 })).toEqual([])
   await db
