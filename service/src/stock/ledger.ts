@@ -89,4 +89,6 @@ export async function moveStock(shop: Shop, rows: StockMovement[], { sale = fals
     refuse(`“${item!.name}”库存不足`)
   }
   await addRows(shop.tx, stock_movement, movements)
+  const come = [...changes].filter(([, num]) => num.gt(0)).map(([id]) => id)
+  if (come.length) for (const hear of shop.hooks.afterArrival) await hear(shop, come)
 }
