@@ -22,6 +22,7 @@ test.each<[Record<string, unknown>, string]>([
     },
     '包含项目：洗剪吹10次+无限护理',
   ],
+  [{ type: 1, products: [['短袖 140', 2, 1]] }, '包含项目：短袖 140x2次'],
   [{ type: 5, products: [['护理', 0, 1]], number_type: 2 }, '服务次数：不限次数用尽为止'],
   [{ type: 5, products: [], number: 8 }, '服务次数：'],
   [{ type: 6, level: { name: '金卡' } }, '权益：金卡'],

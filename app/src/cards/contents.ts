@@ -1,7 +1,7 @@
 // What a card of the catalogue holds, in words.
 import { durationUnits, type CardType } from '@velmora/contract/cards/types'
 import { CardKind, CountLimit, GradeTerm } from '@velmora/contract/codes'
-import { fullName } from '@velmora/contract/items/products'
+import { fullName, timesOf } from '@velmora/contract/items/products'
 
 /** The name of a card's kind, as its editor says it. */
 export const kindName = (type: CardKind) =>
@@ -24,8 +24,9 @@ export function contentsOf(card: Held): [label: string, text: string] {
   if (type === CardKind.choice) return ['任选项目', `${number}次`]
   if (type === CardKind.boxSet) return ['服务次数', !products.length ? '' : isEndless(card) ? '不限次数用尽为止' : `${number}次`]
   const items = products.map(item => {
-    if (type === CardKind.duration) return isEndless(item) ? `无限${fullName(item.product)}` : `${fullName(item.product)}${item.number}次`
-    return `${fullName(item.product)}${item.number > 0 ? `${item.number}次` : ''}`
+    const name = fullName(item.product)
+    if (type === CardKind.duration) return isEndless(item) ? `无限${name}` : timesOf(name, item.number)
+    return item.number > 0 ? timesOf(name, item.number) : name
   })
   return ['包含项目', items.join('+')]
 }

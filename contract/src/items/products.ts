@@ -14,6 +14,9 @@ export interface JobCommissionRow {
 /** An item with the specification that it is. */
 export const fullName = ({ name, attr_name }: { name: string; attr_name?: string }) => [name, attr_name].filter(Boolean).join(' ')
 
+/** How often an item can be had. Many names end with a size: two of "短袖 140" are not 1402. */
+export const timesOf = (name: string, number: number | string) => `${name}${/\d$/.test(name) ? 'x' : ''}${number}次`
+
 /** One specification of an item, with all that is known of the item. */
 export interface SkuRow {
   id: Id

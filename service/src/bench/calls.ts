@@ -26,7 +26,7 @@ export function dailyCalls({ call, http }: Bench, { next, price, settle }: Count
     { name: 'member by phone', run: members(people[77_777]!.mobile), statements: 4 },
     { name: 'member list, first page', run: members(''), statements: 4 },
     { name: 'price of a bill', run: () => price(next()), statements: 5 },
-    { name: 'settled bill', run: () => settle(next()), statements: 26 },
+    { name: 'settled bill', run: () => settle(next()), statements: 27 },
     { name: 'takings on the home screen', run: () => call('/tongji', { type: 'index1_2' }), statements: 3 },
     { name: 'statistics', run: () => call('/tongji', { type: 'new_app' }), statements: 11 },
     // The password is checked slowly on purpose.

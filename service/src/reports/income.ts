@@ -4,8 +4,9 @@ import { MallOrderType, MallRefundState } from '@velmora/contract/mall/orders'
 import type { IncomeReports, IncomeTotals, MallIncome } from '@velmora/contract/reports/income'
 import type { StatisticsQuery } from '@velmora/contract/reports/statistics'
 import type { Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray, isNotNull, isNull, lt, notInArray, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, exists, gt, gte, inArray, isNotNull, isNull, lt, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import { bookings } from '../bookings/schema'
+import { shownName } from '../items/schema'
 import { findOrders } from '../mall/orders'
 import { mall_order } from '../mall/schema'
 import { membersFoundBy } from '../members/profile/list'
@@ -16,7 +17,7 @@ import { timeText } from '../platform/dates'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { periodAsked, type Period } from '../platform/period'
 import type { Shop } from '../platform/shop'
-import { records } from '../sales/schema'
+import { record_product, records } from '../sales/schema'
 import { standingBills, within } from './books'
 import { recordRows, type Reports } from './report'
 
@@ -149,13 +150,15 @@ const billRows = (condition: SQL | undefined) => async (shop: Shop, query: Stati
   return { ...rows, data: rows.data.map(record => (record.use_balance ? { ...record, real_collect: '0.00' } : record)) }
 }
 
-/** By what the member is known by, or by what was written on the bill. */
-const matches = (shop: Shop, search: string) =>
-  or(
-    inArray(records.users_id, membersFoundBy(shop, search)),
-    eq(records.order_no, search),
-    sql`strpos(lower(${records.remark}), ${search.toLowerCase()}) > 0`,
-  )
+/** By what the member is known by, or by what stands on the bill: who brings something back is often no member. */
+function matches(shop: Shop, search: string) {
+  const has = (words: SQL | typeof records.remark) => sql`strpos(lower(${words}), ${search.toLowerCase()}) > 0`
+  const sold = shop.tx
+    .select({ id: record_product.id })
+    .from(record_product)
+    .where(and(eq(record_product.record_id, records.id), has(shownName(record_product))))
+  return or(inArray(records.users_id, membersFoundBy(shop, search)), eq(records.order_no, search), has(records.remark), exists(sold))
+}
 
 const { goods, groupBuy, seckill, bargain, points, luckyDraw, card } = MallOrderType
 

@@ -95,6 +95,7 @@ test('the income by kind adds up, in the report as on the tab, and its rows add 
   expect(await rows('kklf')).toEqual([])
   expect(await rows('store_all', { search: '王芳' })).toEqual(['240.00', '500.00'])
   expect(await rows('store_all', { search: '上门' })).toEqual(['0.00'])
+  expect(await rows('ks', { search: 's' })).toEqual(['500.00 退', '100.00'])
 })
 
 test('what came in by one method, with the bill behind each payment', async () => {

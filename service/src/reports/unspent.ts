@@ -1,5 +1,6 @@
 // What members hold and have not consumed yet: stored value, and counts on cards that have not ended.
 import { CardKind, CountLimit } from '@velmora/contract/codes'
+import { timesOf } from '@velmora/contract/items/products'
 import type { UnspentCalls } from '@velmora/contract/reports/unspent'
 import type { Id, Money, PageQuery } from '@velmora/contract/wire'
 import { and, asc, desc, eq, gt, isNull, min, ne, or, sql } from 'drizzle-orm'
@@ -211,7 +212,7 @@ export async function leftOnCards(shop: Caller): Promise<Map<Id, string[]>> {
   const add = (id: Id, words: string) => members.set(id, [...(members.get(id) ?? []), words])
   for (const { users_id, name, left } of stored) add(users_id, `${name}${left}元`)
   for (const { users_id, name, number, number_type } of await namedCounts(shop))
-    add(users_id, number_type === CountLimit.counted ? `${name}${number}次` : `无限${name}`)
+    add(users_id, number_type === CountLimit.counted ? timesOf(name, number) : `无限${name}`)
   return members
 }
 

@@ -1,6 +1,6 @@
 // What is left on a card, and whether it still serves.
 import { CardKind, GradeTerm } from '@velmora/contract/codes'
-import { fullName } from '@velmora/contract/items/products'
+import { fullName, timesOf } from '@velmora/contract/items/products'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { day, second } from '@velmora/contract/time'
 import type { Money } from '@velmora/contract/wire'
@@ -15,7 +15,7 @@ const joined = (items: MemberCardItem[], text: (item: MemberCardItem) => string,
 const counts = (items: MemberCardItem[]) =>
   joined(
     items,
-    ({ product, number }) => `${fullName(product)}${number}次`,
+    ({ product, number }) => timesOf(fullName(product), number),
     ({ product }) => `无限${fullName(product)}`,
   )
 

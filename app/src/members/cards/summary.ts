@@ -1,13 +1,18 @@
 // What a member has left on his cards, in one line.
 import { CardKind } from '@velmora/contract/codes'
-import { fullName } from '@velmora/contract/items/products'
+import { fullName, timesOf } from '@velmora/contract/items/products'
 import type { MemberCard, MemberCardItem } from '@velmora/contract/members/cards'
 import { isEndless } from '@/cards/contents'
 import type { CardsReply } from '@/cards/usable'
 import { hasBalance, isShown, leftOn, stateOf } from './cardLines'
 
 const counts = (items: MemberCardItem[], endless: boolean) =>
-  items.map(item => `${fullName(item.product)}${endless && isEndless(item) ? '无限次数' : `${item.number}次`}`).join('、')
+  items
+    .map(item => {
+      const name = fullName(item.product)
+      return endless && isEndless(item) ? `${name}无限次数` : timesOf(name, item.number)
+    })
+    .join('、')
 
 function textOf(
   { card_type, card, use_money, surplus_number, products }: MemberCard,

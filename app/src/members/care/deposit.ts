@@ -1,4 +1,5 @@
 // Goods that a member leaves in the store's keeping, as the form and its picker hold them.
+import { fullName } from '@velmora/contract/items/products'
 import type { DepositedProduct } from '@velmora/contract/members/deposits'
 import type { Id, Money } from '@velmora/contract/wire'
 
@@ -23,4 +24,4 @@ export const newAccess = (type: '1' | '2' = '1'): AccessForm => ({ type, product
 
 export const withNumber = (lines: DepositLine[]) => lines.filter(({ number }) => Number(number) > 0)
 
-export const namesOf = (lines: DepositLine[]) => lines.map(({ name, number }) => `${name}:${Number(number)}次`).join(',')
+export const namesOf = (lines: DepositLine[]) => lines.map(line => `${fullName(line)}:${Number(line.number)}次`).join(',')

@@ -1,6 +1,6 @@
 // What is sold to a member: a card, counts of items, or stored value. Each has its own form; pickers fill them in by these names.
 import { CardKind, CardSaleKind } from '@velmora/contract/codes'
-import type { ProductRecord } from '@velmora/contract/items/products'
+import { fullName, type ProductRecord } from '@velmora/contract/items/products'
 import type { SoldBill } from '@velmora/contract/sales/checkouts'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import type { ChosenCoupon } from '@/cards/edit/cardForms'
@@ -9,7 +9,7 @@ import type { LineStaff } from '@/staff/lineStaff'
 import { commissionBasis } from '@/staff/useCommission'
 
 /** Something on top, for nothing. */
-export interface Gift extends Pick<ProductRecord, 'id' | 'name' | 'image' | 'price'> {
+export interface Gift extends Pick<ProductRecord, 'id' | 'name' | 'attr_name' | 'image' | 'price'> {
   number: number
 }
 
@@ -48,8 +48,8 @@ export type SaleForm = SaleForms[keyof SaleForms]
 export const formOf = (forms: SaleForms, mode: CardSaleKind): SaleForm =>
   ({ 1: forms.info, 2: forms.FollowCardOne, 3: forms.FollowCard })[mode]
 
-export const namesOf = (items: { name: string; number: number | string }[]) =>
-  items.map(({ name, number }) => `${name}x${Number(number)}`).join(',')
+export const namesOf = (items: { name: string; attr_name: string; number: number | string }[]) =>
+  items.map(item => `${fullName(item)}x${Number(item.number)}`).join(',')
 
 /** What sellers are rewarded for: the price, or what is collected, as the store has settled. */
 export function saleBasis(forms: SaleForms & { receivable: Money | '' }, mode: CardSaleKind): Money {

@@ -61,3 +61,9 @@ test('a part of a unit is charged as that part, also where units are served one 
   expect(toAnybody).toHaveBeenCalledWith({ money: '170.00' })
   expect(JSON.parse(topScreen()!.query.products as string)).toMatchObject([{ id: 1, number: 2.5 }])
 })
+
+test('a scanned code is in the cart at once', async () => {
+  const sale = await counter({})
+  for (const key of [...'6901', 'Enter']) document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  await vi.waitFor(() => expect(sale.text()).toContain('￥68.00确定'))
+})
