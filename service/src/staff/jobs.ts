@@ -1,7 +1,8 @@
 // The positions that employees hold.
 import type { JobCalls, JobRecord } from '@velmora/contract/staff/jobs'
 import type { Id } from '@velmora/contract/wire'
-import { and, count, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm'
+import { and, count, eq, getTableColumns, isNull, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
@@ -20,14 +21,19 @@ async function jobsOf(shop: Shop, condition?: SQL) {
   return rows as JobRecord[]
 }
 
-/** What a service earns is set for each position. */
+const held = alias(job, 'held')
+
+/** What a service earns is set for each position. Those who hold one of the same name count: they are paid by it. */
 function jobsWithStaff(shop: Shop) {
+  const holders = shop.tx
+    .select({ count: count() })
+    .from(staff)
+    .innerJoin(held, eq(held.id, staff.job_id))
+    .where(and(eq(held.name, job.name), ownRows(shop, staff, 'commission')))
   return shop.tx
-    .select({ id: job.id, name: job.name, person_num: count(staff.id) })
+    .select({ id: job.id, name: job.name, person_num: sql`(${holders})`.mapWith(Number) })
     .from(job)
-    .leftJoin(staff, and(eq(staff.job_id, job.id), isNull(staff.deleted_at)))
     .where(ownRows(shop, job, 'commission'))
-    .groupBy(job.id)
     .orderBy(job.id)
 }
 
