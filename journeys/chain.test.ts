@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { enter, person } from './person'
 
-const { screen, page, signIn, ask } = await person()
+const { screen, page, url, signIn, ask } = await person()
 const button = (name: string) => screen.getByRole('button', { name, exact: true })
 const field = (label: string) => screen.locator('.van-field', { hasText: label }).locator('input')
 
@@ -57,9 +57,17 @@ test('opens a branch with somebody who sells there, gives her a new right, close
   await button('返回').tap()
   await screen.getByText('店铺管理').waitFor()
 
+  // A bill that is open in another window would be booked in that store.
+  const till = await page.context().newPage()
+  await till.goto(url)
+  await till.getByText('零散收银').tap()
+  await till.getByText('消费金额').waitFor()
+
   await button('返回').tap()
   await screen.getByText('切换店铺').tap()
   await screen.getByText('悦容·滨江店').tap()
   await page.locator('[data-path="/pages/tabbar/home/index"]').waitFor()
   await screen.getByText('悦容·滨江店').waitFor()
+  await till.getByText('请核对当前店铺').waitFor()
+  await till.locator('.screen:visible').getByText('悦容·滨江店').waitFor()
 })

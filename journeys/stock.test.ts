@@ -46,6 +46,11 @@ test('buys on credit from a new supplier, pays him, and voids what was wrong', a
   await page.getByText('请输入商品数量').waitFor()
   await page.locator('.van-dialog input').pressSequentially('10')
   await agree()
+  // A scanner that types needs no button.
+  await page.evaluate(code => {
+    for (const key of [...code, 'Enter']) document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  }, bar_code)
+  await page.getByText('已添加该商品').waitFor()
   await screen.getByText('优惠金额').tap()
   await page.locator('.van-dialog input').pressSequentially('2')
   await agree()

@@ -4,6 +4,7 @@ import '@vant/touch-emulator'
 import Decimal from 'decimal.js'
 import { createApp } from 'vue'
 import { addPushOpenListener, addPushReceiveListener } from './account/push'
+import { followOtherWindows } from './account/signedIn'
 import App from './App.vue'
 import { globalComponents } from './global'
 import { checkUpdate } from './home/update'
@@ -43,6 +44,7 @@ declare module 'vue' {
 type Helpers = typeof helpers
 
 followHistory()
+followOtherWindows()
 helpTyping()
 if (isIPhone()) fitIPhone()
 guardScreens()

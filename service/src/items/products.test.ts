@@ -125,6 +125,7 @@ test('the catalogue is found by kind, name and barcode, an item in one row', asy
   expect(await names({ name: '护理', integral: 1 })).toEqual(['护理'])
   expect(await names({ name: '裙p' })).toEqual(['围裙Pro 红-S', '围裙Pro 红-M'])
   expect(await names({ name: '发理' })).toEqual([])
+  expect([await names({ name: '红-m' }), await names({ name: '红-m', mergeAttrs: 1 })]).toEqual([['围裙Pro 红-M'], ['围裙Pro 红-S']])
   expect(await names({ page: 2, limit: 2, mergeAttrs: 1, type: 0 })).toHaveLength(2)
 
   const [whole, ...rest] = (await shop.call('/product', { name: '围裙', mergeAttrs: 1 })).list

@@ -24,9 +24,9 @@ export async function scanCode(what: 'any' | 'qr' = 'any'): Promise<string> {
 
 /**
  * Runs with each code from a scanner that stands for a keyboard: it types faster than people do, and ends with Enter. The code becomes no
- * figure, and presses no button that has the focus. Fields for texts take it as it is.
+ * figure, and presses no button that has the focus. Fields for texts take it as it is, and so does every field while it is not `wanted`.
  */
-export function onScan(run: (code: string) => void) {
+export function onScan(run: (code: string) => void, wanted = () => true) {
   const screen = thisScreen()
   let code = ''
   let last = 0
@@ -40,7 +40,7 @@ export function onScan(run: (code: string) => void) {
     // Those that keep codes send one right after the other.
     last = key === 'Enter' ? 0 : timeStamp
     if (key.length === 1) code += key
-    if (key !== 'Enter' || code.length < 4 || topScreen() !== screen) return
+    if (key !== 'Enter' || code.length < 4 || topScreen() !== screen || !wanted()) return
     if (isFigure(field)) {
       field.value = before
       field.dispatchEvent(new Event('input', { bubbles: true }))

@@ -28,7 +28,11 @@ export function useScanToCollect(collectionPayRef: Ref<{ open(): void; close(): 
     const mine = (current = Symbol())
     const waits = () => current === mine
     const failure = (await paidBefore(tradeAmt)) ?? (await chargeAndWait(tradeAmt, waits))
-    if (!waits()) return false
+    if (!waits()) {
+      // He paid while it was given up.
+      if (failure === '' && !current) paid.value = tradeAmt
+      return false
+    }
     collectionPayRef.value?.close()
     cancel()
     if (failure === '') paid.value = tradeAmt
@@ -56,9 +60,8 @@ export function useScanToCollect(collectionPayRef: Ref<{ open(): void; close(): 
     for (await pause(); waits(); await pause()) {
       const { code, msg, data } = await answer(() => ScanPayApi.paymentStatus({ id }), waits)
       if (code !== ApiResultCode.ok) return msg || '支付失败，请重新尝试'
-      if (data.payment_status === 1) break
+      if (data.payment_status === 1) return ''
     }
-    return ''
   }
 
   /** A lost reply says nothing of the payment. */

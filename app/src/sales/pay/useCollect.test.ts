@@ -223,6 +223,14 @@ test('who paid after the cashier had given him up is not charged again', async (
   await vi.waitFor(() => expect(booked).toHaveBeenCalledWith({ id: 7 }))
 })
 
+test('who pays at the moment in which he is given up has paid, as the bill shows', async () => {
+  const late = { toJSON: () => (collect.cancelScan(), ok({ payment_status: 1 })) }
+  const { collect, booked } = await counter({ '/payment/scanPay': [ok({ id: 5 })], '/payment/status': [late] })
+  collect.scan()
+  await vi.waitFor(() => expect(collect.paid).toBe('100.00'), 3000)
+  expect(booked).not.toHaveBeenCalled()
+})
+
 test('a bill that costs something else by now shows it, and asks for the method where one is required since', async () => {
   const changed = vi.fn()
   const refusals = [

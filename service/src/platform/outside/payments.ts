@@ -12,10 +12,19 @@ import type { Books } from '../shop'
 import type { ChargeStatus, Payment } from './index'
 import { payment } from './schema'
 
-export type PaymentState = 'waiting' | 'refused' | 'paid' | 'used' | 'returning' | 'returned' | 'settled'
+export type PaymentState = 'waiting' | 'refused' | 'unheard' | 'paid' | 'used' | 'returning' | 'returned' | 'settled'
 
 /** What the provider says of a payment, or what we do with it. */
-type PaymentEvent = ChargeStatus | 'paid unheard' | 'phone asks' | 'use' | 'give up' | 'take back' | 'is over' | 'given otherwise'
+export type PaymentEvent =
+  | ChargeStatus
+  | 'paid at once'
+  | 'paid unheard'
+  | 'phone asks'
+  | 'use'
+  | 'give up'
+  | 'take back'
+  | 'is over'
+  | 'given otherwise'
 
 /** How long the phone that collects may be silent: then its customer is not charged any more. */
 export const patience = 15 * second
@@ -25,6 +34,7 @@ const life: Record<PaymentState, { [Event in PaymentEvent]?: [next: PaymentState
   waiting: {
     'phone asks': ['waiting', patience],
     paid: ['paid', day],
+    'paid at once': ['unheard', patience],
     // The phone that collects is in a call, or has no network: it gets some time to ask again.
     'paid unheard': ['paid', 10 * minute],
     refused: ['refused', 2 * minute],
@@ -33,6 +43,8 @@ const life: Record<PaymentState, { [Event in PaymentEvent]?: [next: PaymentState
   },
   // The provider may not have known it yet. The phone was told: unless it asks again, the customer has paid in another way.
   refused: { paid: ['paid', 2 * minute], 'give up': ['returning'] },
+  // The phone that collects has not asked yet: it may have been given up, or switched off.
+  unheard: { 'phone asks': ['paid', day], 'paid unheard': ['paid', 10 * minute], use: ['used'], 'give up': ['returning'] },
   // The phone has been told: its bill may take a while.
   paid: { 'phone asks': ['paid', day], use: ['used'], 'give up': ['returning'] },
   // A bill or an order stands on it.
@@ -88,9 +100,9 @@ export const returnPayments: Job = {
     const { db, outside, now, hooks } = service
     // Providers take their time: whoever falls silent meanwhile is asked about first, a minute later.
     const over = lt(payment.until, now())
-    const silent = and(eq(payment.state, 'waiting'), over)
-    for (const { id, store_id } of await db.select().from(payment).where(silent)) {
-      const answer = await outside.payment.status(id).catch(error => logError(`payment ${id}`, error))
+    const silent = and(inArray(payment.state, ['waiting', 'unheard']), over)
+    for (const { id, store_id, state } of await db.select().from(payment).where(silent)) {
+      const answer = state === 'unheard' ? 'paid' : await outside.payment.status(id).catch(error => logError(`payment ${id}`, error))
       if (answer !== 'paid') continue
       await inStore(service, store_id, `payment ${id}`, async shop => {
         const [paid] = await advance(shop, 'paid unheard', and(eq(payment.id, id), silent))

@@ -100,14 +100,27 @@ test('who pays while the cashier is on the phone has paid, unless nobody comes b
   expect((await shop.reply('/payment/status', { id: left })).code).toBe(-1)
 })
 
+test('who paid at once goes unheard, too, when the phone that collects never asks', async () => {
+  const scan = async () => (await shop.call('/payment/scanPay', { authCode: '1', tradeAmt: '6.50' })).id
+  const [asked, left] = [await scan(), await scan()]
+  await shop.call('/payment/status', { id: asked })
+  wait(72.26)
+  await shop.followPayments()
+  const told = () => shop.service.db.$count(sandbox_message, like(sandbox_message.text, '顾客扫码已付6.50元%'))
+  await expect.poll(told).toBe(1)
+  wait(72.5)
+  await shop.followPayments()
+  expect(await Promise.all([asked, left].map(providerSays))).toEqual(['paid', 'returned'])
+})
+
 test('nobody is given up unasked, though the provider takes a minute to speak of another', async () => {
   const scan = async () => (await shop.call('/payment/scanPay', { authCode: '9', tradeAmt: '7.00' })).id
   const silent = await scan()
-  wait(72.3)
+  wait(72.6)
   const paid = await scan()
   await customer(paid, 'paid')
   vi.spyOn(shop.service.outside.payment, 'status').mockImplementationOnce(async () => {
-    wait(72.32)
+    wait(72.62)
     return 'waiting'
   })
   await shop.followPayments()

@@ -1,14 +1,13 @@
 // Money collected from the code on a customer's phone. Whoever paid gets a settled bill or his money back.
 import type { PaymentLine } from '@velmora/contract/sales/payment'
 import type { Flag, Id, Money } from '@velmora/contract/wire'
-import { and, eq, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, type SQL } from 'drizzle-orm'
 import { push } from '../../account/push'
 import { bookOnline, payeeOf } from '../../finance/online-ledger'
 import { storeName } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
 import { wrongNumber } from '../../platform/input'
-import type { ChargeStatus } from '../../platform/outside'
-import { advance, begin, patience, paymentFor, type PaymentState } from '../../platform/outside/payments'
+import { advance, begin, patience, paymentFor, type PaymentEvent, type PaymentState } from '../../platform/outside/payments'
 import { payment } from '../../platform/outside/schema'
 import { refuse, type Shop, type Steps } from '../../platform/shop'
 
@@ -26,7 +25,8 @@ export async function charge(steps: Steps, { authCode, tradeAmt: money }: { auth
     return { begun, title: await storeName(shop) }
   })
   const { status, advice = failed } = await steps.outside.payment.charge(begun, authCode, title)
-  checkPaid(await hear(steps, begun.id, status), advice)
+  // Small amounts are often paid at once. What was refused or given up meanwhile goes on as such.
+  checkPaid(await hear(steps, begun.id, ...(status === 'paid' ? (['paid at once', status] as const) : [status])), advice)
   return { id: begun.id }
 }
 
@@ -44,15 +44,15 @@ export async function chargeStatus(steps: Steps, { id }: { id: Id }): Promise<{ 
 const stateOf = async (tx: Tx, which?: SQL) => (await tx.select({ state: payment.state }).from(payment).where(which))[0]?.state
 
 /** Notes what the provider says, and answers what has become of the charge. */
-const hear = (steps: Steps, id: Id, answer: ChargeStatus) =>
+const hear = (steps: Steps, id: Id, ...answers: PaymentEvent[]) =>
   steps.transact(async shop => {
-    await advance(shop, answer, paymentFor(kind, id))
+    for (const answer of answers) await advance(shop, answer, paymentFor(kind, id))
     return (await stateOf(shop.tx, paymentFor(kind, id)))!
   })
 
 /** Whether it is paid by now. One that will not be is refused. */
 const checkPaid = (state: PaymentState, advice = state === 'refused' ? failed : givenUp): Flag =>
-  state === 'waiting' ? 0 : state === 'paid' || state === 'used' ? 1 : refuse(advice)
+  state === 'waiting' ? 0 : ['unheard', 'paid', 'used'].includes(state) ? 1 : refuse(advice)
 
 /** The paid charge that a payment names, unless a bill has used it. Older phones name none: theirs must be the only one of its amount. */
 export async function findCharge({ tx, store, admin }: Shop, { charge_id, money }: { charge_id?: Id; money: Money }): Promise<Id> {
@@ -65,7 +65,7 @@ export async function findCharge({ tx, store, admin }: Shop, { charge_id, money 
         eq(payment.store_id, store),
         eq(payment.admin_id, admin.id ?? 0),
         eq(payment.money, money),
-        eq(payment.state, 'paid'),
+        inArray(payment.state, ['unheard', 'paid']),
       ),
     )
     .limit(2)

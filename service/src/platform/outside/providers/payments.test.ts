@@ -159,6 +159,7 @@ describe.each([
     ['gone', 'refused'],
   ] as const)('a return that the provider refuses (%s) is known, tried again, and made once', async (mood, reason) => {
     const id = await charge(1)
+    await status(id)
     const waiting = async () => [(await shop.call('/store/money/log/total')).returns, (await stuckReturns(db)).length]
     letPass(2 * day)
     standIn.mood = mood
@@ -173,6 +174,7 @@ describe.each([
 
   test('what the merchant has given back by hand since waits no more', async () => {
     const id = await charge(1)
+    await status(id)
     letPass(2 * day)
     standIn.mood = 'gone'
     await shop.followPayments()
@@ -186,6 +188,7 @@ describe.each([
 
   test('what the customer has got in another way never goes back to him once more', async () => {
     const id = await charge(1)
+    await status(id)
     letPass(2 * day)
     standIn.mood = 'gone'
     await shop.followPayments()
