@@ -3,7 +3,6 @@ import type { Area } from '../platform/http/calls'
 import categories from './categories'
 import labels from './labels'
 import products from './products'
-import { listAgain } from './returned'
 import { learnCosts } from './save'
 import units from './units'
 
@@ -15,5 +14,4 @@ export default {
     ...units,
   },
   afterPurchase: [learnCosts],
-  afterArrival: [listAgain],
 } satisfies Area<ItemsCalls>

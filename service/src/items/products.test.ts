@@ -101,17 +101,6 @@ test('what customers bring back is listed again, though it was deleted since', a
   ])
 })
 
-test('goods that are deleted while some are left stand in a count', async () => {
-  await shop.call('/product/del', { uuid: await add({ name: '平板', stock: 2 }) })
-  const [count] = (await shop.call('/inventory', {})).list
-  expect((await shop.call('/inventory/info', { id: count!.id })).info).toMatchObject({
-    remarks: '删除商品',
-    loss_number: 2,
-    total_loss: '20.00',
-  })
-  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
-})
-
 test('the catalogue is found by kind, name and barcode, an item in one row', async () => {
   const { uuid } = await itemWith(
     await add({

@@ -6,7 +6,6 @@ import type { Right } from '@velmora/contract/rights'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, getTableColumns, gt, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { mall_freight } from '../mall/schema'
-import { inSavepoint } from '../platform/database/database'
 import { checkRow, idsOf } from '../platform/database/rows'
 import { searchPieces } from '../platform/database/search'
 import { visible } from '../platform/database/visible'
@@ -14,7 +13,6 @@ import type { Read } from '../platform/http/calls'
 import { Decimal } from '../platform/money'
 import { store } from '../platform/schema'
 import { needRight, refuse, type Shop } from '../platform/shop'
-import { countStock } from '../stock/counts'
 import { moveStock } from '../stock/ledger'
 import { stock } from '../stock/schema'
 import { isUnderWay } from '../stock/transfers'
@@ -199,16 +197,7 @@ export async function learnCosts({ tx }: Shop, bought: { product_id: Id; price: 
 }
 
 export async function deleteProduct(shop: Shop, { uuid }: { uuid: string }): Promise<null> {
-  const ids = idsOf(await lockItem(shop, uuid, undefined))
-  const left = await shop.tx
-    .select({ product_id: stock.product_id })
-    .from(stock)
-    .where(and(eq(stock.store_id, shop.store), inArray(stock.product_id, ids), gt(stock.stock, '0')))
-  // Nobody sees the stock of deleted goods: so that none leave the shop unseen, a count names them and whoever deleted them.
-  const products = left.map(line => ({ ...line, number: '0' }))
-  // One that was typed as "endless" is worth more than a count can say.
-  if (left.length) await inSavepoint(shop, `count of ${uuid}`, shop => countStock(shop, { preview: 0, remarks: '删除商品', products }))
-  await giveUp(shop, ids)
+  await giveUp(shop, idsOf(await lockItem(shop, uuid, undefined)))
   return null
 }
 

@@ -66,8 +66,6 @@ export interface AreaHooks {
   afterUnheard: ((shop: Shop, money: Money) => Promise<unknown>)[]
   /** The store has bought goods for resale. */
   afterPurchase: ((shop: Shop, bought: { product_id: Id; price: Money }[]) => Promise<unknown>)[]
-  /** There are more of these goods than before. */
-  afterArrival: ((shop: Shop, goods: Id[]) => Promise<unknown>)[]
   /**
    * Mall orders of these types wait for others once they are paid, until `releaseOrders`: before that they are no bills, or customers had
    * points and presents for what they may never buy. `paid` hears of each payment; where it refuses, the money goes back.

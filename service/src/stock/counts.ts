@@ -79,7 +79,7 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
   }
 }
 
-export async function countStock(shop: Shop, { preview, remarks, products }: Read<StocktakeForm>) {
+async function countStock(shop: Shop, { preview, remarks, products }: Read<StocktakeForm>) {
   if (!products.length) refuse('请选择盘点商品')
   if (new Set(products.map(line => line.product_id)).size < products.length) refuse('同一商品不能重复盘点')
   const found = await compare(shop, products)

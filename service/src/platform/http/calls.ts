@@ -84,7 +84,6 @@ export interface Area<C> {
   afterUnheard?: AreaHooks['afterUnheard']
   /** What it learns from what goods were bought for. */
   afterPurchase?: AreaHooks['afterPurchase']
-  afterArrival?: AreaHooks['afterArrival']
   /** The mall's orders that it holds back until enough customers have paid. */
   heldOrders?: AreaHooks['heldOrders']
   /** What it keeps when a store is emptied. */
