@@ -14,6 +14,7 @@ import { defineConfig, type Plugin } from 'vite'
 /** The controls' own icons, by those of our set that stand for them: the font that they come with is a quarter of the first load. Others have no picture. */
 const controlIcons: Record<string, keyof typeof lucide.icons> = {
   arrow: 'chevron-right',
+  'arrow-left': 'chevron-left',
   'arrow-up': 'chevron-up',
   'arrow-down': 'chevron-down',
   clear: 'circle-x',

@@ -126,8 +126,13 @@ export function mergeOrder(draft: OrderDraft, order: CarOrder, known?: SentOrder
   const stored = draftOf(order)
   const now = sentOrder(stored)
   const { images, staffs, products, custom, ...fields } = changed(now, known)
+  // An item that was added here is no other opinion on theirs.
+  const before = new Set((JSON.parse(known?.products ?? '[]') as { id: Id }[]).map(({ id }) => id))
+  const theirs = new Set(stored.list.map(({ product }) => product.id))
+  const added = draft.list.filter(({ product: { id } }) => !before.has(id) && !theirs.has(id))
+  if (staffs) handOver(added, draft.info.staffList, stored.info.staffList)
   Object.assign(draft.info, fields, images && { images: stored.info.images }, staffs && { staffList: stored.info.staffList })
-  Object.assign(draft, products && { list: stored.list }, custom && { tableData: stored.tableData })
+  Object.assign(draft, products && { list: [...stored.list, ...added] }, custom && { tableData: stored.tableData })
   return now
 }
 

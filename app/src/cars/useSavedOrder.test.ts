@@ -78,6 +78,16 @@ test('what somebody else has changed is taken over once the user agrees, and wha
   expect(stored).toMatchObject({ mileage: '8000', remark: '车间', products: [{ product: { id: 3 } }] })
 })
 
+test('an item that is added while somebody else hands the car over stays, and goes with it', async () => {
+  const { draft, save } = phone()
+  const [from, to] = [5, 6].map(id => ({ id, name: '', job_id: 1, money: '' }))
+  draft.info.staffList = [from!]
+  draft.list.push({ number: 1, product: { ...draft.list[1]!.product, id: 3, staff: [from!] } })
+  Object.assign(stored, { revision: 2, products: [unit(2, 6)], staffs: [{ staff: to, is_zd: 0 }] })
+  expect(await save()).toBe(true)
+  expect(JSON.parse(posts.at(-1)!.body.products!)).toMatchObject([2, 3].map(id => ({ id, staffs: [{ id: 6 }] })))
+})
+
 test('a save whose reply was lost is no edit of somebody else', async () => {
   vi.useFakeTimers()
   const { draft, save } = phone()

@@ -32,7 +32,10 @@ export function useEarners(
     everybody.value = code >= 0 ? data.all : []
     // Whoever was deleted meanwhile could not be taken off.
     const listedStaff = staff.value.filter(one => everybody.value!.some(({ id }) => id === one.id))
-    if (code >= 0 && listedStaff.length < staff.value.length) staff.value = listedStaff
+    if (code < 0 || listedStaff.length === staff.value.length) return
+    staff.value = listedStaff
+    // The others share what he would have earned.
+    void reckon()
   }
   onShow(() => void load())
 

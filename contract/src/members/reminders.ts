@@ -20,7 +20,7 @@ export interface MemberReminder {
   product: { name: string } | null
   /** In Unix seconds. */
   users: { birthday: number; insure_expire: number }
-  /** Whose insurance or inspection ends, or whose maintenance is due, and when. */
+  /** Whose insurance or inspection ends, or whose maintenance is due, and when; without a date the one that had the service. */
   car: { license: string; end: string } | null
   card: { card_type: CardKind } | null
   card_name: string

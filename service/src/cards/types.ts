@@ -263,7 +263,8 @@ const rate = maybe(z.coerce.number(wrongRate).int(wrongRate).min(0, wrongRate).m
 
 const form = z.object({
   type: kind,
-  name: text(50, 1, '请输入卡项名称'),
+  // A box set takes over the name and specification of its item.
+  name: text(301, 1, '请输入卡项名称'),
   price: filled(money, '请输入充值金额'),
   sort: orNull(count),
   remark: text(500),

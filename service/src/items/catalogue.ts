@@ -9,15 +9,14 @@ import { bookable_product, bookableIn } from '../bookings/schema'
 import { mall_order, mall_order_product } from '../mall/schema'
 import { pageOf } from '../platform/database/lists'
 import { idsOf } from '../platform/database/rows'
-import { contains } from '../platform/database/search'
 import { sumOf } from '../platform/database/sums'
 import { visible } from '../platform/database/visible'
 import { refuse, type Shop } from '../platform/shop'
 import { stock } from '../stock/schema'
 import { labelGroups } from './labels'
-import { firstImage, product, product_class, product_unit, type Asked } from './schema'
+import { firstImage, isCalled, product, product_class, product_unit, type Asked } from './schema'
 
-const { store_id, search, place, created_at, deleted_at, ...fields } = getTableColumns(product)
+const { store_id, search: _, place, created_at, deleted_at, ...fields } = getTableColumns(product)
 const order = [sql`${product.sort} asc nulls last`, desc(created_at), asc(product.uuid), asc(place)]
 
 /** What this store sells today; built-in rows are no part of it. */
@@ -62,11 +61,17 @@ async function withLabels<Row extends { label_group_id: Id | null }>(shop: Shop,
 /** What a list with this filter shows. Merged, an item is one row; a barcode finds the very specification that bears it. */
 export function listCondition({ name, type, class_id, shop_on, mergeAttrs }: ProductQuery): SQL | undefined {
   const oneForEach = mergeAttrs ? eq(place, 0) : undefined
+  const specification = alias(product, 'specification')
+  const sameItem = and(eq(specification.store_id, store_id), eq(specification.uuid, product.uuid), isNull(specification.deleted_at))
+  const called = (name: string) =>
+    mergeAttrs
+      ? sql`exists (select from ${product} as specification where ${and(sameItem, isCalled(name, specification))})`
+      : isCalled(name)
   return and(
     type ? eq(product.type, type) : undefined,
     class_id ? eq(product.class_id, class_id) : undefined,
     shop_on === undefined ? undefined : eq(product.shop_on, shop_on),
-    name ? or(eq(product.bar_code, name), and(oneForEach, contains(search, product.name, name))) : oneForEach,
+    name ? or(eq(product.bar_code, name), and(oneForEach, called(name))) : oneForEach,
   )
 }
 

@@ -86,6 +86,21 @@ test('the stock changes by what was typed, not by what was sold meanwhile', asyn
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
+test('what customers bring back is listed again, though it was deleted since', async () => {
+  const phone = { name: '二手手机', bar_code: '352220000015001' }
+  const uuid = await add({ ...phone, stock: 1 })
+  const { id } = await itemWith(uuid)
+  const products = jsonText([{ id, number: 1 }])
+  const sale = await shop.call('/users/record/consume/fast', { products, payment_method: jsonText([{ id: 4, money: 10 }]) })
+  await shop.call('/product/del', { uuid })
+  await add(phone)
+  await shop.call('/log/refund', { id: sale.id })
+  expect((await shop.call('/product', { name: phone.name })).list.map(row => [row.id === id, row.stock, row.bar_code])).toEqual([
+    [false, 0, phone.bar_code],
+    [true, 1, ''],
+  ])
+})
+
 test('the catalogue is found by kind, name and barcode, an item in one row', async () => {
   const { uuid } = await itemWith(
     await add({
@@ -99,6 +114,7 @@ test('the catalogue is found by kind, name and barcode, an item in one row', asy
   expect(await names({ name: '护理', integral: 1 })).toEqual(['护理'])
   expect(await names({ name: '裙p' })).toEqual(['围裙Pro 红-S', '围裙Pro 红-M'])
   expect(await names({ name: '发理' })).toEqual([])
+  expect([await names({ name: '红-m' }), await names({ name: '红-m', mergeAttrs: 1 })]).toEqual([['围裙Pro 红-M'], ['围裙Pro 红-S']])
   expect(await names({ page: 2, limit: 2, mergeAttrs: 1, type: 0 })).toHaveLength(2)
 
   const [whole, ...rest] = (await shop.call('/product', { name: '围裙', mergeAttrs: 1 })).list

@@ -60,7 +60,7 @@ export async function saveProduct(shop: Shop, form: Read<ProductForm>): Promise<
       ...given(fields),
       name,
       type,
-      search: searchPieces(name),
+      search: searchPieces(fullName({ name, attr_name: fields.attr_name ?? old?.attr_name })),
       place,
       price: spec.price ?? old?.price ?? refuse(attrs ? '请填写销售价格' : '请输入销售价格'),
       // Whoever may not see a cost was not shown the one that he sends back.

@@ -4,7 +4,7 @@ import type { Flag } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, numeric, pgTable, text, type PgColumn } from 'drizzle-orm/pg-core'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
-import { searchable } from '../platform/database/search'
+import { contains, searchable } from '../platform/database/search'
 
 /** The categories by which items are listed. */
 export const product_class = pgTable(
@@ -67,7 +67,7 @@ export const product = pgTable(
     /** 1 goods, 2 service. */
     type: integer().$type<ProductKind>().notNull(),
     name: text().notNull(),
-    /** The name as an index finds it. */
+    /** Name and specification as an index finds them. */
     search: searchable(),
     /** The names of what its specifications differ in, joined by ",". */
     attr_title: text().notNull().default(''),
@@ -121,6 +121,10 @@ export const firstImage = (images: PgColumn = product.images) => sql<string>`coa
 /** How an item is named where nothing beside it tells which specification it is. */
 export const shownName = ({ name, attr_name }: Record<'name' | 'attr_name', PgColumn> = product) =>
   sql<string>`${name} || coalesce(' ' || nullif(${attr_name}, ''), '')`
+
+/** Whether an item is called so: sizes are what some goods are asked for by. */
+export const isCalled = (wanted: string, item: Record<'search' | 'name' | 'attr_name', PgColumn> = product) =>
+  contains(item.search, shownName(item), wanted)
 
 export const label_group = pgTable(
   'label_group',

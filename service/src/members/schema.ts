@@ -386,6 +386,8 @@ export const users_warning = pgTable(
     /** The vehicle or service that it is about, 0 for the member himself. */
     source_id: ref().notNull().default(0),
     product_id: ref().references(() => product.id),
+    /** The vehicle that had the last service, 0 for none. */
+    car_id: ref().notNull().default(0),
     /** The card that paid for the last service. */
     users_card_id: ref().references(() => users_card.id),
     warning_time: time().notNull(),
@@ -397,7 +399,7 @@ export const users_warning = pgTable(
     deleted_at: time(),
   },
   t => [
-    uniqueIndex().on(t.users_id, t.type, t.source_id, t.warning_time),
+    uniqueIndex().on(t.users_id, t.type, t.source_id, t.car_id, t.warning_time),
     index()
       .on(t.store_id)
       .where(sql`done_at is null and deleted_at is null`),

@@ -73,3 +73,12 @@ test.each([
   })
   expect(preview).toHaveBeenCalledTimes(1)
 })
+
+test('whoever shared an item with a colleague who has been deleted earns all of it', async () => {
+  const earns = (id: number, money: string) => ({ staff_id: id, is_zd: 0, typed: 0, commission: { name: '', money, achievement: '0.00' } })
+  vi.mocked(ApiCatalogue.staff).mockResolvedValue({ data: { code: 0, msg: '', data: { all: [{ id: 1, name: '王' }] } } } as never)
+  const unit = { price: '980.00', typed: 0, staffs: [earns(1, '49.00'), earns(2, '49.00')] }
+  const preview = async () => [earns(1, '98.00')]
+  const { element } = show(UnitStaffEditor, { item: { name: '前挡贴膜' }, unit, preview })
+  await vi.waitFor(() => expect([...element.querySelectorAll('input')].map(({ value }) => value)).toContain('98.00'))
+})

@@ -40,6 +40,10 @@ export function amountOf(record: ConsumptionRecord, tab = all): Money | undefine
 export const paidBeside = ({ type, use_money }: ConsumptionRecord, tab = all): Money | undefined =>
   type === paid && tab !== deductions && Number(use_money) ? use_money : undefined
 
+/** What was paid besides a card whose part is the amount. */
+export const paidOnTop = (record: ConsumptionRecord): Money | undefined =>
+  isDeduction(record) && amountOf(record) !== record.real_collect && Number(record.real_collect) ? record.real_collect : undefined
+
 /** What a bill left to be paid later: its amount does not hold it. */
 export const owedOf = ({ pay_method }: ConsumptionRecord): Money | undefined =>
   pay_method.find(({ payment_id }) => payment_id === PaymentMethodId.arrears)?.money

@@ -4,7 +4,7 @@ import { jsonText } from '@velmora/contract/wire'
 import { expect, test } from 'vitest'
 import * as sale from './cardSale'
 import * as deduction from './deduction'
-import { amountOf, owedOf, paidBeside, soldText, titleOf, usedItems } from './history'
+import { amountOf, owedOf, paidBeside, paidOnTop, soldText, titleOf, usedItems } from './history'
 import type { ShownFigure, ShownItem } from './shown'
 
 type Card = Partial<Omit<RecordCard, 'card'>> & { card?: Partial<RecordCard['card']> }
@@ -172,6 +172,12 @@ test('a history shows what cards have paid of a bill, once, and what was left to
   expect([0, 2, 3].map(tab => paidBeside(record(5, byCards), tab))).toEqual(['20.00', undefined, '20.00'])
   const pay_method = [{ payment_id: PaymentMethodId.arrears, payment_method: '欠款', money: '16.00' }]
   expect([owedOf(record(5, { pay_method })), owedOf(record(5))]).toEqual(['16.00', undefined])
+  const short = record(3, { card_type: 2, use_money: '20.00', real_collect: '80.00' })
+  expect([short, record(3, { card_type: 2, use_money: '20.00' }), record(5, byCards)].map(paidOnTop)).toEqual([
+    '80.00',
+    undefined,
+    undefined,
+  ])
 })
 
 test('a history shows sales, and no amount of one that was voided', () => {

@@ -142,3 +142,23 @@ test('whoever comes again is not asked to come, nor anybody about a service that
   await nextDay('2026-08-19')
   expect(await due(users_id)).toEqual(['1 2026-08-04', '2 2026-08-15'])
 })
+
+test('each vehicle of a company is called for its own services', async () => {
+  const wax = { store_id: shop.store, uuid: '打蜡', type: 2, name: '打蜡', price: '180', nursing_cycle: 14 } as const
+  const [item] = await db.insert(product).values(wax).returning()
+  const users_id = await add({ cars: JSON.stringify([{ license: '沪A00001' }, { license: '沪A00002' }]) })
+  const serve = (date: string, car_number: string) => {
+    shop.setTime(`${date}T15:00:00+08:00`)
+    return shop.call('/users/record/consume/all', { users_id, car_number, products: JSON.stringify([{ id: item!.id, number: 1 }]) })
+  }
+  const called = async () => (await shop.call('/users/warning/list2', { users_id })).list.map(({ car }) => car?.license)
+  await serve('2026-09-01', '沪A00001')
+  await serve('2026-09-01', '沪A00002')
+  await serve('2026-09-10', '沪A00002')
+  await nextDay('2026-09-15')
+  expect(await called()).toEqual(['沪A00001'])
+  await serve('2026-09-16', '沪A00002')
+  expect(await called()).toEqual(['沪A00001'])
+  await serve('2026-09-17', '沪A00001')
+  expect(await called()).toEqual([])
+})

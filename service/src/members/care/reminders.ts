@@ -65,19 +65,22 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
   const today = dateText(now)
   // The last condition follows from the others: by it an index finds the bills, else each night reads all that there have ever been.
   const dueServices = (type: 1 | 2, days: SQL, extraCondition: SQL, source = sql`${product} as item`) => sql`
-    select distinct on (bill.users_id, line.product_id)
-      bill.store_id, bill.users_id, ${type}::int, line.product_id, line.product_id, line.users_card_id,
+    select distinct on (bill.users_id, line.product_id, car.id)
+      bill.store_id, bill.users_id, ${type}::int, line.product_id, line.product_id, coalesce(car.id, 0), line.users_card_id,
       (bill.created_at::date + ${days})::timestamptz, ${now.toISOString()}::timestamptz
     from ${source}
     join ${record_product} as line on line.product_id = item.id
     join ${records} as bill on bill.id = line.record_id
     join ${users} as member on member.id = bill.users_id and member.deleted_at is null and member.store_id = any(${sql.param(stores)}::bigint[])
-    where ${days} > 0 and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${mostDaysLate}::int and ${today}::date ${extraCondition}
+    left join ${users_cars} as car on car.users_id = bill.users_id and car.license = bill.car_number
+    where ${days} > 0 and car.deleted_at is null and bill.store_id = ${store} and bill.refund = 0 and bill.created_at::date + ${days} between ${today}::date - ${mostDaysLate}::int and ${today}::date ${extraCondition}
       and bill.created_at >= ${today}::date - ${mostDaysLate}::int - (select max(${days}) from ${source})
-    order by bill.users_id, line.product_id, bill.created_at desc`
+    order by bill.users_id, line.product_id, car.id, bill.created_at desc`
+  // Each vehicle of a company has its own services.
   const notSince = sql`and not exists (
     select from ${record_product} as later join ${records} as next on next.id = later.record_id
-    where later.product_id = item.id and later.id > line.id and next.users_id = bill.users_id and next.refund = 0)`
+    where later.product_id = item.id and later.id > line.id and next.users_id = bill.users_id and next.refund = 0
+      and (car.id is null or next.car_number in ('', car.license)))`
   // A box set says itself how often its owner should come, while something is left of it.
   const boxSet = sql`${card_types} as sold join ${card_items} as content on content.card_id = sold.id join ${product} as item on item.id = content.product_id`
   const ofBoxSet = sql`and exists (
@@ -89,7 +92,7 @@ async function raiseServices(tx: Tx, store: Id, now: Date) {
     dueServices(2, sql`least(sold.nursing_cycle, 36500)`, sql`${notSince} ${ofBoxSet}`, boxSet),
   ]) {
     await tx.execute(sql`
-      insert into ${users_warning} (store_id, users_id, type, source_id, product_id, users_card_id, warning_time, created_at)
+      insert into ${users_warning} (store_id, users_id, type, source_id, product_id, car_id, users_card_id, warning_time, created_at)
       ${select} on conflict do nothing`)
   }
 }
@@ -101,12 +104,14 @@ const outdated = prepared(tx =>
     .innerJoin(record_product, eq(record_product.product_id, users_warning.product_id))
     .innerJoin(records, eq(records.id, record_product.record_id))
     .innerJoin(product, eq(product.id, users_warning.product_id))
+    .leftJoin(users_cars, eq(users_cars.id, users_warning.car_id))
     .where(
       and(
         eq(records.id, placeholder('bill')),
         eq(users_warning.users_id, placeholder('member')),
         isNull(users_warning.done_at),
         isNull(users_warning.deleted_at),
+        or(isNull(users_cars.id), eq(records.car_number, ''), eq(records.car_number, users_cars.license)),
         or(
           and(eq(records.refund, 0), eq(users_warning.type, 2)),
           and(
@@ -230,7 +235,13 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
     .from(users_warning)
     .leftJoin(product, eq(product.id, users_warning.product_id))
     .leftJoin(users_card, eq(users_card.id, users_warning.users_card_id))
-    .leftJoin(users_cars, and(eq(users_cars.id, users_warning.source_id), inArray(users_warning.type, [6, 8, 9, 10])))
+    .leftJoin(
+      users_cars,
+      eq(
+        users_cars.id,
+        sql`case when ${inArray(users_warning.type, [6, 8, 9, 10])} then ${users_warning.source_id} else ${users_warning.car_id} end`,
+      ),
+    )
   const order = [asc(users_warning.warning_time), asc(users_warning.id)]
   const found = await pageOf(shop, users_warning, condition, page, { order, rows })
   const vehicleInsurance = { license: member.car_number, end: dateText(member.insure_expire) }
@@ -247,7 +258,7 @@ async function warningsOf(shop: Shop, { users_id, ...page }: PageQuery & { users
           ? vehicleInsurance
           : car && {
               license: car.license,
-              end: warning.type === 6 ? dateText(warning.warning_time) : (car[endOf[warning.type as 8 | 9 | 10]] ?? ''),
+              end: warning.type === 6 ? dateText(warning.warning_time) : (car[endOf[warning.type as keyof typeof endOf]] ?? ''),
             },
       card: card && { card_type: card.card_type },
       card_name: card?.card.name ?? '',

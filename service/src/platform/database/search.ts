@@ -16,7 +16,7 @@ export function searchPieces(words: string): string[] {
 }
 
 /** Whether the words contain what is wanted, where `index` holds their pieces. */
-export function contains(index: PgColumn, words: PgColumn, wanted: string): SQL {
+export function contains(index: PgColumn, words: PgColumn | SQL, wanted: string): SQL {
   const wantedPieces = searchPieces(wanted)
   const longest = [...wanted].length > 1 ? wantedPieces.filter(piece => [...piece].length > 1) : wantedPieces
   return sql`(${index} @> ${sql.param(longest)}::text[] and strpos(lower(${words}), ${wanted.toLowerCase()}) > 0)`

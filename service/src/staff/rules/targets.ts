@@ -8,11 +8,10 @@ import { z } from 'zod'
 import { card_items, card_types } from '../../cards/schema'
 import { onSale } from '../../items/catalogue'
 import { kind } from '../../items/kind'
-import { firstImage, product, shownName } from '../../items/schema'
+import { firstImage, isCalled, product, shownName } from '../../items/schema'
 import { levels } from '../../members/schema'
 import { pageOf } from '../../platform/database/lists'
 import { idsOf } from '../../platform/database/rows'
-import { contains } from '../../platform/database/search'
 import { visible } from '../../platform/database/visible'
 import { calls } from '../../platform/http/calls'
 import { page, text } from '../../platform/input'
@@ -41,7 +40,7 @@ export const isCardOnSale = async (shop: Shop): Promise<SQL> =>
 
 async function items(shop: Shop, { type_data, name, ...paging }: { type_data: ProductKind; name: string; page?: number; limit?: number }) {
   const all = await isOnSale(shop, type_data)
-  const condition = name ? and(all, contains(product.search, product.name, name)) : all
+  const condition = name ? and(all, isCalled(name)) : all
   const set = hasRule(shop, type_data, product.id, await visible(shop, 'commission'))
   const rows = shop.tx
     .select({
