@@ -125,6 +125,8 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
 
   const { left } = cart
   const me = signedInStaff()
+  /** A held bill may name who served it: whoever takes it up did not, or is named there already. */
+  const served = [page.PerformanceList, ...page.list.map(({ staff }) => staff)].some(staff => staff.length)
   if (left) {
     const { PerformanceList, images, created_at, order_no, remark, discount, car_number } = left
     Object.assign(
@@ -133,7 +135,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
       left.member?.id === member?.id && { car_number },
     )
     void updateCommissions()
-  } else if (me.length && !onlyNamed) {
+  } else if (me.length && !onlyNamed && !served) {
     page.PerformanceList = me
     getorder()
   }
