@@ -43,6 +43,7 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
         gt(stock_movement.created_at, new Date(Math.min(...times.map(Number)))),
       ),
     )
+  const unpaid = (await Promise.all(shop.hooks.unpaidItems.map(find => find(shop)))).flat()
   const insert = products.map(({ product_id, number }, i) => {
     const item = goods.get(product_id)!
     // The shop stays open: what was sold since then was still there to be counted, what was delivered was not.
@@ -57,6 +58,7 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
       name: fullName(item),
       image: item.images[0] ?? '',
       total_diff: asMoney(number_diff.times(item.price)),
+      unpaid: sum(unpaid.filter(line => line.product_id === product_id).map(line => line.number)).toNumber(),
     }
   })
   const [gained, lost] = [insert.filter(line => line.number_diff > 0), insert.filter(line => line.number_diff < 0)]
