@@ -10,7 +10,7 @@ import { unlimited, users_card } from '../members/schema'
 import { records } from '../sales/schema'
 import { exampleShop } from '../sales/testing'
 import { reckonCommissions, type Work } from './commission'
-import { commission, commission_rule, commission_rule_job, ladder, staff } from './schema'
+import { commission, commission_rule, commission_rule_job, job, ladder, staff } from './schema'
 import { saveCommissionSettings, type CommissionSettings } from './settings'
 
 const { shop, db, S, T, H, A, B, member, reward } = await exampleShop()
@@ -74,9 +74,10 @@ test('what a card pays can count for what the customer paid for it', async () =>
   await saveSettings({ royalty_method_cck: 0 })
 })
 
-test('serving a box set earns what its card says', async () => {
-  const [person] = await db.select().from(staff).where(eq(staff.id, A))
-  const card = { job_set: [{ job_id: person!.job_id!, money: '20.00', zd_money: '5.00' }], compute_mode: 2 }
+test('serving a box set earns what its card says for the position, whichever store has named it', async () => {
+  const [{ name }] = await db.select({ name: job.name }).from(staff).innerJoin(job, eq(job.id, staff.job_id)).where(eq(staff.id, A))
+  const [position] = await db.insert(job).values({ store_id, name }).returning()
+  const card = { job_set: [{ job_id: position!.id, money: '20.00', zd_money: '5.00' }], compute_mode: 2 }
   const [held] = await db
     .insert(users_card)
     .values({ store_id, users_id: await member('X'), card_id: 1, card_type: 5, card })

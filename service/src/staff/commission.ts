@@ -2,6 +2,7 @@
 import { CardKind, CommissionScope, CountLimit, LadderKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, gt, gte, inArray, lt, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
 import { placeholder, prepared } from '../platform/database/prepared'
@@ -12,7 +13,7 @@ import { notFound, refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { earnings, type Rule, type Staff } from './earnings'
 import { monthPeriod } from './month'
-import { commission, commission_rule, commission_rule_job, ladder, staff } from './schema'
+import { commission, commission_rule, commission_rule_job, job, ladder, staff } from './schema'
 import { commissionSettings } from './settings'
 import { scenesOf, workKinds, type WorkKind } from './work'
 
@@ -48,6 +49,7 @@ export async function reckonCommissions(shop: Shop, work: Work[], booked?: Date)
   // A service of a box set has no other worth.
   const byPaid = [...cards.values()].filter(card => settings.royalty_method_cck || card.card_type === CardKind.boxSet)
   const paid = byPaid.length ? await pricesPaid(shop, byPaid) : () => undefined
+  const boxRule = await boxRules(shop, [...cards.values()], [...jobs.values()])
 
   return work.map(one => {
     const card = cards.get(one.card ?? 0)
@@ -127,10 +129,31 @@ async function cardsThatPay({ tx }: Shop, work: Work[]): Promise<Map<Id, HeldCar
   return new Map(cards.map(card => [card.id, card]))
 }
 
-/** A box set brings amounts of its own for each job. */
-function boxRule(card: HeldCard | undefined): Rule {
-  const { compute_mode = 1, job_set = [] } = card?.card ?? {}
-  return { compute_mode, deduct_data: 0, cost_ratio: null, jobs: new Map(job_set.map(job => [job.job_id, job])) }
+const named = alias(job, 'named')
+
+/** A box set brings amounts of its own for each job, by name: staff hold another once their store stops or begins to share jobs. */
+async function boxRules({ tx }: Shop, cards: HeldCard[], held: (Id | null)[]) {
+  const ids = cards.flatMap(({ card }) => card?.job_set ?? []).map(({ job_id }) => job_id)
+  const alike = ids.length
+    ? await tx
+        .select({ id: job.id, named: named.id })
+        .from(job)
+        .innerJoin(named, eq(named.name, job.name))
+        .where(
+          and(
+            inArray(
+              job.id,
+              held.filter(id => id !== null),
+            ),
+            inArray(named.id, ids),
+          ),
+        )
+    : []
+  return (card: HeldCard | undefined): Rule => {
+    const { compute_mode = 1, job_set = [] } = card?.card ?? {}
+    const jobs = job_set.flatMap(reward => alike.filter(({ named }) => named === reward.job_id).map(({ id }) => [id, reward] as const))
+    return { compute_mode, deduct_data: 0, cost_ratio: null, jobs: new Map(jobs) }
+  }
 }
 
 /** What the customer once paid for what a card gives now. Each work uses up what the one before left. */

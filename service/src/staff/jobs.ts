@@ -1,7 +1,7 @@
 // The positions that employees hold.
 import type { JobCalls, JobRecord } from '@velmora/contract/staff/jobs'
 import type { Id } from '@velmora/contract/wire'
-import { and, count, eq, getTableColumns, isNull, ne, type SQL } from 'drizzle-orm'
+import { and, count, eq, getTableColumns, inArray, isNull, notInArray, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
 import { inChain } from '../platform/chain'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
@@ -9,7 +9,7 @@ import { calls } from '../platform/http/calls'
 import { id, maybe, oneOrTwo, text } from '../platform/input'
 import { store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { job, staff } from './schema'
+import { commission_rule, commission_rule_job, job, staff } from './schema'
 
 const { store_id: _, created_at: __, deleted_at: ___, ...columns } = getTableColumns(job)
 
@@ -33,26 +33,31 @@ function jobsWithStaff(shop: Shop) {
     .orderBy(job.id)
 }
 
-/** Once stores stop sharing them, staff go on in positions of their own store: no rule could name the others. */
-export async function keepPositions(shop: Shop) {
+/**
+ * Once stores stop or begin to share positions, staff go on in one that the rules there can name: of several stores' positions with
+ * one name the first, or else one of their own store.
+ */
+export async function matchPositions(shop: Shop) {
   const { tx } = shop
-  const borrowed = await tx
+  const held = await tx
     .selectDistinct({ store_id: staff.store_id, position: job })
     .from(staff)
     .innerJoin(store, eq(store.id, staff.store_id))
     .innerJoin(job, eq(job.id, staff.job_id))
-    .where(and(inChain(shop), ne(job.store_id, staff.store_id), isNull(staff.deleted_at)))
-  for (const { store_id, position } of borrowed) {
-    const { id: shared, created_at: _, ...fields } = position
-    const own = ownRows({ tx, store: store_id }, job, 'commission')
-    if (await tx.$count(job, and(eq(job.id, shared), own))) continue
-    const [namesake] = await tx
-      .select({ id: job.id })
+    .where(and(inChain(shop), isNull(staff.deleted_at)))
+    .orderBy(job.id)
+  for (const { store_id, position } of held) {
+    const { id: former, created_at: _, deleted_at: __, ...fields } = position
+    const [first] = await tx
+      .select({ id: job.id, store_id: job.store_id })
       .from(job)
-      .where(and(eq(job.name, position.name), own))
+      .where(and(eq(job.name, position.name), ownRows({ tx, store: store_id }, job, 'commission')))
+      .orderBy(job.id)
       .limit(1)
-    const [kept] = namesake
-      ? [namesake]
+    // A store may have two of one name on purpose.
+    if (first?.store_id === position.store_id) continue
+    const [kept] = first
+      ? [first]
       : await tx
           .insert(job)
           .values({ ...fields, store_id })
@@ -60,8 +65,21 @@ export async function keepPositions(shop: Shop) {
     await tx
       .update(staff)
       .set({ job_id: kept!.id })
-      .where(and(eq(staff.store_id, store_id), eq(staff.job_id, shared)))
+      .where(and(eq(staff.store_id, store_id), eq(staff.job_id, former)))
+    await renameInRules(shop, store_id, former, kept!.id)
+    if (position.store_id === store_id) await tx.update(job).set({ deleted_at: shop.now() }).where(eq(job.id, former))
   }
+}
+
+/** What a store has set for one position holds for another, unless that has rewards of its own. */
+async function renameInRules({ tx }: Shop, store_id: Id, former: Id, job_id: Id) {
+  const { rule_id } = commission_rule_job
+  const own = tx.select({ id: commission_rule.id }).from(commission_rule).where(eq(commission_rule.store_id, store_id))
+  const named = tx.select({ id: rule_id }).from(commission_rule_job).where(eq(commission_rule_job.job_id, job_id))
+  await tx
+    .update(commission_rule_job)
+    .set({ job_id })
+    .where(and(eq(commission_rule_job.job_id, former), inArray(rule_id, own), notInArray(rule_id, named)))
 }
 
 async function saveJob(shop: Shop, { id, ...fields }: Partial<JobRecord>) {
