@@ -1,15 +1,14 @@
 // The positions that employees hold.
 import type { JobCalls, JobRecord } from '@velmora/contract/staff/jobs'
 import type { Id } from '@velmora/contract/wire'
-import { and, count, eq, getTableColumns, inArray, isNull, notInArray, type SQL } from 'drizzle-orm'
+import { and, count, eq, getTableColumns, isNull, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
-import { inChain } from '../platform/chain'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { id, maybe, oneOrTwo, text } from '../platform/input'
-import { store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
-import { commission_rule, commission_rule_job, job, staff } from './schema'
+import { job, staff } from './schema'
 
 const { store_id: _, created_at: __, deleted_at: ___, ...columns } = getTableColumns(job)
 
@@ -22,64 +21,21 @@ async function jobsOf(shop: Shop, condition?: SQL) {
   return rows as JobRecord[]
 }
 
-/** What a service earns is set for each position. */
-function jobsWithStaff(shop: Shop) {
-  return shop.tx
-    .select({ id: job.id, name: job.name, person_num: count(staff.id) })
-    .from(job)
-    .leftJoin(staff, and(eq(staff.job_id, job.id), isNull(staff.deleted_at)))
-    .where(ownRows(shop, job, 'commission'))
-    .groupBy(job.id)
-    .orderBy(job.id)
-}
+const held = alias(job, 'held')
 
-/**
- * Once stores stop or begin to share positions, staff go on in one that the rules there can name: of several stores' positions with
- * one name the first, or else one of their own store.
- */
-export async function matchPositions(shop: Shop) {
-  const { tx } = shop
-  const held = await tx
-    .selectDistinct({ store_id: staff.store_id, position: job })
+/** What a service earns is set for each position. Those of several stores with one name are one: all who hold them are paid by it. */
+async function jobsWithStaff(shop: Shop) {
+  const holders = shop.tx
+    .select({ count: count() })
     .from(staff)
-    .innerJoin(store, eq(store.id, staff.store_id))
-    .innerJoin(job, eq(job.id, staff.job_id))
-    .where(and(inChain(shop), isNull(staff.deleted_at)))
-    .orderBy(job.id)
-  for (const { store_id, position } of held) {
-    const { id: former, created_at: _, deleted_at: __, ...fields } = position
-    const [first] = await tx
-      .select({ id: job.id, store_id: job.store_id })
-      .from(job)
-      .where(and(eq(job.name, position.name), ownRows({ tx, store: store_id }, job, 'commission')))
-      .orderBy(job.id)
-      .limit(1)
-    // A store may have two of one name on purpose.
-    if (first?.store_id === position.store_id) continue
-    const [kept] = first
-      ? [first]
-      : await tx
-          .insert(job)
-          .values({ ...fields, store_id })
-          .returning()
-    await tx
-      .update(staff)
-      .set({ job_id: kept!.id })
-      .where(and(eq(staff.store_id, store_id), eq(staff.job_id, former)))
-    await renameInRules(shop, store_id, former, kept!.id)
-    if (position.store_id === store_id) await tx.update(job).set({ deleted_at: shop.now() }).where(eq(job.id, former))
-  }
-}
-
-/** What a store has set for one position holds for another, unless that has rewards of its own. */
-async function renameInRules({ tx }: Shop, store_id: Id, former: Id, job_id: Id) {
-  const { rule_id } = commission_rule_job
-  const own = tx.select({ id: commission_rule.id }).from(commission_rule).where(eq(commission_rule.store_id, store_id))
-  const named = tx.select({ id: rule_id }).from(commission_rule_job).where(eq(commission_rule_job.job_id, job_id))
-  await tx
-    .update(commission_rule_job)
-    .set({ job_id })
-    .where(and(eq(commission_rule_job.job_id, former), inArray(rule_id, own), notInArray(rule_id, named)))
+    .innerJoin(held, eq(held.id, staff.job_id))
+    .where(and(eq(held.name, job.name), ownRows(shop, staff, 'commission')))
+  const jobs = await shop.tx
+    .selectDistinctOn([job.name], { id: job.id, name: job.name, person_num: sql`(${holders})`.mapWith(Number) })
+    .from(job)
+    .where(ownRows(shop, job, 'commission'))
+    .orderBy(job.name, job.id)
+  return jobs.toSorted((one, other) => one.id - other.id)
 }
 
 async function saveJob(shop: Shop, { id, ...fields }: Partial<JobRecord>) {

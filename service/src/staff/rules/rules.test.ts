@@ -137,28 +137,9 @@ test('only whoever settles commissions may read or change their rules', async ()
   expect((await save({ type_data: 1, product_ids: `${G}`, sets: sets({ job_id: theirs!.id }) })).msg).toBe('数据不存在')
 })
 
-test('whoever works in a store that stops or begins to share positions is paid by the rules there', async () => {
-  const branch = await shop.branch()
-  const share = (commission_switch: 0 | 1) => shop.call('/store/sub', { id: branch.store, commission_switch })
-  const [position] = (await branch.call('/job')).list
-  const { name, id } = position!
-  await branch.call('/staff/post', { name: '许念', mobile: '1', job_id: id })
-  const [person] = await db.select().from(staff).where(eq(staff.name, '许念'))
-  const money = async (product_id: number) => {
-    const products = JSON.stringify([{ product_id, number: 1, price: '100', staff: [{ id: person!.id }] }])
-    return (await branch.call('/productSet/goodsInfo', { type: 'fast', products }))[0]!.staff[0]!.money
-  }
-  await shop.call('/commissionLadder/set', { ladder_type: 1, ladder_data1: '[]' })
-  expect(await money(S)).toBe('10.00')
-
-  await share(0)
-  const own = await branch.call('/productSet/jobList')
-  expect(own).toMatchObject([{ name, person_num: 1 }])
-  const rule = { type_data: 1, product_ids: `${G}`, compute_mode: 1, deduct_data: 0, cost_ratio: '' }
-  await branch.call('/productSet/save', { ...rule, sets: sets({ job_id: own[0]!.id, radio: '10' }) } as never)
-  expect([await money(S), await money(G)]).toEqual(['0.00', '15.00'])
-
-  await share(1)
-  expect((await branch.call('/job')).list.filter(job => job.name === name)).toMatchObject([{ id }])
-  expect([await money(S), await money(G)]).toEqual(['10.00', '15.00'])
+test('positions of several stores with one name are one in a rule', async () => {
+  const named = async () => (await shop.call('/productSet/jobList')).filter(({ name }) => name === 'A')
+  const before = await named()
+  await (await shop.branch()).call('/job/post', { name: 'A' })
+  expect(await named()).toEqual(before)
 })
