@@ -86,6 +86,21 @@ test('the stock changes by what was typed, not by what was sold meanwhile', asyn
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
+test('what customers bring back is listed again, though it was deleted since', async () => {
+  const phone = { name: '二手手机', bar_code: '352220000015001' }
+  const uuid = await add({ ...phone, stock: 1 })
+  const { id } = await itemWith(uuid)
+  const products = jsonText([{ id, number: 1 }])
+  const sale = await shop.call('/users/record/consume/fast', { products, payment_method: jsonText([{ id: 4, money: 10 }]) })
+  await shop.call('/product/del', { uuid })
+  await add(phone)
+  await shop.call('/log/refund', { id: sale.id })
+  expect((await shop.call('/product', { name: phone.name })).list.map(row => [row.id === id, row.stock, row.bar_code])).toEqual([
+    [false, 0, phone.bar_code],
+    [true, 1, ''],
+  ])
+})
+
 test('the catalogue is found by kind, name and barcode, an item in one row', async () => {
   const { uuid } = await itemWith(
     await add({

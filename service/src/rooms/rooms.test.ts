@@ -586,6 +586,9 @@ test('a hand card keeps the staff and add-ons of its units, and is paid without 
   expect(await shop.reply('/room/handcard/order', stale)).toMatchObject({ data: { reason: 'edited' } })
 
   const room_id = await openRoom({}, { hand_card_id: String(id) })
+  // Its guest is served there, for as long as his services take.
+  const { start_time, finished_time } = (await shop.call('/room/platform/info', { id: room_id })).info.room_consume_data!
+  expect(finished_time - start_time).toBe(2 * 3600)
   shop.setTime('2027-01-31T09:30:00+08:00')
   const quoted = await shop.call('/room/handcard/commission', { hand_cards: jsonText([now]) })
   expect(quoted.real_collect).toBe('267.00')

@@ -56,6 +56,7 @@ test('what a card pays can count for what the customer paid for it', async () =>
     await moveMember(shop, { ...movement, field: 'number', card, item: T, value: 2, paid: '60.00' })
     await moveMember(shop, { ...movement, field: 'number', card, item: S, value: unlimited, paid: '900.00' })
     await moveMember(shop, { ...movement, field: 'money', value: 120, paid: '100.00' })
+    await moveMember(shop, { ...movement, field: 'money', value: 50, paid: '299.00' })
     return [card, await sharedCard(shop, X, 2)]
   })
   const used = { id: T, list: '80.00', price: '80.00', card: counts }
@@ -68,7 +69,7 @@ test('what a card pays can count for what the customer paid for it', async () =>
   ]
   expect(await earned(...all)).toBe('8.00, 16.00, 10.00, 10.00, 10.00')
   await saveSettings({ royalty_method_cck: 1 })
-  // 50.00; two for 30.00 each; without limit; 100.00 for 83.33; the last 20.00 for 16.67, and 80.00 in cash
+  // 50.00; two for 30.00 each; without limit; 100.00 for 83.33; the last 20.00 for 16.67, 50.00 that came with a grade, and 30.00 in cash
   expect(await earned(...all)).toBe('5.00, 6.00, 10.00, 8.33, 9.67')
   await saveSettings({ royalty_method_cck: 0 })
 })

@@ -151,8 +151,9 @@ async function pricesPaid({ tx }: Shop, cards: HeldCard[]) {
     )
     .orderBy(lots.expire_time, lots.id)
   const open = rows.map(({ lot, item }) => ({ ...lot, item, left: new Decimal(lot.left) }))
-  // In whole cents: all uses together come to what was paid.
-  const paidUpTo = ({ qty, left, unit_paid }: (typeof open)[number]) => cents(new Decimal(qty).minus(left).times(unit_paid))
+  // In whole cents: all uses together come to what was paid. What a card cost beyond its balance was paid for the grade that it gives.
+  const paidUpTo = ({ qty, left, unit_paid, field }: (typeof open)[number]) =>
+    cents(new Decimal(qty).minus(left).times(field === 'number' ? unit_paid : Decimal.min(unit_paid, 1)))
 
   return ({ id, price, number }: Work, card: HeldCard): Decimal | undefined => {
     const stored = card.card_type === CardKind.value || card.card_type === CardKind.discount

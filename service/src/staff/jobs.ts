@@ -1,11 +1,13 @@
 // The positions that employees hold.
 import type { JobCalls, JobRecord } from '@velmora/contract/staff/jobs'
 import type { Id } from '@velmora/contract/wire'
-import { and, count, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm'
+import { and, count, eq, getTableColumns, isNull, ne, type SQL } from 'drizzle-orm'
 import { z } from 'zod'
+import { inChain } from '../platform/chain'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { id, maybe, oneOrTwo, text } from '../platform/input'
+import { store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { job, staff } from './schema'
 
@@ -29,6 +31,37 @@ function jobsWithStaff(shop: Shop) {
     .where(ownRows(shop, job, 'commission'))
     .groupBy(job.id)
     .orderBy(job.id)
+}
+
+/** Once stores stop sharing them, staff go on in positions of their own store: no rule could name the others. */
+export async function keepPositions(shop: Shop) {
+  const { tx } = shop
+  const borrowed = await tx
+    .selectDistinct({ store_id: staff.store_id, position: job })
+    .from(staff)
+    .innerJoin(store, eq(store.id, staff.store_id))
+    .innerJoin(job, eq(job.id, staff.job_id))
+    .where(and(inChain(shop), ne(job.store_id, staff.store_id), isNull(staff.deleted_at)))
+  for (const { store_id, position } of borrowed) {
+    const { id: shared, created_at: _, ...fields } = position
+    const own = ownRows({ tx, store: store_id }, job, 'commission')
+    if (await tx.$count(job, and(eq(job.id, shared), own))) continue
+    const [namesake] = await tx
+      .select({ id: job.id })
+      .from(job)
+      .where(and(eq(job.name, position.name), own))
+      .limit(1)
+    const [kept] = namesake
+      ? [namesake]
+      : await tx
+          .insert(job)
+          .values({ ...fields, store_id })
+          .returning()
+    await tx
+      .update(staff)
+      .set({ job_id: kept!.id })
+      .where(and(eq(staff.store_id, store_id), eq(staff.job_id, shared)))
+  }
 }
 
 async function saveJob(shop: Shop, { id, ...fields }: Partial<JobRecord>) {

@@ -1,8 +1,10 @@
 // The only code that changes the stock.
 import type { Id } from '@velmora/contract/wire'
-import { eq, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { product, shownName } from '../items/schema'
 import { addRows, placeholder, prepared } from '../platform/database/prepared'
+import { isVisible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
 import { readSetting } from '../platform/settings'
 import { refuse, type Shop } from '../platform/shop'
@@ -89,4 +91,29 @@ export async function moveStock(shop: Shop, rows: StockMovement[], { sale = fals
     refuse(`“${item!.name}”库存不足`)
   }
   await addRows(shop.tx, stock_movement, movements)
+  const arrived = [...changes].filter(([, num]) => num.gt(0))
+  if (arrived.length)
+    await listAgain(
+      shop,
+      arrived.map(([id]) => id),
+    )
+}
+
+/** Goods that come back after their item was deleted: in no list, nobody could count or sell them. Each is an item of its own by now. */
+async function listAgain(shop: Shop, ids: Id[]) {
+  const other = alias(product, 'other')
+  const taken = shop.tx
+    .select({ id: other.id })
+    .from(other)
+    .where(and(eq(other.bar_code, product.bar_code), isNull(other.deleted_at), isVisible(shop, 'product', other.store_id)))
+  await shop.tx
+    .update(product)
+    .set({
+      deleted_at: null,
+      uuid: sql`gen_random_uuid()`,
+      place: 0,
+      shop_on: 0,
+      bar_code: sql`case when exists ${taken} then '' else ${product.bar_code} end`,
+    })
+    .where(and(inArray(product.id, ids), isNotNull(product.deleted_at)))
 }

@@ -136,3 +136,11 @@ test('only whoever settles commissions may read or change their rules', async ()
     .returning()
   expect((await save({ type_data: 1, product_ids: `${G}`, sets: sets({ job_id: theirs!.id }) })).msg).toBe('数据不存在')
 })
+
+test('whoever works in a store that stops sharing keeps his position, which its rules can name', async () => {
+  const branch = await shop.branch()
+  const [{ id: job_id, name }] = (await branch.call('/job')).list
+  await branch.call('/staff/post', { name: '许念', mobile: '1', job_id })
+  await shop.call('/store/sub', { id: branch.store, commission_switch: 0 })
+  expect(await branch.call('/productSet/jobList')).toMatchObject([{ name, person_num: 1 }])
+})
