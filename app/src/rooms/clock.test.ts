@@ -23,6 +23,7 @@ test.each([
   ['has an hour left',           down,           300,   3600,       0,      0, '余1小时0分钟'],
   ['is nearly over',             down,           300,     59,       0,      0, '余0分钟'],
   ['is over',                    down,           300,     -1,       0,      0, '剩余0分钟'],
+  ['ends nobody knows when',     down,           300,   -now,       0,      0, '开台0小时5分钟'],
   // Its end has moved by the pause twice: here once of that is taken off.
   ['has been paused before its end', down,      3600,   3600,       0,     30, '余30分钟'],
   ['stood before its end',       down,          3600,   -600,    1800,      0, '余20分钟'],

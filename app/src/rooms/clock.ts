@@ -29,8 +29,12 @@ const until = ({ suspend_time }: Clock, time: number) => suspend_time || Math.fl
 const paused = ({ suspend_minute }: Clock) => Math.round((suspend_minute || 0) * 60)
 const secondsOpen = (clock: Clock, time: number) => until(clock, time) - clock.start_time - paused(clock)
 
-export function getRoomTime({ duration, duration_type }: Place, clock: Clock, time = now()): string {
-  return duration_type === 1 && duration !== 0 ? getRemainingTime(clock, time) : getRemainingTimekai(clock, time)
+/** Where nobody knows how long the items take, there is no end to count down to. */
+export const countsDown = ({ duration, duration_type }: Place, { finished_time }: Pick<Clock, 'finished_time'>) =>
+  duration_type === 1 && duration !== 0 && finished_time !== 0
+
+export function getRoomTime(place: Place, clock: Clock, time = now()): string {
+  return countsDown(place, clock) ? getRemainingTime(clock, time) : getRemainingTimekai(clock, time)
 }
 
 export function getRemainingTime(clock: Clock, time = now()): string {

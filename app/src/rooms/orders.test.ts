@@ -77,16 +77,17 @@ test('the total of hand cards is by list, whatever their member pays, and he sta
   expect(open().text()).toContain('周姐')
 })
 
+const start_time = 1_800_000_000
+const answer = (total: string, price_config: object | null = { id: 1 }, hand_card: object[] = []) =>
+  reply({
+    room: { id: 4, name: '茉莉', price_config },
+    room_consume: { id: 3, start_time, suspend_time: 0, suspend_minute: 0, total, products: [], artificers: [] },
+    consume: { id: 9, remark: '', user: null },
+    hand_card,
+  })
+
 test('a room that charges nothing but its time has a bill, whose total goes on with it and is not closed unseen', async () => {
-  const start_time = 1_800_000_000
   vi.useFakeTimers({ now: start_time * 1000 })
-  const answer = (total: string) =>
-    reply({
-      room: { id: 4, name: '茉莉', price_config: { id: 1 } },
-      room_consume: { id: 3, start_time, suspend_time: 0, suspend_minute: 0, total, products: [], artificers: [] },
-      consume: { id: 9, remark: '', user: null },
-      hand_card: [],
-    })
   vi.spyOn(ApiCatalogue, 'roomconsumeinforoom').mockReturnValueOnce(answer('0.00')).mockReturnValue(answer('2.00'))
   const { text, tap } = show(roomBill, {}, undefined, { id: 4 })
   await vi.advanceTimersByTimeAsync(1000)
@@ -97,4 +98,20 @@ test('a room that charges nothing but its time has a bill, whose total goes on w
   tap('关台')
   expect(asked).toHaveBeenCalledWith(expect.stringContaining('￥2.00尚未结账'))
   vi.useRealTimers()
+})
+
+test('a member can pay for guests of a room who have all on their hand cards', async () => {
+  const line = {
+    product_id: 7,
+    product: { name: '足疗', attr_name: '', price: '98.00' },
+    total: '98.00',
+    number: 1,
+    addon_price: '0.00',
+    staffs: [],
+    addons: [],
+  }
+  const card = { id: 1, number: 'A1', current_order_id: 1, order: { created_at: '', product: [line] } }
+  vi.spyOn(ApiCatalogue, 'roomconsumeinforoom').mockReturnValue(answer('0.00', null, [card]))
+  const { text } = show(roomBill, {}, undefined, { id: 4 })
+  await vi.waitFor(() => expect(text()).toMatch(/添加会员.*合计：￥98\.00/))
 })

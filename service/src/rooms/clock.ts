@@ -42,7 +42,7 @@ export function clockOf(clock: Clock, { duration, duration_type, ...reminder }: 
     start_time: start,
     end_time: due + paused,
     // Phones take earlier pauses off what is left, by which the end has moved already.
-    finished_time: due + 2 * clock.suspended,
+    finished_time: minutes ? due + 2 * clock.suspended : 0,
     suspend_time: seconds(clock.suspend_time),
     suspend_minute: clock.suspended / 60,
     pause_duration: clock.suspended,

@@ -111,7 +111,7 @@ async function openRoom(shop: Shop, { id, order_id }: { id: Id; order_id?: Id })
   const [user] = await memberRecords(shop, users_id ? [users_id] : [])
   return {
     room: await roomInfo(shop, id),
-    room_consume: roomOrder(order, shop.now()),
+    room_consume: roomOrder(order, shop.now(), await ordersWith(shop, order)),
     consume: { id: bill_id, users_id: users_id ?? ('' as const), remark, user: user ?? null },
     hand_card: await cardsWith(shop, order.row.id),
   }

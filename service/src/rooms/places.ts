@@ -32,6 +32,7 @@ async function roomsWhere(shop: Shop, condition?: SQL): Promise<RoomTable[]> {
   return rows.map(({ room, area, rule }) => {
     const { id, name, sort, status } = room
     const order = orders.find(({ row }) => row.room_id === id)
+    const cards = orders.filter(({ row }) => row.with_id && row.with_id === order?.row.id)
     return {
       id,
       name,
@@ -41,7 +42,7 @@ async function roomsWhere(shop: Shop, condition?: SQL): Promise<RoomTable[]> {
       area_id: area?.id ?? 0,
       area_name: area?.name ?? '',
       room_consume: order?.row.id ?? 0,
-      room_consume_data: order ? roomOrder(order, now) : null,
+      room_consume_data: order ? roomOrder(order, now, cards) : null,
     }
   })
 }

@@ -84,7 +84,11 @@ export function chargeOf({ rule, row }: Pick<Order, 'rule' | 'row'>, until: Date
   return asMoney(sum([row.charged, rule ? timeCharge(rule, used - row.charged_seconds) : 0]))
 }
 
-const clockFor = ({ row, place, served, names }: Order, now: Date) => clockOf(row, place, minutesOf(served, names.durations), now)
+/** `cards`: orders of the hand cards that go with it. Their guests are served side by side. */
+function clockFor(order: Order, now: Date, cards: Order[] = []) {
+  const minutes = [order, ...cards].map(({ served, names }) => minutesOf(served, names.durations))
+  return clockOf(order.row, order.place, Math.max(...minutes), now)
+}
 
 export const allLines = ({ served, names }: Order): OrderLine[] => served.map((line, at) => shownLine(line, at, names))
 export const totalOf = (order: Order, now: Date): Money => asMoney(unpaidTotal(allLines(order)).plus(chargeOf(order, now)))
@@ -97,8 +101,8 @@ const posted = ({ product_id, number, addons, staffs, paid }: StoredLine): Poste
   paid: paid === undefined ? 0 : 1,
 })
 
-/** The order of a room. */
-export function roomOrder(order: Order, now: Date): RoomOrder {
+/** The order of a room, and those of the hand cards that go with it. */
+export function roomOrder(order: Order, now: Date, cards: Order[]): RoomOrder {
   const { row, names } = order
   const { id, room_id, bill_id, revision, lines, technicians } = row
   const shownLines = (some: StoredLine[]) => some.map((line, at) => shownLine(line, at, names))
@@ -107,7 +111,7 @@ export function roomOrder(order: Order, now: Date): RoomOrder {
     room_id: room_id!,
     consume_id: bill_id!,
     revision,
-    ...clockFor(order, now),
+    ...clockFor(order, now, cards),
     start_time_str: timeText(row.start_time),
     total: totalOf(order, now),
     charge: chargeOf(order, now),

@@ -9,6 +9,7 @@ const screens = {
   item: [item, 'addProduct'],
   service: [item, 'addProduct', { itens: ProductKind.service }],
   bookable: ['/pages/tabbar/home/BookingManagement/addService', 'reservationProduct'],
+  bookableStaff: ['/pages/tabbar/home/BookingManagement/Employees', 'reservationStaff'],
   card: ['/pages/tabbar/home/Fourfunctionsofhomepage/NewCard/NewCard', 'cardSetting'],
   coupon: ['/pages/tabbar/home/Marketingfission/coupons/addCoupus', 'coupon'],
   member: ['/pages/tabbar/home/Fourfunctionsofhomepage/handleCardMember', undefined, { addUser: 1, add: 1 }],
