@@ -82,7 +82,6 @@ export const hooks: AreaHooks = {
   afterPlateChange: all.flatMap(({ afterPlateChange = [] }) => afterPlateChange),
   afterUnheard: all.flatMap(({ afterUnheard = [] }) => afterUnheard),
   afterPurchase: all.flatMap(({ afterPurchase = [] }) => afterPurchase),
-  unpaidItems: all.flatMap(({ unpaidItems = [] }) => unpaidItems),
   heldOrders: all.flatMap(({ heldOrders = [] }) => heldOrders),
   keptOnClearing: all.flatMap(({ keptOnClearing = [] }) => keptOnClearing),
   memberOwned: all.flatMap(({ memberOwned = [] }) => memberOwned),

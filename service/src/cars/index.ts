@@ -2,7 +2,7 @@ import type { CarsCalls } from '@velmora/contract/cars/index'
 import type { Area } from '../platform/http/calls'
 import checkout, { reopenAfterRefund } from './checkout'
 import issues from './issues'
-import orders, { followPlate, unpaidUnits } from './orders'
+import orders, { followPlate } from './orders'
 import plans from './plans'
 import { remindUpkeep } from './upkeep'
 
@@ -16,5 +16,4 @@ export default {
   jobs: [remindUpkeep],
   afterRefund: [reopenAfterRefund],
   afterPlateChange: [followPlate],
-  unpaidItems: [unpaidUnits],
 } satisfies Area<CarsCalls>

@@ -10,7 +10,7 @@ import {
 } from '@velmora/contract/cars/orders'
 import type { Right } from '@velmora/contract/rights'
 import { jsonText, type Id, type Money, type PagedList } from '@velmora/contract/wire'
-import { and, eq, gte, inArray, isNull, lt, ne, notExists, or, sql } from 'drizzle-orm'
+import { and, eq, gte, inArray, isNull, lt, notExists, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
 import { onSale, pricesOf, type Prices } from '../items/catalogue'
@@ -211,16 +211,6 @@ async function details(shop: Shop, { id }: { id: Id }): Promise<CarOrder> {
 }
 
 const unpaid = { use_card_type: 0, card_surplus_number: 0, use_coupon_type: 0, coupon: null } as const
-
-/** Parts are mounted long before they are paid. */
-export async function unpaidUnits({ tx, store }: Shop) {
-  const { units, store_id, status, deleted_at } = car_order
-  const open = await tx
-    .select({ units })
-    .from(car_order)
-    .where(and(eq(store_id, store), ne(status, done), isNull(deleted_at)))
-  return open.flatMap(order => order.units.map(({ product_id }) => ({ product_id, number: 1 })))
-}
 
 /** Whoever asks for a plate means that car, not all cars of its owner. */
 function foundBy(shop: Shop, wanted: string) {

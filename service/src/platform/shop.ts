@@ -66,8 +66,6 @@ export interface AreaHooks {
   afterUnheard: ((shop: Shop, money: Money) => Promise<unknown>)[]
   /** The store has bought goods for resale. */
   afterPurchase: ((shop: Shop, bought: { product_id: Id; price: Money }[]) => Promise<unknown>)[]
-  /** What stands on orders that nobody has paid yet: it leaves the stock with their bills. */
-  unpaidItems: ((shop: Shop) => Promise<{ product_id: Id; number: number }[]>)[]
   /**
    * Mall orders of these types wait for others once they are paid, until `releaseOrders`: before that they are no bills, or customers had
    * points and presents for what they may never buy. `paid` hears of each payment; where it refuses, the money goes back.

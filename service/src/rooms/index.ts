@@ -7,12 +7,10 @@ import handCards from './hand-cards'
 import orders from './orders'
 import places from './places'
 import queue from './queue'
-import { unpaidLines } from './read'
 import rules from './rules'
 
 export default {
   calls: { ...checkouts, ...handCards, ...orders, ...places, ...queue, ...rules },
   acts: [orderByCode],
   afterRefund: [reopenOrders, returnGuests],
-  unpaidItems: [unpaidLines],
 } satisfies Area<RoomsCalls>

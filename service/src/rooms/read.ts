@@ -38,16 +38,6 @@ export const servedLines = ({ lines, technicians }: Pick<Row, 'lines' | 'technic
   ...technicians.flatMap(({ products, ...who }) => products.map(line => ({ ...line, staffs: [who] }))),
 ]
 
-/** What guests have had so far, but for what they paid when they ordered it. */
-export async function unpaidLines({ tx, store }: Shop) {
-  const { lines, technicians, store_id } = room_order
-  const open = await tx
-    .select({ lines, technicians })
-    .from(room_order)
-    .where(and(eq(store_id, store), running))
-  return open.flatMap(servedLines).filter(line => !line.guest)
-}
-
 /** Orders of this store, the oldest first. */
 export async function ordersWhere(shop: Pick<Shop, 'tx' | 'store'>, condition: SQL | undefined): Promise<Order[]> {
   const rows = await shop.tx
