@@ -34,7 +34,10 @@ test('an amount is reckoned and paid once, though every first reply gets lost', 
   // The back key answers the question, so that it can be asked again.
   await page.goBack()
   await code.waitFor({ state: 'hidden' })
-  await tap(button('扫码收款'), code)
+  // Tapped twice in a hurry, it is as ready for the scanner.
+  const { x, y } = (await button('扫码收款').boundingBox())!
+  for (const _ of 'ab') await page.touchscreen.tap(x + 20, y + 20)
+  await code.waitFor()
   await page.keyboard.type('28001')
   const bill = '**/consume/fast'
   await page.route(bill, route => route.abort())

@@ -14,6 +14,8 @@ export function spaced<A extends unknown[]>(run: (...args: A) => void, on: (...a
 
 const guard = document.createElement('div')
 guard.className = 'second-tap'
+// A field that has come up to be typed or scanned into stays ready.
+guard.onmousedown = event => event.preventDefault()
 let last: PointerEvent | undefined
 let timer = 0
 
@@ -31,7 +33,19 @@ export function guardSecondTap(ms = 400) {
 }
 
 export function guardScreens() {
-  addEventListener('pointerdown', tap => (last = tap), true)
+  let before: HTMLElement | undefined
+  addEventListener(
+    'pointerdown',
+    tap => {
+      const popup = topPopup()
+      const again = last && tap.timeStamp - last.timeStamp < 700 && Math.hypot(tap.clientX - last.clientX, tap.clientY - last.clientY) < 24
+      last = tap
+      // It would choose something unread in a popup that has come up meanwhile, or close it.
+      if (again && popup && popup !== before) guardSecondTap(700)
+      before = popup
+    },
+    true,
+  )
   onStackChange(() => guardSecondTap())
 }
 

@@ -19,6 +19,8 @@ import {
   lostOf,
   openLot,
   refillLots,
+  repaidEntry,
+  repaidSince,
   replaceLot,
   takeFromLots,
   type Purse,
@@ -121,6 +123,7 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
     const total = pointsAndRewards.has(field) ? value.plus(row.value) : new Decimal(0)
     const id = await writeEntry(shop, purse, { ...entry, value, after, total })
     if (rest.gt(0)) await openLot(shop, purse, { qty: rest, left: rest, member_log_id: id })
+    if (field === 'arrears') await payFromRepaid(shop, row, value)
     return 0
   }
   if (isEndless(purse, value.neg())) {
@@ -146,8 +149,19 @@ export async function undoMovement(shop: Books, row: typeof member_log.$inferSel
     lots,
   })
   if (!missing.gt(0) || field !== 'arrears') return 0
-  await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: '退还已还欠款' })
+  await moveMember(shop, { users_id, field: 'money', value: missing, paid: missing.toFixed(2), type_name: repaidEntry })
   return missing
+}
+
+/** A repayment whose bill was undone first has become stored value: what is left of that pays the debt that is back. */
+async function payFromRepaid(shop: Books, { id, users_id }: typeof member_log.$inferSelect, debt: Decimal) {
+  const purse: Purse = { users_id, field: 'money', users_card_id: null, users_card_product_id: null }
+  const lots = await takeFromLots(shop.tx, purse, debt, repaidSince(id))
+  if (!lots.length) return
+  const value = sum(lots.map(({ qty }) => qty)).neg()
+  const before = new Decimal((await lockMember(shop, users_id)).money)
+  await writeEntry(shop, purse, { type_name: repaidEntry, before, value, after: before.plus(value), total: new Decimal(0), lots })
+  await moveMember(shop, { users_id, field: 'arrears', value, type_name: repaidEntry })
 }
 
 /** A count without limit stays so, whatever is used. */

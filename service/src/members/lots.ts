@@ -56,6 +56,14 @@ export async function openLot(
 export const forReferrals = sql`exists (
   select from ${member_log} as credit where credit.id = ${lots.member_log_id} and credit.from_id is not null)`
 
+/** How the log names what was repaid of a bill that is undone: it becomes stored value. */
+export const repaidEntry = '退还已还欠款'
+
+/** The stored value that came of repaid debts after this repayment. */
+export const repaidSince = (repayment: Id) => sql`exists (
+  select from ${member_log} as credit
+  where credit.id = ${lots.member_log_id} and credit.id > ${repayment} and credit.type_name = ${repaidEntry})`
+
 export async function takeFromLots(tx: Tx, purse: Purse, qty: Decimal, condition = sql`true`): Promise<Taken[]> {
   if (!hasLots.has(purse.field) || !qty.gt(0)) return []
   // What ends a count without limit ends all others with it.

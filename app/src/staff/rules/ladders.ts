@@ -39,9 +39,13 @@ export function checkEnd(ladder: LadderStage[], place: number): boolean {
 
 /** What is saved, or why it cannot be. */
 export function sentLadders(ladders: Ladders, ladder_type: 1 | 2): Ladders | string {
-  const kept = Object.fromEntries(kinds.map(kind => [kind, ladders[kind].filter(({ end }) => Number(end) > 0)])) as Ladders
+  const ends = ({ end }: LadderStage) => Number(end) > 0
+  const kept = Object.fromEntries(kinds.map(kind => [kind, ladders[kind].filter(ends)])) as Ladders
   for (const kind of ladder_type === 1 ? [LadderKind.all] : Object.values(detailed)) {
-    const open = kept[kind].findIndex(({ start }) => start === '')
+    // A rate without an end is meant to count: dropped, it would be missing in the pay.
+    const open = ladders[kind]
+      .filter(stage => ends(stage) || Number(stage.radio) > 0)
+      .findIndex(stage => stage.start === '' || !ends(stage))
     if (open >= 0) return `阶段${stageNumber(open + 1)}请填写完整`
     kept[kind] = kept[kind].map(stage => ({ ...stage, radio: Number(stage.radio) > 0 ? stage.radio : '0' }))
   }

@@ -40,7 +40,7 @@ test('each stage goes to its own ladder, and a ladder without stages gets a blan
   expect([ladders[1].length, ladders[2]]).toEqual([1, [{ start: '', end: '', radio: '' }]])
 })
 
-test('empty stages are dropped; one with an end and no start stops the save, on the ladders that count', () => {
+test('empty stages are dropped; one that lacks its start or end stops the save, on the ladders that count', () => {
   const blank = { start: '', end: '', radio: '' }
   const ladders: Ladders = {
     1: [{ start: '0', end: '1000', radio: '' }, blank],
@@ -51,4 +51,6 @@ test('empty stages are dropped; one with an end and no start stops the save, on 
   }
   expect(sentLadders(ladders, 1)).toMatchObject({ 1: [{ start: '0', end: '1000', radio: '0' }], 2: [], 5: [{ end: '9' }] })
   expect(sentLadders(ladders, 2)).toBe('阶段一请填写完整')
+  ladders[1][1] = { start: '1000', end: '', radio: '8' }
+  expect(sentLadders(ladders, 1)).toBe('阶段二请填写完整')
 })

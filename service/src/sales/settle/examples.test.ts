@@ -519,8 +519,10 @@ test('a repayment that was typed wrong is taken back, also after the bill that i
   const second = await repay()
   await refund(bill.id)
   expect(await figures(users_id)).toMatchObject({ arrears: '0.00', money: '60.00' })
+  // He owes no more than he has spent of it.
+  await settle('/users/record/consume/money', { users_id, products: list({ id: H, number: 1 }), use_balance: 1 })
   expect((await refund(second)).code).toBe(0)
-  expect(await figures(users_id)).toMatchObject({ arrears: '60.00', money: '60.00' })
+  expect(await figures(users_id)).toMatchObject({ arrears: '22.50', money: '0.00' })
 })
 
 test('21. a top-up that covered an overdraft can be refunded once the overdrawn bill has been', async () => {
