@@ -89,11 +89,13 @@ function withSentChanges(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[
   const left = [...sentUnits]
   const lines = units.map(unit => {
     const sent = takeFirst(left, one => one.product_id === unit.product_id && (!one.addons || sameAddons(idsOf(one.addons), unit.addons)))
-    if (!sent || unit.paid) return unit
-    const { price, typed, staffs } = sent
+    if (!sent) return unit
+    const { price, typed } = sent
+    const staffs = sent.staffs ? withAskedFor(sent.staffs, unit.staffs) : unit.staffs
+    if (unit.paid) return { ...unit, staffs }
     // Nobody knows what the time cost a moment ago: its price was typed only if the phone says so.
     const kept = typed === undefined ? (unit.charge === undefined ? undefined : false) : typed === 1
-    return { ...unit, price, typed: kept, staffs: staffs ? withAskedFor(staffs, unit.staffs) : unit.staffs }
+    return { ...unit, price, typed: kept, staffs }
   })
   return { lines, same: !left.length && sentUnits.length === units.length }
 }

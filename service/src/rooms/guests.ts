@@ -14,11 +14,13 @@ import { asMoney, Decimal, sum } from '../platform/money'
 import { act } from '../platform/outside/acts'
 import { customerPayment } from '../platform/outside/in-app'
 import { store } from '../platform/schema'
-import { refuse } from '../platform/shop'
+import { refuse, type Shop } from '../platform/shop'
 import { nothingChosen } from '../sales/checkouts/input'
+import { record_source } from '../sales/schema'
 import { returnPaid } from '../sales/settle/refund'
 import { settle } from '../sales/settle/settle'
 import { settledBy } from '../sales/settle/write-record'
+import { commission } from '../staff/schema'
 import { addLines, lockOrder, updateOrder } from './change'
 import { codeText } from './places'
 import { ordersWhere, running } from './read'
@@ -96,6 +98,18 @@ export const orderByCode = act({
   },
 })
 
+/** Nobody earns by these units any more with the bill that has settled the order. */
+async function dropRewards({ tx }: Shop, order: Id, units: StoredLine[]) {
+  const { record_id, source, source_id, refund } = record_source
+  const settled = and(eq(record_id, commission.record_id), eq(source, 'room_order'), eq(source_id, order), eq(refund, 0))
+  for (const { product_id, staffs } of units)
+    for (const { staff_id } of staffs) {
+      const earned = and(eq(commission.product_id, product_id), eq(commission.staff_id, staff_id))
+      const [reward] = await tx.select({ id: commission.id }).from(commission).innerJoin(record_source, settled).where(earned).limit(1)
+      if (reward) await tx.delete(commission).where(eq(commission.id, reward.id))
+    }
+}
+
 /** Whoever paid for himself gets that back; what he ordered can be paid with the room. */
 export const returnGuests = follower({
   name: 'what guests have paid',
@@ -108,6 +122,11 @@ export const returnGuests = follower({
       // Even when the room's order has been settled: after a refund of that it is paid again.
       const [order] = await ordersWhere(shop, eq(room_order.id, guest!.order_id))
       const { row } = order!
+      await dropRewards(
+        shop,
+        row.id,
+        row.lines.filter(line => line.guest === id),
+      )
       const lines = row.lines.map(({ paid, guest, ...line }) => (guest === id ? line : { ...line, paid, guest }))
       await updateOrder(shop, row, { lines, revision: row.revision + 1 })
     }

@@ -38,19 +38,24 @@ export const sameAddons = (some: Id[], others: Id[]) => some.length === others.l
 const sameAsked = ({ asked: some }: Pick<StoredLine, 'asked'>, { asked: other }: Pick<StoredLine, 'asked'>) =>
   some?.price === other?.price && some?.vip_price === other?.vip_price
 
+/** With what was agreed on for those who served it before. */
+const serversOf = (staff: Serving[], before?: StoredLine) =>
+  staff.map(one => ({ ...before?.staffs.find(({ staff_id }) => staff_id === one.staff_id), ...one }))
+
 /**
  * What was posted in the place of `before`. Lines that are sent without their staff or add-ons have those of lines like them, as far
- * as these go; what guests have paid stays.
+ * as these go; what guests have paid stays, with whoever serves it by now.
  */
 export function replaceLines(before: StoredLine[], posted: PostedLine[], prices: Prices = () => undefined): StoredLine[] {
   const unpaidBefore = before.filter(line => line.paid === undefined)
+  const postedPaid = posted.filter(line => line.paid)
   const replaced: StoredLine[] = []
   for (const { product_id, number, staff, paid, ...line } of posted) {
     if (paid || product_id === timeLine) continue
     const addons = line.addons && idsOf(line.addons)
     const isLike = (one: StoredLine) => one.product_id === product_id && (!addons || sameAddons(one.addons, addons))
     const known = unpaidBefore.find(isLike)
-    const staffs = (staff ?? []).map(one => ({ ...known?.staffs.find(({ staff_id }) => staff_id === one.staff_id), ...one }))
+    const staffs = serversOf(staff ?? [], known)
     const asked = (staff && known?.asked) ?? prices(product_id)
     const added = { product_id, addons: addons ?? known?.addons ?? [], staffs, asked, price: staff && known?.price }
     let rest = number
@@ -69,7 +74,8 @@ export function replaceLines(before: StoredLine[], posted: PostedLine[], prices:
     if (unserved) unserved.number += rest
     else if (rest) replaced.push({ ...added, number: rest })
   }
-  return [...before.filter(line => line.paid !== undefined), ...replaced]
+  const paid = before.filter(line => line.paid !== undefined)
+  return [...paid.map((line, at) => ({ ...line, staffs: serversOf(postedPaid[at]?.staff ?? line.staffs, line) })), ...replaced]
 }
 
 /** Adds to lines that are alike and have nobody who earns by them. */

@@ -672,12 +672,14 @@ test('guests order by the code of their room; what they pay at once stays paid, 
   await db.update(product).set({ price: '80.00' }).where(eq(product.id, T))
 
   expect(await shop.reply('/room/consume/shutdown', { room_id })).toMatchObject({ code: -1 })
+  // Whoever serves it is chosen now or at the checkout, and earns by it with the bill of the room.
+  await edit(room_id, { products: [{ product_id: T, number: 1, paid: 1, staff: [{ staff_id: A, is_zd: 0 }] }] })
   expect(await edit(room_id, { products: [{ product_id: H, number: 1 }] })).toMatchObject({ code: 0 })
   const quoted = await shop.call('/room/consume/dealOrder', { consume_id: room_id })
   expect(quoted).toMatchObject({
     real_collect: '25.00',
     products: [
-      { product_id: T, paid: 1, price: '80.00' },
+      { product_id: T, paid: 1, price: '80.00', staffs: [{ staff_id: A }] },
       { product_id: H, paid: 0 },
     ],
   })
@@ -687,15 +689,17 @@ test('guests order by the code of their room; what they pay at once stays paid, 
     consume_id: room_id,
     due: '25.00',
     payment_method: jsonText([{ id: 4, money: '25.00' }]),
-    products: jsonText([{ product_id: T }, { product_id: H }]),
+    products: jsonText([{ product_id: T, staff_arr: [{ staff_id: B, is_zd: 0 }] }, { product_id: H }]),
   })
   // Its receipt says so, whenever it is printed.
   expect(await shop.call('/log/infoPc', { id: settled.id })).toMatchObject({
     prepaid: [{ name: 'T', money: '80.00' }],
     product: [{ product: { name: 'H' } }],
+    commission: [{ name: 'B', achievement: '80.00' }],
   })
   const [sale] = await db.select().from(records).where(eq(records.real_collect, '80.00'))
   await shop.inside(shop => refund(shop, sale!.id))
+  expect((await shop.call('/log/infoPc', { id: settled.id })).commission).toEqual([])
   await shop.inside(shop => refund(shop, settled.id))
   expect((await info(room_id)).room_consume).toMatchObject({ total: '105.00', products: [{ paid: 0 }, { paid: 0 }] })
   await shop.followPayments()

@@ -26,7 +26,6 @@ import { admin, store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { room_order } from '../rooms/schema'
 import { records } from '../sales/schema'
-import { keepPositions } from '../staff/jobs'
 import { awaitedTransfers } from '../stock/transfers'
 import { accountInput, addOperator, changeOperator, rightsInput, savedText, tickedMenus } from './operators'
 
@@ -83,7 +82,6 @@ async function saveBranch(
     .where(branch(shop, id))
     .returning({ id: store.id })
   if (!saved.length) refuse(notFound)
-  if (fields.commission_switch === 0) await keepPositions(shop)
   if (admin_id) {
     const first = await firstOperator(shop, id)
     if (first?.id !== admin_id) refuse('该店铺的首个操作员已变更，请重新打开')

@@ -7,10 +7,11 @@ import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { moveMember, sharedCard } from '../members/ledger'
 import { unlimited, users_card } from '../members/schema'
+import { store } from '../platform/schema'
 import { records } from '../sales/schema'
 import { exampleShop } from '../sales/testing'
 import { reckonCommissions, type Work } from './commission'
-import { commission, commission_rule, commission_rule_job, ladder, staff } from './schema'
+import { commission, commission_rule, commission_rule_job, job, ladder, staff } from './schema'
 import { saveCommissionSettings, type CommissionSettings } from './settings'
 
 const { shop, db, S, T, H, A, B, member, reward } = await exampleShop()
@@ -133,4 +134,29 @@ test("a shop's own rule holds over one of its chain", async () => {
   expect(await earned(late)).toBe('90.00')
   await rule(store_id, '10')
   expect(await earned(late)).toBe('10.00')
+})
+
+test('positions of one name are one to the rules, whether a store has stopped or begun to share them', async () => {
+  const branch = await shop.branch()
+  const [{ job: position }] = await db.select({ job }).from(staff).innerJoin(job, eq(job.id, staff.job_id)).where(eq(staff.id, A))
+  const [person] = await db.insert(staff).values({ store_id: branch.store, name: 'N', job_id: position.id }).returning()
+  const [service] = await db.insert(product).values({ store_id, uuid: 'N', type: 2, name: 'N', price: '100' }).returning()
+  const rule = async (store_id: Id, job_id: Id, radio: string) => {
+    const [made] = await db.insert(commission_rule).values({ store_id, type_data: 2, target_id: service!.id }).returning()
+    await db.insert(commission_rule_job).values({ rule_id: made!.id, job_id, radio })
+  }
+  const share = (commission_switch: 0 | 1) => db.update(store).set({ commission_switch }).where(eq(store.id, branch.store))
+  const work: Work = { kind: 'service', id: service!.id, list: '100.00', price: '100.00', number: '1', staffs: servedBy(person!.id) }
+  const money = async () => (await shop.inside(shop => reckonCommissions({ ...shop, store: branch.store }, [work])))[0]![0]!.money
+
+  await share(0)
+  const [own] = await db.insert(job).values({ store_id: branch.store, name: position.name }).returning()
+  await rule(branch.store, own!.id, '40')
+  expect(await money()).toBe('40.00')
+
+  await db.update(staff).set({ job_id: own!.id }).where(eq(staff.id, person!.id))
+  await db.delete(commission_rule).where(eq(commission_rule.store_id, branch.store))
+  await rule(store_id, position.id, '30')
+  await share(1)
+  expect(await money()).toBe('30.00')
 })

@@ -1,7 +1,8 @@
 // What those who served a bill earn, by the rules of their jobs, by what the customer paid for his cards, and by their month so far.
 import { CardKind, CommissionScope, CountLimit, LadderKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, gt, gte, inArray, lt, sql } from 'drizzle-orm'
+import { and, eq, gt, gte, inArray, isNull, lt, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { product } from '../items/schema'
 import { lots, users_card, users_card_product } from '../members/schema'
 import { placeholder, prepared } from '../platform/database/prepared'
@@ -12,7 +13,7 @@ import { notFound, refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
 import { earnings, type Rule, type Staff } from './earnings'
 import { monthPeriod } from './month'
-import { commission, commission_rule, commission_rule_job, ladder, staff } from './schema'
+import { commission, commission_rule, commission_rule_job, job, ladder, staff } from './schema'
 import { commissionSettings } from './settings'
 import { scenesOf, workKinds, type WorkKind } from './work'
 
@@ -55,6 +56,7 @@ export async function reckonCommissions(shop: Shop, work: Work[], booked?: Date)
     const byList = settings.royalty_method === 1 || (isCount && card.card_type !== CardKind.choice)
     const { scope, cash } = workKinds[one.kind]
     const found = rules.get(`${scope} ${one.id ?? 0}`)
+    const rule = scope === null ? boxRule(card) : found
     return earnings(
       {
         base: (card && byPaid.includes(card) && paid(one, card)) || new Decimal(byList ? one.list : one.price),
@@ -63,30 +65,47 @@ export async function reckonCommissions(shop: Shop, work: Work[], booked?: Date)
         cash: cash && one.card === undefined,
         staffs: once(one.staffs).map(person => ({
           ...person,
-          job_id: jobs.get(person.staff_id)!,
+          job_id: jobs.get(person.staff_id)!.find(id => rule?.jobs.has(id)) ?? null,
           stage: stage(person.staff_id, one.kind),
         })),
       },
-      scope === null ? boxRule(card) : found,
+      rule,
       settings,
     )
   })
 }
 
-const findStaff = prepared(tx =>
-  tx
-    .select({ id: staff.id, job_id: staff.job_id, name: staff.name, deleted_at: staff.deleted_at })
-    .from(staff)
-    .where(and(sql`${staff.id} = any(${placeholder('ids')})`, isVisible({ tx, store: placeholder('store') }, 'commission', staff.store_id)))
-    .prepare('commission_staff'),
-)
+const held = alias(job, 'held')
 
+const findStaff = prepared(tx => {
+  const shop = { tx, store: placeholder('store') }
+  // Once a store stops or begins to share positions, its rules name others than its staff hold, of the same name.
+  const namesakes = tx
+    .select({ id: job.id })
+    .from(job)
+    .innerJoin(held, eq(held.name, job.name))
+    .where(and(eq(held.id, staff.job_id), isNull(job.deleted_at), isVisible(shop, 'commission', job.store_id)))
+    .orderBy(job.id)
+  return tx
+    .select({
+      id: staff.id,
+      jobs: sql<Id[]>`array(${namesakes})`.mapWith((ids: Id[]) => ids.map(Number)),
+      job_id: staff.job_id,
+      name: staff.name,
+      deleted_at: staff.deleted_at,
+    })
+    .from(staff)
+    .where(and(sql`${staff.id} = any(${placeholder('ids')})`, isVisible(shop, 'commission', staff.store_id)))
+    .prepare('commission_staff')
+})
+
+/** The positions by whose rules each is paid: his own first. */
 async function jobsOf({ tx, store }: Shop, ids: Id[], booked: boolean) {
   const found = await findStaff(tx, { store, ids })
   if (found.length < new Set(ids).size) refuse(notFound)
   const gone = found.filter(({ deleted_at }) => booked && deleted_at)
   if (gone.length) refuse(`员工${gone.map(({ name }) => name).join('、')}已删除，请重新选择`)
-  return new Map(found.map(({ id, job_id }) => [id, job_id]))
+  return new Map(found.map(({ id, job_id, jobs }) => [id, job_id === null ? [] : [job_id, ...jobs]]))
 }
 
 const findRules = prepared(tx => {

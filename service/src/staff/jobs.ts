@@ -1,13 +1,12 @@
 // The positions that employees hold.
 import type { JobCalls, JobRecord } from '@velmora/contract/staff/jobs'
 import type { Id } from '@velmora/contract/wire'
-import { and, count, eq, getTableColumns, isNull, ne, type SQL } from 'drizzle-orm'
+import { and, count, eq, getTableColumns, isNull, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
-import { inChain } from '../platform/chain'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { id, maybe, oneOrTwo, text } from '../platform/input'
-import { store } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { job, staff } from './schema'
 
@@ -22,46 +21,21 @@ async function jobsOf(shop: Shop, condition?: SQL) {
   return rows as JobRecord[]
 }
 
-/** What a service earns is set for each position. */
-function jobsWithStaff(shop: Shop) {
-  return shop.tx
-    .select({ id: job.id, name: job.name, person_num: count(staff.id) })
-    .from(job)
-    .leftJoin(staff, and(eq(staff.job_id, job.id), isNull(staff.deleted_at)))
-    .where(ownRows(shop, job, 'commission'))
-    .groupBy(job.id)
-    .orderBy(job.id)
-}
+const held = alias(job, 'held')
 
-/** Once stores stop sharing them, staff go on in positions of their own store: no rule could name the others. */
-export async function keepPositions(shop: Shop) {
-  const { tx } = shop
-  const borrowed = await tx
-    .selectDistinct({ store_id: staff.store_id, position: job })
+/** What a service earns is set for each position. Those of several stores with one name are one: all who hold them are paid by it. */
+async function jobsWithStaff(shop: Shop) {
+  const holders = shop.tx
+    .select({ count: count() })
     .from(staff)
-    .innerJoin(store, eq(store.id, staff.store_id))
-    .innerJoin(job, eq(job.id, staff.job_id))
-    .where(and(inChain(shop), ne(job.store_id, staff.store_id), isNull(staff.deleted_at)))
-  for (const { store_id, position } of borrowed) {
-    const { id: shared, created_at: _, ...fields } = position
-    const own = ownRows({ tx, store: store_id }, job, 'commission')
-    if (await tx.$count(job, and(eq(job.id, shared), own))) continue
-    const [namesake] = await tx
-      .select({ id: job.id })
-      .from(job)
-      .where(and(eq(job.name, position.name), own))
-      .limit(1)
-    const [kept] = namesake
-      ? [namesake]
-      : await tx
-          .insert(job)
-          .values({ ...fields, store_id })
-          .returning()
-    await tx
-      .update(staff)
-      .set({ job_id: kept!.id })
-      .where(and(eq(staff.store_id, store_id), eq(staff.job_id, shared)))
-  }
+    .innerJoin(held, eq(held.id, staff.job_id))
+    .where(and(eq(held.name, job.name), ownRows(shop, staff, 'commission')))
+  const jobs = await shop.tx
+    .selectDistinctOn([job.name], { id: job.id, name: job.name, person_num: sql`(${holders})`.mapWith(Number) })
+    .from(job)
+    .where(ownRows(shop, job, 'commission'))
+    .orderBy(job.name, job.id)
+  return jobs.toSorted((one, other) => one.id - other.id)
 }
 
 async function saveJob(shop: Shop, { id, ...fields }: Partial<JobRecord>) {

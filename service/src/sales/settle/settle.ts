@@ -58,12 +58,12 @@ export async function settleBill(shop: Shop, bill: Bill & Pay): Promise<Settled>
   if (lines.some(line => wasRepriced(line, bill))) refuseOutdated(shop, bill.pay)
 
   if (typedDiscount.gt(0) || (!rules.freePrices && lines.some(line => line.item && line.typed))) needRight(shop, 'preferential')
-  if (rules.staff && lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
+  if (rules.staff && quoted.lines.every(line => !line.staffs.length) && (await commissionSettings(shop)).staff_switch) refuse('请选择员工')
   const byCard = bill.use_balance || lines.some(line => line.use_card)
   if (member && rules.password) await checkConsent(shop, member, byCard)
 
-  // Reckoned before the cards pay: what is left on them counts.
-  const served = rules.online ? [] : await commissionsOf(shop, lines.map(servedWork), bill.created_at)
+  // Reckoned before the cards pay: what is left on them counts. So does what a guest had paid before anybody served him.
+  const served = rules.online ? [] : await commissionsOf(shop, quoted.lines.map(servedWork), bill.created_at)
   const type = rules.recordType
   const cash = type === ConsumptionRecordType.paid
   const payer = lines[0]?.use_card

@@ -137,10 +137,9 @@ test('only whoever settles commissions may read or change their rules', async ()
   expect((await save({ type_data: 1, product_ids: `${G}`, sets: sets({ job_id: theirs!.id }) })).msg).toBe('数据不存在')
 })
 
-test('whoever works in a store that stops sharing keeps his position, which its rules can name', async () => {
-  const branch = await shop.branch()
-  const [{ id: job_id, name }] = (await branch.call('/job')).list
-  await branch.call('/staff/post', { name: '许念', mobile: '1', job_id })
-  await shop.call('/store/sub', { id: branch.store, commission_switch: 0 })
-  expect(await branch.call('/productSet/jobList')).toMatchObject([{ name, person_num: 1 }])
+test('positions of several stores with one name are one in a rule', async () => {
+  const named = async () => (await shop.call('/productSet/jobList')).filter(({ name }) => name === 'A')
+  const before = await named()
+  await (await shop.branch()).call('/job/post', { name: 'A' })
+  expect(await named()).toEqual(before)
 })
