@@ -16,9 +16,7 @@ test('hears what the service says, however it is cut, until the user signs out',
   const arrived = ({ text }: { text: string }) => void heard.push(text)
   void followEvents(arrived)
   void followEvents(arrived)
-  await vi.waitFor(() =>
-    expect(ask).toHaveBeenCalledWith('/api/events', expect.objectContaining({ headers: { ApiToken: 'token', StoreId: '1001' } })),
-  )
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledWith('/api/events', { headers: { ApiToken: 'token', StoreId: '1001' } }))
   say(':\n\ndata: {"text":"微信收款')
   say('"}\n\ndata: {"text":"新的预约"}\n\n')
   await vi.waitFor(() => expect(heard).toEqual(['微信收款', '新的预约']))
@@ -39,21 +37,4 @@ test('a phone whose user may no longer sign in shows nothing more, though nobody
   void followEvents(() => {})
   await vi.waitFor(() => expect(storage.get('user_token')).toBeFalsy())
   expect(ask).toHaveBeenCalledTimes(1)
-})
-
-test('windows out of sight keep no connection while another one listens', async () => {
-  storage.set('user_token', 'seven windows')
-  const ask = vi.fn((_: string, { signal }: RequestInit) => new Promise((_, fail) => signal!.addEventListener('abort', fail)))
-  vi.stubGlobal('fetch', ask)
-  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
-  void followEvents(() => {})
-  const left = ask.mock.calls[0]![1].signal!
-  expect(left.aborted).toBe(false)
-  new BroadcastChannel('events').postMessage('')
-  await vi.waitFor(() => expect(left.aborted).toBe(true))
-
-  hidden.mockReturnValue(false)
-  document.dispatchEvent(new Event('visibilitychange'))
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2))
-  storage.set('user_token', '')
 })

@@ -7,18 +7,6 @@ type Arrived = (message: PushMessage & { text: string }) => void
 
 let followed = ''
 
-// A browser has six connections for all its windows, and each stream keeps one: windows out of sight leave it to the one that listened last.
-const windows = new BroadcastChannel('events')
-let stream = new AbortController()
-let othersListen = false
-const leaveToOthers = () => void (othersListen && document.hidden && stream.abort())
-windows.onmessage = () => {
-  othersListen = true
-  leaveToOthers()
-}
-document.addEventListener('visibilitychange', leaveToOthers)
-const inSight = () => document.hidden && new Promise(resolve => document.addEventListener('visibilitychange', resolve, { once: true }))
-
 /** Listens for as long as the user stays signed in and in this store. */
 export async function followEvents(arrived: Arrived) {
   const headers = signInHeaders()
@@ -27,18 +15,15 @@ export async function followEvents(arrived: Arrived) {
   followed = account
   const stays = () => followed === account && JSON.stringify(signInHeaders()) === account
   while (stays()) {
-    stream = new AbortController()
-    othersListen = false
-    windows.postMessage('')
     await readEvents(headers, stays, arrived).catch(() => {})
-    await (stream.signal.aborted ? inSight() : new Promise(resolve => setTimeout(resolve, 3000)))
+    await new Promise(resolve => setTimeout(resolve, 3000))
   }
 }
 
 export const stopEvents = () => void (followed = '')
 
 async function readEvents(headers: Record<string, string>, stays: () => boolean, arrived: Arrived) {
-  const reply = await fetch(`${baseURL}/events`, { headers, signal: stream.signal })
+  const reply = await fetch(`${baseURL}/events`, { headers })
   if (!reply.headers.get('Content-Type')?.startsWith('text/event-stream')) {
     // Whoever has been dismissed reads no more of what stands on his phone.
     if (((await reply.json()) as ApiResponse<null>).code === ApiResultCode.signInExpired) await signInAgain(headers)
