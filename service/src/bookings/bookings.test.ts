@@ -366,6 +366,18 @@ test('a deposit is income from the day on which the customer came, or did not, u
   expect(await shop.call('/log/refund', { id: paid })).toMatchObject({ deposit: '20.00' })
   expect(await open()).toEqual([deposit, other])
 
+  // He may have paid for somebody else, who is a member, too: it is his again once that bill is taken back.
+  const { users_id: daughter } = await shop.call('/users/post', { name: '李小姐', mobile: '13900000018' })
+  expect(await shop.call('/payment/deposits', { users_id: daughter })).toMatchObject({
+    list: [],
+    others: { list: [{ id: deposit }, { id: other }] },
+  })
+  const sent = { users_id: daughter, money: '50', due: '30.00', deposits: JSON.stringify([deposit]) }
+  const { id: hers } = await shop.call('/users/record/consume/all', sent)
+  expect([(await shop.call('/users/info', { id: daughter })).user.consume, await open()]).toEqual(['50.00', [other]])
+  await shop.call('/log/refund', { id: hers })
+  expect(await open()).toEqual([deposit, other])
+
   // What his bill does not need, since it is smaller or his card pays, he has on his balance until the bill is taken back.
   const member = async () => {
     const { money, consume } = (await shop.call('/users/info', { id: users_id })).user
