@@ -1,4 +1,4 @@
-import type { Call, Id, Money } from '../wire'
+import type { Call, Flag, Id, Money } from '../wire'
 
 export interface Refunded {
   /** What the customer has to be given in cash, since the store has withdrawn what he had paid online. */
@@ -11,6 +11,8 @@ export interface Refunded {
   off_till: Money
   /** What he had paid in advance: his next bill takes it off, unless it goes back to him with its own. */
   deposit: Money
+  /** What he had spent came back to a card that has ended meanwhile: until that is prolonged, he cannot spend it again. */
+  is_expire: Flag
 }
 
 export interface RefundCalls {

@@ -21,7 +21,13 @@ export interface StocktakeLine {
 }
 
 export interface StocktakePreview {
-  insert: (StocktakeLine & { product_id: Id; name: string; image: string })[]
+  insert: (StocktakeLine & {
+    product_id: Id
+    name: string
+    image: string
+    /** Pieces on orders that nobody has paid yet: the books still have them, the shelf may not. */
+    unpaid: number
+  })[]
   /** With the number of pieces counted. */
   update: StocktakeFigures & { product_number: number }
 }

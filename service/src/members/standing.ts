@@ -1,10 +1,10 @@
 // What sales leave on the member himself: his grade, until when his balance is good, and when he was here. Whoever still has something here.
 import { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, exists, gt, isNull, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
+import { and, eq, exists, gt, isNull, lt, lte, not, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import type { Shop } from '../platform/shop'
-import { deposit, users, users_card } from './schema'
+import { deposit, member_log, unlimited, users, users_card } from './schema'
 
 export async function setLastVisit(tx: Tx, users_id: Id, dissipate_date: SQL) {
   await tx.update(users).set({ dissipate_date }).where(eq(users.id, users_id))
@@ -69,6 +69,20 @@ export async function setBalanceEnd(tx: Tx, users_id: Id, end: string | null) {
 /** While its days do not run a card does not end. */
 export const lasts = ({ now }: Pick<Shop, 'now'>) =>
   sql`(${users_card.end_time} is null or ${users_card.end_time} > coalesce(${users_card.suspend_time}, ${now().toISOString()}::timestamptz))`
+
+/** Whether counts or money that this bill had spent belong to a card that has ended since. */
+export async function hasEndedSince(shop: Pick<Shop, 'tx' | 'now'>, record_id: Id): Promise<boolean> {
+  const { field, value } = member_log
+  const counts = and(eq(field, 'number'), isNull(users_card.deleted_at), lt(users_card.surplus_number, unlimited), not(lasts(shop)))
+  const [ended] = await shop.tx
+    .select({ id: member_log.id })
+    .from(member_log)
+    .innerJoin(users, eq(users.id, member_log.users_id))
+    .leftJoin(users_card, eq(users_card.id, member_log.users_card_id))
+    .where(and(eq(member_log.record_id, record_id), lt(value, '0'), or(counts, and(eq(field, 'money'), lte(users.valid_date, shop.now())))))
+    .limit(1)
+  return !!ended
+}
 
 /** How many members of a store still have money, cards or goods of theirs there. */
 export function ownersIn(shop: Pick<Shop, 'tx' | 'store' | 'now'>): Promise<number> {

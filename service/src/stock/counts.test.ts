@@ -95,6 +95,20 @@ test('what is sold or delivered after an item was counted is neither gained nor 
   await shop.call('/product/del', { uuid: milk.uuid })
 })
 
+test('what customers have had but not paid yet stands beside what seems lost', async () => {
+  const oil = await goodsIn(shop, '机油', { stock: 5 })
+  const { users_id: user_id } = await shop.call('/users/post', { id: '', name: '车主' })
+  const order = () => shop.call('/car/create', { id: '', user_id, products: jsonText([{ id: oil.id, number: 2 }]) })
+  await order()
+  const { id } = await order()
+  await shop.call('/car/delete', { id })
+  await shop.call('/room/platform/post', { name: '休息室' })
+  const room_id = (await shop.call('/room/platform/all')).all[0]!.room[0]!.id
+  await shop.call('/room/consume/post', { rooms: jsonText([{ room_id, products: [{ product_id: oil.id, number: 1 }] }]) })
+  expect((await count(1, { product_id: oil.id, number: 2 })).data.insert).toMatchObject([{ number_diff: -3, unpaid: 3 }])
+  await shop.call('/product/del', { uuid: oil.uuid })
+})
+
 test('nothing, less than nothing and the same item twice are no count; none left is one', async () => {
   const one = { product_id: soap.id, number: 1 }
   for (const [products, msg] of [

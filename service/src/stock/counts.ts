@@ -1,9 +1,11 @@
 // Counting the stock: the books take over what is there.
+import { CarOrderStatus } from '@velmora/contract/cars/orders'
 import { fullName } from '@velmora/contract/items/products'
 import type { StockCountCalls, StocktakeForm, StocktakePreview, StocktakeRecord } from '@velmora/contract/stock/counts'
 import type { Id, PageQuery } from '@velmora/contract/wire'
-import { and, eq, gt, inArray, notInArray } from 'drizzle-orm'
+import { and, eq, gt, inArray, isNull, ne, notInArray } from 'drizzle-orm'
 import { z } from 'zod'
+import { car_order } from '../cars/schema'
 import { product } from '../items/schema'
 import { pageOf } from '../platform/database/lists'
 import { makerColumns, only } from '../platform/database/rows'
@@ -13,10 +15,29 @@ import { flag, id, maybe, moment, page, signedMoney, text } from '../platform/in
 import { asMoney, Decimal, sum } from '../platform/money'
 import { admin } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
+import { room_order } from '../rooms/schema'
 import { dateFilter, documentLines, newDocument, onDays, remarks } from './documents'
 import { goodsOf, shownItem, soldGoods } from './goods'
 import { moveStock } from './ledger'
 import { inventory, inventory_product, stock, stock_movement } from './schema'
+
+/** What stands on open orders leaves the stock with their bills: it may be mounted or drunk by then. */
+async function unpaidPieces({ tx, store }: Shop) {
+  const cars = await tx
+    .select({ units: car_order.units })
+    .from(car_order)
+    .where(and(eq(car_order.store_id, store), ne(car_order.status, CarOrderStatus.done), isNull(car_order.deleted_at)))
+  const rooms = await tx
+    .select({ lines: room_order.lines, technicians: room_order.technicians })
+    .from(room_order)
+    .where(and(eq(room_order.store_id, store), isNull(room_order.ended_at)))
+  return [
+    ...cars.flatMap(({ units }) => units.map(({ product_id }) => ({ product_id, number: 1 }))),
+    ...rooms
+      .flatMap(({ lines, technicians }) => [...lines, ...technicians.flatMap(({ products }) => products)])
+      .filter(line => !line.guest),
+  ]
+}
 
 /** What a count would change now. */
 async function compare(shop: Shop, products: Read<StocktakeForm>['products']): Promise<StocktakePreview> {
@@ -43,6 +64,7 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
         gt(stock_movement.created_at, new Date(Math.min(...times.map(Number)))),
       ),
     )
+  const unpaid = await unpaidPieces(shop)
   const insert = products.map(({ product_id, number }, i) => {
     const item = goods.get(product_id)!
     // The shop stays open: what was sold since then was still there to be counted, what was delivered was not.
@@ -57,6 +79,7 @@ async function compare(shop: Shop, products: Read<StocktakeForm>['products']): P
       name: fullName(item),
       image: item.images[0] ?? '',
       total_diff: asMoney(number_diff.times(item.price)),
+      unpaid: sum(unpaid.filter(line => line.product_id === product_id).map(line => line.number)).toNumber(),
     }
   })
   const [gained, lost] = [insert.filter(line => line.number_diff > 0), insert.filter(line => line.number_diff < 0)]

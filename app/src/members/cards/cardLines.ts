@@ -49,7 +49,7 @@ export function stateOf({ card_type, surplus_number, use_money, is_expire, durat
   return is_expire && duration_type !== GradeTerm.forever ? '已过期' : ''
 }
 
-/** The same for whoever is about to pay with it: a card whose days do not run pays nothing. */
+/** The same, and what else keeps a member from paying with it now: a card whose days do not run pays nothing. */
 export function hindranceOf(card: MemberCard): ReturnType<typeof stateOf> | '已暂停计时' {
   if (card.card_type !== CardKind.duration) return stateOf(card)
   return stateOf(card) || (card.surplus_number === 0 ? '已用尽' : card.suspend_time > 0 ? '已暂停计时' : '')

@@ -77,7 +77,7 @@ test('it is taken back once, and the screen goes; a refusal shows it as it is no
 const older = { screen: OlderRecord, uproduct: [], pay_method: [], coupon_gift_list: [], coupon_bargain_list: [] }
 
 test.each([{}, older])('who has to be given cash, and what not, is said until it has been read (%#)', async fields => {
-  const { page, tap } = await open({ ...fields, cash_back: '900.00', to_balance: '60.00', off_till: '950.00' }, { index: 0 })
+  const { page, tap } = await open({ ...fields, cash_back: '900.00', to_balance: '60.00', off_till: '950.00', is_expire: 1 }, { index: 0 })
   expect(page.text()).toContain('线上付款￥900.00请改退现金')
   await tap('退单')
   await vi.advanceTimersByTimeAsync(5000)
@@ -85,6 +85,7 @@ test.each([{}, older])('who has to be given cash, and what not, is said until it
   expect(told).toContain('线上付款￥900.00请改退现金')
   expect(told).toContain('已还的欠款￥60.00已退至余额')
   expect(told).toContain('今天对账时，现金请减去￥950.00')
+  expect(told).toContain('会员卡已过期')
   expect(screens).toHaveLength(2)
 })
 

@@ -27,13 +27,14 @@ export const refundQuestion = ({ lost_reward, lost_points, lost_coupons }: Parti
 export const cashBack = (money: Money) => `线上付款￥${money}请改退现金`
 
 /** What whoever hands out the money has to know of a refund. */
-export const refundNote = ({ cash_back, online, to_balance, off_till, deposit }: Refunded) =>
+export const refundNote = ({ cash_back, online, to_balance, off_till, deposit, is_expire }: Refunded) =>
   [
     Number(cash_back) ? cashBack(cash_back) : '',
     Number(online) ? `线上付款￥${online}将自动退回顾客，这笔请勿再退现金` : '',
     Number(to_balance) ? `已还的欠款￥${to_balance}已退至余额，这笔请勿再退现金` : '',
     Number(deposit) ? `已付定金￥${deposit}留待下次抵扣，要退还请另退“预约定金”单` : '',
     Number(off_till) ? `今天对账时，现金请减去￥${off_till}` : '',
+    is_expire ? '会员卡已过期，退回的次数或余额要延长有效期后才能用' : '',
   ]
     .filter(Boolean)
     .join('\n')

@@ -187,6 +187,25 @@ test('a card that is paused or prolonged takes no day from the next one, which w
   expect(await left()).toEqual(['13天', '23天'])
 })
 
+test('who gives back a lesson or money is told when the card has ended meanwhile', async () => {
+  await sell(3, { duration: 1 }, [{ number: 2 }])
+  await shop.call('/users/card/post1', { users_id, type: 3, money: 100, real_collect: 100, valid_date: '2026-05-12 00:00:00' })
+  const { id: users_card_id, products } = await card()
+  const users_product = JSON.stringify([{ id: products[0]!.id, number: 1, price: '100' }])
+  for (const [day, is_expire] of [
+    ['2026-05-11', 0],
+    ['2026-05-12', 1],
+  ] as const) {
+    shop.setTime('2026-05-10T10:00:00+08:00')
+    const bills = [
+      await shop.call('/users/record/consume', { users_id, users_card_id, users_product }),
+      await shop.call('/users/record/consume/money', { users_id, products: JSON.stringify([{ id: wash!.id, number: 1 }]) }),
+    ]
+    shop.setTime(`${day}T10:00:00+08:00`)
+    for (const { id } of bills) expect(await shop.call('/log/refund', { id })).toMatchObject({ is_expire })
+  }
+})
+
 test('the grade that a card gives is changed for this member alone, and he follows', async () => {
   await sell(6, { level_id: gold!.id, duration_type: 2, duration: 30 })
   const { id, card: sold } = await card()

@@ -15,7 +15,7 @@ import { isOpenTo, lockMember, undoMovement } from '../../members/ledger'
 import { billsThatSpent, isUsed } from '../../members/lots'
 import { recountMembers } from '../../members/profile/list'
 import { member_log, users } from '../../members/schema'
-import { countCardSale, endOf, setBalanceEnd, setLastVisit } from '../../members/standing'
+import { countCardSale, endOf, hasEndedSince, setBalanceEnd, setLastVisit } from '../../members/standing'
 import { lockStore } from '../../platform/chain'
 import type { Tx } from '../../platform/database/database'
 import { sumOf } from '../../platform/database/sums'
@@ -67,7 +67,8 @@ export async function refund(shop: SignedIn, id: Id): Promise<Refunded> {
     .select({ online: sumOf(payment.money) })
     .from(payment)
     .where(and(inArray(payment.id, paymentsOf(shop.tx, id)), eq(payment.state, 'returning')))
-  return { cash_back, online, to_balance, off_till, deposit: await depositTaken(shop.tx, id) }
+  const is_expire = (await hasEndedSince(shop, id)) ? 1 : 0
+  return { cash_back, online, to_balance, off_till, deposit: await depositTaken(shop.tx, id), is_expire }
 }
 
 /** What a customer paid by scan for a bill, or in his own app for an order that it names. */
