@@ -338,7 +338,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
     [early, late, never],
     [early, late, never],
   ])
-  expect(await status(early, 2)).toBe('已确认到店，定金20.00元结账时抵扣')
+  expect(await status(early, 2)).toBe('已确认到店，定金20.00元结账时抵扣，办卡的在扣卡时转入余额')
   expect(await awaited()).toEqual([late, never])
   expect(await deposits()).toEqual(['20.00', '19.93', '79.72'])
 
