@@ -34,17 +34,11 @@ export interface OpenDeposit {
   money: Money
 }
 
-/** Whoever is still waited for may be at the counter, too. */
-export interface Deposits {
-  list: OpenDeposit[]
-  awaited: Omit<OpenDeposit, 'id'>[]
-}
-
 export interface PaymentCalls {
   /** In the order that screens rely on: arrears fifth, the code on the customer's phone last. */
   '/payment/method': Call<undefined, { payment: PaymentMethodEntry[] }>
-  /** Of a member, and beside them those of others, who may have paid for him; for a bill without one, of everybody. */
-  '/payment/deposits': Call<{ users_id?: Id }, Deposits & { others?: Deposits }>
+  /** Of a member or, for a bill without one, of everybody. Whoever is still waited for may be at the counter, too. */
+  '/payment/deposits': Call<{ users_id?: Id }, { list: OpenDeposit[]; awaited: Omit<OpenDeposit, 'id'>[] }>
   '/payment/scanPay': Call<{ authCode: string; tradeAmt: Money }, { id: Id }>
   /** Refused once the charge has failed. */
   '/payment/status': Call<{ id: Id }, { payment_status: Flag }>

@@ -338,7 +338,7 @@ test('a deposit is income from the day on which the customer came, or did not, u
     [early, late, never],
     [early, late, never],
   ])
-  expect(await status(early, 2)).toBe('已确认到店，定金20.00元结账时抵扣，办卡的在扣卡时转入余额')
+  expect(await status(early, 2)).toBe('已确认到店，定金20.00元结账时抵扣')
   expect(await awaited()).toEqual([late, never])
   expect(await deposits()).toEqual(['20.00', '19.93', '79.72'])
 
@@ -364,18 +364,6 @@ test('a deposit is income from the day on which the customer came, or did not, u
   const { id: paid } = bills.find(({ code }) => code === 0)!.data as { id: number }
   expect(await shop.call('/log/infoPc', { id: paid })).toMatchObject({ deposit: '20.00', discount: '0.00', real_collect: '30.00' })
   expect(await shop.call('/log/refund', { id: paid })).toMatchObject({ deposit: '20.00' })
-  expect(await open()).toEqual([deposit, other])
-
-  // He may have paid for somebody else, who is a member, too: it is his again once that bill is taken back.
-  const { users_id: daughter } = await shop.call('/users/post', { name: '李小姐', mobile: '13900000018' })
-  expect(await shop.call('/payment/deposits', { users_id: daughter })).toMatchObject({
-    list: [],
-    others: { list: [{ id: deposit }, { id: other }] },
-  })
-  const sent = { users_id: daughter, money: '50', due: '30.00', deposits: JSON.stringify([deposit]) }
-  const { id: hers } = await shop.call('/users/record/consume/all', sent)
-  expect([(await shop.call('/users/info', { id: daughter })).user.consume, await open()]).toEqual(['50.00', [other]])
-  await shop.call('/log/refund', { id: hers })
   expect(await open()).toEqual([deposit, other])
 
   // What his bill does not need, since it is smaller or his card pays, he has on his balance until the bill is taken back.

@@ -189,10 +189,7 @@ export default calls<BookingCalls>({
     writes: true,
     anybody: 'what was sent says which right it takes',
     done({ status, deposit }) {
-      const [done, paid] =
-        status === arrived
-          ? ['已确认到店', `定金${deposit}元结账时抵扣，办卡的在扣卡时转入余额`]
-          : ['预约已取消', `定金${deposit}元将退回顾客`]
+      const [done, paid] = status === arrived ? ['已确认到店', `定金${deposit}元结账时抵扣`] : ['预约已取消', `定金${deposit}元将退回顾客`]
       return Number(deposit) ? `${done}，${paid}` : done
     },
     input: z.object({ id, status: oneOf(2, 3) }),

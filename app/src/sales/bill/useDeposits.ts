@@ -1,5 +1,5 @@
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
-import type { Deposits as Paid } from '@velmora/contract/sales/payment'
+import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, ref, watch } from 'vue'
 import { ScanPayApi } from '@/api/catalogue'
@@ -12,20 +12,19 @@ import { usePricing } from './usePricing'
 /** What customers who have come had paid for their bookings, and what of it comes off a bill of so much. Goes with `DepositRows` and `useCollect`. */
 export function useDeposits(bill: () => Money, member: () => Id | '' | undefined = () => undefined) {
   const { price, prepare } = usePricing()
-  const none: Paid = { list: [], awaited: [] }
-  /** A member's own come off by themselves, those of others once they are ticked: his mother may have paid for him. */
-  const own = ref(none)
-  const others = ref(none)
-  const ticked = ref<Id[]>([])
+  const list = ref<OpenDeposit[]>([])
+  /** Those of who is still waited for: they come off once he is said to have come. */
+  const awaited = ref<Omit<OpenDeposit, 'id'>[]>([])
   /** Hardly anybody who pays is one of those others: they share a row until one of them does. */
   const unfolded = ref(false)
-  const folded = computed(() => !unfolded.value && others.value.list.length + others.value.awaited.length > (member() ? 0 : 1))
-  const taken = computed(() => [...own.value.list, ...others.value.list.filter(({ id }) => ticked.value.includes(id))])
+  /** A member's own come off by themselves, those of others once they are ticked. */
+  const ticked = ref<Id[]>([])
+  const taken = computed(() => (member() ? list.value : list.value.filter(({ id }) => ticked.value.includes(id))))
   const paid = computed(() => asMoney(sum(taken.value.map(({ money }) => money))))
   /** What is left of the bill, and how much of them that took. */
   const result = computed(() => takeOff(bill(), '0', paid.value))
 
-  // Guests have no balance for what is left of it.
+  // Others have no balance for what is left of it.
   watch(
     () => !member() && Number(result.value.discount) < Number(paid.value),
     tooMuch => {
@@ -38,7 +37,7 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
 
   async function load() {
     const { code, data } = await price(() => ScanPayApi.paymentDeposits({ users_id: member() || undefined }))
-    if (code >= 0) [own.value, others.value] = member() ? [data, data.others ?? none] : [none, data]
+    if (code >= 0) ({ list: list.value, awaited: awaited.value } = data)
   }
 
   /** Whose booking is open above the bill, since it is he who pays. */
@@ -50,13 +49,13 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
   onShow(async () => {
     if (!payer) return
     await load()
-    ticked.value.push(...others.value.list.filter(({ booking_id }) => booking_id === payer).map(({ id }) => id))
+    ticked.value.push(...list.value.filter(({ booking_id }) => booking_id === payer).map(({ id }) => id))
     payer = undefined
   })
 
   /** For another customer. */
   function begin() {
-    own.value = others.value = none
+    list.value = awaited.value = []
     ticked.value = []
     unfolded.value = false
     void load()
@@ -64,14 +63,11 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
   watch(member, begin, { immediate: true })
 
   return reactive({
-    others: computed(() => (folded.value ? [] : others.value.list)),
-    /** Those of who is still waited for: they come off once he is said to have come. */
-    awaited: computed(() => [...own.value.awaited, ...(folded.value ? [] : others.value.awaited)]),
+    list,
+    awaited,
     ticked,
-    /** A member's bill says what comes off it. */
-    summed: computed(() => !!member() && taken.value.length > 0),
-    folded,
-    othersTitle: computed(() => (member() ? '他人已付定金' : '已付定金')),
+    own: computed(() => !!member()),
+    folded: computed(() => !member() && list.value.length + awaited.value.length > 1 && !unfolded.value),
     unfold: () => void (unfolded.value = true),
     openBooking,
     load,

@@ -32,7 +32,7 @@ async function deduction(card: object, lines: MemberCardItem[]) {
   vi.spyOn(ApiCatalogue, 'usersinfo').mockReturnValue(answer({ user: { id: 7, name: '王芳', car_numbers: '' } }))
   vi.spyOn(ApiCatalogue, 'susersvusersv').mockReturnValue(answer({ url: '' }))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(answer({ payment: [] }))
-  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [{ id: 8, people: '王芳', money: '20.00' }], awaited: [] }))
+  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ list: [], awaited: [] }))
   vi.spyOn(ApiCatalogue, 'productSetgoodsInfo').mockReturnValue(answer(null, -1))
   const posts = vi
     .spyOn(ApiCatalogue, 'usersrecordconsume')
@@ -88,8 +88,7 @@ test('a box set that is used up is closed after its bill; should that fail, it a
   tap('确定')
   await vi.waitFor(() => expect(words()).toContain('操作成功'))
   expect([posts, closing, again].map(({ mock }) => mock.calls.length)).toEqual([1, 2, 1])
-  const [{ users_product, staff_arr, deposits }] = posts.mock.calls[0]!
-  expect(deposits).toBe('[8]')
+  const [{ users_product, staff_arr }] = posts.mock.calls[0]!
   expect(JSON.parse(users_product)).toEqual([{ id: 1, number: 1, price: '80.00' }])
   expect(JSON.parse(staff_arr!)).toMatchObject([{ product_id: 10, number: 1, staff_id: 4, is_zd: 1, self: 0, money: '9' }])
 })

@@ -135,21 +135,6 @@ test('who has paid a deposit and is no member is looked for when he says so, amo
   expect([bill.due(), messages()[0]]).toEqual(['19.00', '定金多于账单，请先在“收入明细”退还定金'])
 })
 
-test('a member may pay with the deposit of somebody else, beside his own', async () => {
-  const [own, others] = ['李女士', '李妈妈'].map((people, place) => ({
-    list: [{ id: 8 + place, booking_id: 4 + place, people, money: '20.00' }],
-    awaited: [],
-  }))
-  vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(answer({ ...own!, others }))
-  const bill = await counter({ users_id: 7 })
-  await bill.open('60.00')
-  await vi.waitFor(() => expect(bill.due()).toBe('40.00'))
-  bill.tap('点击选择顾客')
-  await nextTick()
-  bill.element.querySelector<HTMLElement>('[role=checkbox]')!.click()
-  await vi.waitFor(() => expect(bill.due()).toBe('20.00'))
-})
-
 test('a second tap on the key that opened it books nothing', async () => {
   guardScreens()
   const guard = () => document.querySelector('.second-tap')

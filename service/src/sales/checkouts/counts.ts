@@ -15,7 +15,7 @@ import { notFound, Refusal, refuse, type Shop } from '../../platform/shop'
 import { records } from '../schema'
 import { settle } from '../settle/settle'
 import type { Line } from '../types'
-import { nothingChosen, payOf, sentDeposits, sentInfo, sentStaff, withStaff, type Sent } from './input'
+import { nothingChosen, payOf, sentInfo, sentStaff, withStaff, type Sent } from './input'
 
 const countedLine = (product_id: Id, number: number): Line => ({ product_id, number: String(number), addons: [], staffs: [] })
 
@@ -106,7 +106,6 @@ export default calls<CountCalls>({
     right: 'deductCard',
     input: z.object({
       ...sentInfo,
-      ...sentDeposits,
       users_id: id,
       users_card_id: id,
       users_product: json(lines(z.object({ id, number: units, price: maybe(money) })), []),

@@ -1,9 +1,9 @@
 // What customers paid when they booked. Since they came it is the store's, by a bill of its own, and comes off the one for what they have then.
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
-import type { Deposits, OpenDeposit } from '@velmora/contract/sales/payment'
+import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { day, hour } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, exists, gt, inArray, isNotNull, isNull, lt, ne, notExists, or, sql } from 'drizzle-orm'
+import { and, asc, eq, exists, gt, inArray, isNotNull, isNull, lt, ne, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { bookings } from '../../bookings/schema'
 import { users } from '../../members/schema'
@@ -37,16 +37,11 @@ const findOpen = prepared(tx => {
     .select({ refund: record_source.refund })
     .from(record_source)
     .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id)))
-  const himself = tx
-    .select({ id: users.id })
-    .from(users)
-    .where(and(eq(users.id, bill.users_id), eq(users.mobile, bookings.mobile)))
-  const ofGuest = or(isNull(bill.users_id), and(isNull(records.users_id), notExists(himself)))
-  const offBill = tx
+  const offGuest = tx
     .select({ id: bill.id })
     .from(record_source)
     .innerJoin(bill, eq(bill.id, record_source.record_id))
-    .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id), ofGuest))
+    .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id), isNull(bill.users_id)))
   return tx
     .select({ id: records.id, booking_id: bookings.id, people: bookings.people, money: records.real_collect })
     .from(bookings)
@@ -57,7 +52,7 @@ const findOpen = prepared(tx => {
         isNotNull(bookings.record_id),
         eq(bookings.status, BookingStatus.arrived),
         // A guest who had it off a bill that was taken back still has it later; a member has it on his own bills.
-        or(gt(bookings.real_arrival_time, placeholder('since')), exists(offBill)),
+        or(gt(bookings.real_arrival_time, placeholder('since')), exists(offGuest)),
         gt(bookings.end_at, placeholder('lately')),
         sql`0 <> all(${taken})`,
         // Older ones, which name nobody, were taken off by hand.
@@ -91,7 +86,7 @@ const findAwaited = prepared(tx =>
 )
 
 /** Who pays before somebody has said that he came would pay his deposit twice. */
-function awaitedDeposits({ tx, store, now }: Shop, member?: Id) {
+export function awaitedDeposits({ tx, store, now }: Shop, member?: Id) {
   const after = (hours: number) => new Date(now().getTime() + hours * hour)
   return findAwaited(tx, { store, member: member ?? null, since: after(-12), soon: after(1) })
 }
@@ -100,23 +95,9 @@ function awaitedDeposits({ tx, store, now }: Shop, member?: Id) {
  * Those of a member, whose car or clothes may be paid months after he came; or, for a bill without one, of everybody who has come, as guests sit
  * until after midnight. No bill has taken them off yet.
  */
-function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenDeposit[]> {
+export function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenDeposit[]> {
   const before = (days: number) => new Date(now().getTime() - days * day)
   return findOpen(tx, { store, member: member ?? null, since: before(member ? 365 : 1), lately: before(member ? 365 : 30) })
-}
-
-/** Somebody else may have paid for a member, such as a bride's mother. */
-async function othersDeposits(shop: Shop, own: OpenDeposit[]) {
-  const ids = idsOf(own)
-  return (await depositsOf(shop)).filter(({ id }) => !ids.includes(id))
-}
-
-export async function depositsFor(shop: Shop, member?: Id): Promise<Deposits & { others?: Deposits }> {
-  const own = { list: await depositsOf(shop, member), awaited: await awaitedDeposits(shop, member) }
-  if (!member) return own
-  const bookings = own.awaited.map(({ booking_id }) => booking_id)
-  const awaited = (await awaitedDeposits(shop)).filter(({ booking_id }) => !bookings.includes(booking_id))
-  return { ...own, others: { list: await othersDeposits(shop, own.list), awaited } }
 }
 
 /**
@@ -125,10 +106,7 @@ export async function depositsFor(shop: Shop, member?: Id): Promise<Deposits & {
  */
 export async function takeDeposits(shop: Shop, { deposits, pay }: Bill & Pay, due: Money, member?: Id) {
   const asked = deposits ? deposits.length : member
-  const find = async () => {
-    const own = await depositsOf(shop, member)
-    return deposits ? [...own, ...(member ? await othersDeposits(shop, own) : [])].filter(({ id }) => deposits.includes(id)) : own
-  }
+  const find = async () => (await depositsOf(shop, member)).filter(({ id }) => !deposits || deposits.includes(id))
   const { id, users_id } = records
   const seen = idsOf(asked ? await find() : [])
   const bills = seen.length
@@ -150,8 +128,8 @@ export async function takeDeposits(shop: Shop, { deposits, pay }: Bill & Pay, du
     deposit: asMoney(deposit),
     rest: asMoney(rest),
     toBalance: asMoney(member ? moneyOf(taken).minus(deposit) : 0),
-    /** What has been the member's consumption since he came. What he paid too late, as a guest, or others for him, he consumes now. */
-    consumed: moneyOf(taken.filter(({ id }) => bills.some(bill => bill.id === id && bill.users_id === member))),
+    /** What has been a member's consumption since he came. Who came too late, or was no member, consumes it now. */
+    consumed: moneyOf(taken.filter(({ id }) => bills.some(bill => bill.id === id && bill.users_id))),
     sources: taken.map(({ id }) => ({ source, id })),
   }
 }

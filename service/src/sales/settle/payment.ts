@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { calls } from '../../platform/http/calls'
 import { id, maybe, money, text } from '../../platform/input'
 import { charge, chargeStatus } from './charge'
-import { depositsFor } from './deposits'
+import { awaitedDeposits, depositsOf } from './deposits'
 
 export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([id, name]) => ({
   id: Number(id) as PaymentMethodId,
@@ -16,7 +16,7 @@ export default calls<PaymentCalls>({
   '/payment/method': { run: () => ({ payment }) },
   '/payment/deposits': {
     input: z.object({ users_id: maybe(id) }),
-    run: (shop, { users_id }) => depositsFor(shop, users_id),
+    run: async (shop, { users_id }) => ({ list: await depositsOf(shop, users_id), awaited: await awaitedDeposits(shop, users_id) }),
   },
   '/payment/scanPay': {
     writes: true,
