@@ -26,6 +26,11 @@ test('a typed amount comes with the offer of the store, unless the customer want
     await due(left)
   }
   await due('570.00')
+  // A push sideways is none to the screen before.
+  const finger = await page.context().newCDPSession(page)
+  for (const x of [100, 130, 160, 200, 250, 300])
+    await finger.send('Input.dispatchTouchEvent', { type: x === 100 ? 'touchStart' : 'touchMove', touchPoints: [{ x, y: 300 }] })
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await choose('不参加优惠', '600.00')
   const discount = screen.getByLabel('优惠金额')
   await enter(discount, '580')

@@ -4,8 +4,10 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { useCart, type CartLine } from '@/items/choose/useCart'
 import type { Variant } from '@/items/choose/variants'
 import * as dialogs from '@/platform/dialogs'
+import * as feedback from '@/platform/feedback'
 import { provideScreen } from '@/platform/screen'
 import { back, open, screens, topScreen } from '@/platform/stack'
+import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
 import type { SaleLine } from './saleLine'
 import { useConfirmBill } from './useConfirmBill'
@@ -54,6 +56,9 @@ test("whoever goes back to the cart to add an item finds both as he left them, a
 
   cart.set(item(1, '剪发', '60.00'), 1)
   openBill()
+  const toast = vi.spyOn(feedback, 'toast').mockReset()
+  for (const key of [...'6970', 'Enter']) document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  expect(toast).toHaveBeenCalledWith('加商品请返回后再扫')
   const staff = [{ id: 7, name: '苏晴' }]
   Object.assign(bill.list[0]!, { staff, price: '50.00', old_price: '65.00', typed: 1, number: 2 })
   Object.assign(bill, { remark: '老客户', discount: '5' })
@@ -74,4 +79,16 @@ test("whoever goes back to the cart to add an item finds both as he left them, a
   cart.set(item(1, '剪发', '65.00'), 1)
   openBill()
   expect([bill.remark, bill.list]).toMatchObject(['', [{ price: '65.00', staff: [] }]])
+})
+
+test('whoever is signed in serves his own bills, and takes up those of others as they are', () => {
+  storage.set('tokenInfoStaffId', { id: 9, name: '何秀兰', job_id: null })
+  const served = [{ id: 7, name: '苏晴', is_zd: 1 }]
+  const staffOf = (query: object) => {
+    show(page(query))
+    return [...bill.list.map(({ staff }) => staff), bill.PerformanceList].map(staff => staff.map(({ id, is_zd }) => [id, is_zd]))
+  }
+  expect(staffOf({ products: JSON.stringify([cut]) })).toEqual([[[9, 0]], [[9, 0]]])
+  expect(staffOf({ products: JSON.stringify([{ ...cut, staff: served }]) })).toEqual([[[7, 1]], []])
+  expect(staffOf({ proType: 2, PerformanceList: JSON.stringify(served) })).toEqual([[[7, 1]]])
 })

@@ -6,6 +6,7 @@ import { onUnmounted, ref } from 'vue'
 import { useUnfinished } from '@/components/forms/useUnfinished'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
+import { onScan } from '@/platform/phone/scanner'
 import { screenBeneath, useScreen } from '@/platform/screen'
 import { isTrade } from '@/platform/trade'
 import { needsStaff, signedInStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
@@ -125,6 +126,8 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
 
   const { left } = cart
   const me = signedInStaff()
+  /** A held bill may name who served it: whoever takes it up did not, or is named there already. */
+  const served = [page.PerformanceList, ...page.list.map(({ staff }) => staff)].some(staff => staff.length)
   if (left) {
     const { PerformanceList, images, created_at, order_no, remark, discount, car_number } = left
     Object.assign(
@@ -133,7 +136,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
       left.member?.id === member?.id && { car_number },
     )
     void updateCommissions()
-  } else if (me.length && !onlyNamed) {
+  } else if (me.length && !onlyNamed && !served) {
     page.PerformanceList = me
     getorder()
   }
@@ -152,6 +155,8 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
 
   useUnfinished('账单', () => !cart.keepBill && changed())
   onUnmounted(() => cart.keepBill?.(page))
+  // A code would be lost unheard here, or end in an amount.
+  onScan(() => toast(cart.keepBill ? '加商品请返回后再扫' : '这单不能再加商品，请另开一单'))
   return page
 }
 
