@@ -51,6 +51,23 @@ test('what expires first is spent first, then the oldest, and what it cost is kn
   ])
 })
 
+test('what was taken off by mistake and given back is paid for as before; only what goes beyond is a present', async () => {
+  const id = await newMember()
+  await move(id, 'money', 1000, { paid: '900' })
+  await move(id, 'money', -50, { type_name: '消费' })
+  for (const [less, more] of [
+    [-900, 920],
+    [-970, 970],
+  ] as const) {
+    await move(id, 'money', less)
+    await move(id, 'money', more, { corrects: true })
+    expect(await left(id, 'money')).toEqual([
+      [950, 0.9],
+      [20, 0],
+    ])
+  }
+})
+
 test('a figure never falls below zero, but for a balance that may be overdrawn', async () => {
   const id = await newMember()
   const cases: [Field, string][] = [

@@ -22,6 +22,7 @@ import {
   repaidEntry,
   repaidSince,
   replaceLot,
+  returnToLots,
   takeFromLots,
   type Purse,
   type Taken,
@@ -53,6 +54,8 @@ export interface Movement {
   from_id?: Id
   /** Only what he got that way may go. */
   paidOut?: boolean
+  /** A credit that may make up for earlier debits of this name: what those took comes back as it was. */
+  corrects?: boolean
   /** When it happened, unless now. */
   created_at?: Date
 }
@@ -94,7 +97,10 @@ export async function moveMember(shop: Books, movement: Movement): Promise<Id> {
   if (movement.paidOut && sum(lots.map(({ qty }) => qty)).lt(value.neg())) refuse('可提现奖励金不足')
   const id = await writeEntry(shop, purse, { ...movement, before, value, after, total: above0(value), lots })
   // A credit first covers what is overdrawn: that part is spent at once.
-  if (value.gt(0)) await openLot(shop, purse, { ...movement, qty: value, left: Decimal.min(value, above0(after)), member_log_id: id })
+  const left = Decimal.min(value, above0(after))
+  const more = movement.corrects && left.gt(0) ? await returnToLots(shop.tx, purse, left, movement.type_name) : left
+  const qty = value.minus(left).plus(more)
+  if (qty.gt(0)) await openLot(shop, purse, { ...movement, qty, left: more, member_log_id: id })
   // What he paid for can be spent, even if his balance had ended. A sale then says until when.
   const { valid_date } = member
   if (movement.field === 'money' && Number(movement.paid) > 0 && valid_date && valid_date <= shop.now())

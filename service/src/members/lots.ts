@@ -1,6 +1,6 @@
 // Each credit of counts, stored value, points or reward money is a lot: what expires first is spent first, and what it cost stays known.
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, gt, isNull, lt, ne, notInArray, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, isNull, lt, ne, notInArray, sql, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { addRows } from '../platform/database/prepared'
 import { Decimal, sum } from '../platform/money'
@@ -149,8 +149,8 @@ export async function lostOf(tx: Tx, member_log_id: Id): Promise<Decimal> {
   return new Decimal(lot?.gone ?? 0)
 }
 
-/** Puts a debit back where it came from, then wherever there is room; answers what found none. */
-export async function refillLots(tx: Tx, purse: Purse, taken: Taken[], qty: Decimal): Promise<Decimal> {
+/** Puts a debit back where it came from, then wherever there is room, unless `elsewhere` is false; answers what found none. */
+export async function refillLots(tx: Tx, purse: Purse, taken: Taken[], qty: Decimal, elsewhere = true): Promise<Decimal> {
   if (!hasLots.has(purse.field) || !qty.gt(0)) return new Decimal(0)
   const open = await tx
     .select()
@@ -171,7 +171,40 @@ export async function refillLots(tx: Tx, purse: Purse, taken: Taken[], qty: Deci
     rest = rest.minus(back)
   }
   for (const lot of taken) await fill(lot.id, new Decimal(lot.qty))
-  for (const id of room.keys()) await fill(id, rest)
+  if (elsewhere) for (const id of room.keys()) await fill(id, rest)
+  return rest
+}
+
+/** Puts back what debits of this name took without a bill, the last first: it was paid for. Answers what is more than that. */
+export async function returnToLots(tx: Tx, purse: Purse, qty: Decimal, type_name: string): Promise<Decimal> {
+  const { users_id, field, users_card_id, users_card_product_id } = purse
+  const debits = await tx
+    .select({ id: member_log.id, taken: member_log.lots })
+    .from(member_log)
+    .where(
+      and(
+        eq(member_log.users_id, users_id),
+        eq(member_log.field, field),
+        sql`${member_log.users_card_id} is not distinct from ${users_card_id}`,
+        sql`${member_log.users_card_product_id} is not distinct from ${users_card_product_id}`,
+        eq(member_log.type_name, type_name),
+        isNull(member_log.record_id),
+        lt(member_log.value, '0'),
+      ),
+    )
+    .orderBy(desc(member_log.id))
+  let rest = qty
+  for (const { id, taken } of debits) {
+    const still: Taken[] = []
+    for (const lot of taken) {
+      const wanted = Decimal.min(rest, lot.qty)
+      const back = wanted.minus(await refillLots(tx, purse, [lot], wanted, false))
+      rest = rest.minus(back)
+      still.push({ id: lot.id, qty: new Decimal(lot.qty).minus(back).toFixed(2) })
+    }
+    await tx.update(member_log).set({ lots: still }).where(eq(member_log.id, id))
+    if (!rest.gt(0)) break
+  }
   return rest
 }
 

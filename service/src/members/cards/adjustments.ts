@@ -29,7 +29,8 @@ interface Change {
 /** What is added counts as gained, even where as much is taken. */
 async function adjust(shop: Shop, { add = 0, reduce = 0, remark }: Change, movement: Omit<Movement, 'value'>) {
   for (const value of [new Decimal(add), new Decimal(reduce).neg()]) {
-    if (!value.isZero()) await moveMember(shop, { ...movement, value, remark })
+    // Points that come back would end when they once should have.
+    if (!value.isZero()) await moveMember(shop, { ...movement, value, remark, corrects: movement.field !== 'integral' })
   }
 }
 
@@ -76,7 +77,7 @@ async function adjustItem(shop: Shop, { id, number, remark }: { id: Id; number: 
   const { card, product_id, number_type, number: left } = await lockItem(shop, id)
   if (number_type === CountLimit.endless) refuse('暂不支持无限次修改')
   if (number === left) return null
-  const movement = { users_id: card.users_id, card: card.id, item: product_id, remark }
+  const movement = { users_id: card.users_id, card: card.id, item: product_id, remark, corrects: true }
   await moveMember(shop, { ...movement, field: 'number', value: number - left, type_name: '调节用户项目次数' })
   return null
 }
@@ -90,8 +91,8 @@ async function removeItem(shop: Shop, { id }: { id: Id }): Promise<null> {
 
 async function adjustCount(shop: Shop, { id, number, remark }: { id: Id; number: number; remark?: string }): Promise<null> {
   const { users_id, surplus_number } = await lockCard(shop, id, [CardKind.choice])
-  if (number !== surplus_number)
-    await moveMember(shop, { users_id, card: id, field: 'number', value: number - surplus_number, type_name: byHand, remark })
+  const movement = { users_id, card: id, remark, corrects: true }
+  if (number !== surplus_number) await moveMember(shop, { ...movement, field: 'number', value: number - surplus_number, type_name: byHand })
   return null
 }
 
