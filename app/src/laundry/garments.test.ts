@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { ApiCatalogue, LaundryApi, ScanPayApi } from '@/api/catalogue'
 import { show } from '@/platform/testing'
 import { addonChoices, newGarments, type IntakeLine } from './garments'
+import OrderFigures from './OrderFigures.vue'
 import { useLaundryBill } from './useLaundryBill'
 
 const line = (product_id: number, number: number, labels?: number[]) =>
@@ -59,6 +60,12 @@ test('whoever taps before the price has come reads it before he pays', async () 
   expect(booked).not.toHaveBeenCalled()
   bill.collect.save()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledTimes(1))
+})
+
+test('whoever has his clothes and his money back does not stand there as owing', () => {
+  const said = (status: number) =>
+    show(OrderFigures, { order: { status, payment_status: 0, created_at: '', total: '10.00', old_price: '10.00' } }).text()
+  expect([said(1), said(2)]).toEqual([expect.stringContaining('未支付'), expect.stringContaining('已退单')])
 })
 
 test('a store offer that a mistyped price puts out of reach is asked for again with the right one', async () => {
