@@ -24,7 +24,8 @@ beforeAll(async () => {
   await ask('/users/password', { users_id: member, password: '135790', password_open: 2 })
   const { all } = await ask('/room/platform/all', {})
   room = all.flatMap(area => area.room).find(({ name }) => name === '茉莉')!.id
-  await ask('/room/consume/post', { users_id: member, rooms: jsonText([{ room_id: room, products: [{ product_id: cream, number: 2 }] }]) })
+  const rooms = jsonText([{ room_id: room, products: [{ product_id: cream, number: 2 }] }])
+  await ask('/room/consume/post', { users_id: member, remark: '押金200', rooms })
 })
 
 test('a room is paid with what another phone has added meanwhile, from her balance and with cash', async () => {
@@ -54,7 +55,7 @@ test('a room is paid with what another phone has added meanwhile, from her balan
   await button('确定').tap()
   await home.waitFor()
   expect((await ask('/users/info', { id: member })).user.money).toBe('22.00')
-  expect((await bills())[0]).toMatchObject({ real_collect: '95.00' })
+  expect((await bills())[0]).toMatchObject({ real_collect: '95.00', remark: '押金200' })
   const { all } = await ask('/room/platform/all', {})
   expect(all.flatMap(area => area.room).find(({ id }) => id === room)!.room_consume).toBe(0)
 })

@@ -29,6 +29,10 @@ test('buys on credit from a new supplier, pays him, and voids what was wrong', a
   await enter(screen.getByPlaceholder('请输入商品名称或编码'), '黄金胶原面膜')
   await screen.getByText('搜索').tap()
   await row('黄金胶原面膜').getByLabel('增加').tap()
+  // What is sold by the metre or by weight counts with its fraction, also after "+".
+  await enter(screen.getByLabel('数量'), '0.5')
+  await row('黄金胶原面膜').getByLabel('增加').tap()
+  await screen.getByLabel('购物车').getByText('1.5', { exact: true }).waitFor()
   // A thumb on the way back loses nothing that was typed in from the delivery note.
   await button('返回').tap()
   await page.getByText('选择商品还没有完成').waitFor()

@@ -29,21 +29,43 @@ test('what was agreed on top of the washing can be kept at its price, though it 
   expect(addonChoices(offered, agreed).map(({ name, price }) => name + price)).toEqual(['加急15.00', '熨烫10.00', '去毛球8.00'])
 })
 
-test('whoever taps before the price has come reads it before he pays', async () => {
-  const reply = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
+const reply = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
+
+const quote = (full_minus_use_id?: number) =>
+  reply({
+    real_collect: '9.00',
+    used_balance: '0.00',
+    full_minus: [],
+    full_minus_use_id,
+    products: [{ price: '9.00', old_price: '10.00', addons: [] }],
+  })
+
+/** A bill for one garment. */
+function openBill() {
   for (const list of ['paramList', 'standAddonList'] as const) vi.spyOn(LaundryApi, list).mockReturnValue(reply([]))
   vi.spyOn(ApiCatalogue, 'paymentmethod').mockReturnValue(reply({ payment: [] }))
   vi.spyOn(ScanPayApi, 'paymentDeposits').mockReturnValue(reply({ list: [], awaited: [] }))
-  const product = { price: '9.00', old_price: '10.00', addons: [] }
-  vi.spyOn(LaundryApi, 'preview').mockReturnValue(
-    reply({ real_collect: '9.00', used_balance: '0.00', full_minus: [], products: [product] }),
-  )
-  const booked = vi.spyOn(LaundryApi, 'postOrder').mockReturnValue(reply({ taken: [] }))
+  const preview = vi.spyOn(LaundryApi, 'preview').mockReturnValue(quote(7))
   let bill!: ReturnType<typeof useLaundryBill>
   show({ setup: () => ((bill = useLaundryBill({ lines: [line(1, 1)] })), () => null) })
+  return { bill, preview }
+}
+
+test('whoever taps before the price has come reads it before he pays', async () => {
+  const booked = vi.spyOn(LaundryApi, 'postOrder').mockReturnValue(reply({ taken: [] }))
+  const { bill } = openBill()
   bill.collect.save()
   await vi.waitFor(() => expect([bill.collect.busy, bill.deposits.left]).toEqual([false, '9.00']))
   expect(booked).not.toHaveBeenCalled()
   bill.collect.save()
   await vi.waitFor(() => expect(booked).toHaveBeenCalledTimes(1))
+})
+
+test('a store offer that a mistyped price puts out of reach is asked for again with the right one', async () => {
+  const { bill, preview } = openBill()
+  await vi.waitFor(() => expect(bill.quote).toBeDefined())
+  preview.mockReturnValue(quote())
+  await bill.reprice()
+  await bill.reprice()
+  expect(preview).toHaveBeenLastCalledWith(expect.objectContaining({ full_minus_id: 0 }))
 })

@@ -40,7 +40,8 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
     money_reward_switch: 1 as Flag,
     /** 2: nothing new is taken up, since the cashier has decided. */
     secend: 1 as 1 | 2,
-    full_minus_id: 0 as Id | string,
+    /** The best that the store offers: nobody declines it here, so a mistyped price must not either. */
+    full_minus_id: 0,
     coupon_discount_id: '' as Id | string,
     coupon_full_minus_id: '' as Id | string,
   })
@@ -64,12 +65,10 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
       const quoted = data.products[place]!
       Object.assign(garment, { quoted, price: quoted.price, old_price: quoted.old_price, addons: quoted.addons })
     })
-    const { coupon_discount_money_use_id, coupon_full_minus_use_id, full_minus_use_id, money_reward } = data
+    const { coupon_discount_money_use_id, coupon_full_minus_use_id, money_reward } = data
     Object.assign(choices, {
       coupon_discount_id: coupon_discount_money_use_id,
       coupon_full_minus_id: coupon_full_minus_use_id,
-      // What has been dropped once is not taken up again; what was never within reach still may be.
-      full_minus_id: full_minus_use_id || (choices.full_minus_id || data.full_minus.length ? noneWanted : 0),
       money_reward_switch: Number(money_reward) > 0 ? 1 : 0,
     })
   }

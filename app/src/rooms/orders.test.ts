@@ -105,7 +105,7 @@ test('a member can pay for guests of a room who have all on their hand cards', a
     product_id: 7,
     product: { name: '足疗', attr_name: '', price: '98.00' },
     total: '98.00',
-    number: 1,
+    number: 0.5,
     addon_price: '0.00',
     staffs: [],
     addons: [],
@@ -113,5 +113,5 @@ test('a member can pay for guests of a room who have all on their hand cards', a
   const card = { id: 1, number: 'A1', current_order_id: 1, order: { created_at: '', product: [line] } }
   vi.spyOn(ApiCatalogue, 'roomconsumeinforoom').mockReturnValue(answer('0.00', null, [card]))
   const { text } = show(roomBill, {}, undefined, { id: 4 })
-  await vi.waitFor(() => expect(text()).toMatch(/添加会员.*合计：￥98\.00/))
+  await vi.waitFor(() => expect(text()).toMatch(/添加会员.*合计：￥49\.00/))
 })

@@ -1,7 +1,8 @@
 // What an order has already, as the cart of a picker.
 import type { SkuRow } from '@velmora/contract/items/products'
+import { sum } from '@velmora/contract/money'
 import type { OrderLine } from '@velmora/contract/rooms/orders'
-import type { CartLine } from '@/items/choose/useCart'
+import { countOf, type CartLine } from '@/items/choose/useCart'
 import { withLabels } from '@/items/choose/variants'
 import type { EntryLine } from './entry'
 
@@ -19,7 +20,7 @@ export function cartOf(lines: PickedLine[]): CartLine[] {
   const cart: CartLine[] = []
   for (const line of lines.map(cartLine)) {
     const same = sameLine(cart, line)
-    if (same) same.number = Number(same.number) + Number(line.number)
+    if (same) same.number = countOf([same, line])
     else cart.push({ ...line })
   }
   return cart
@@ -27,7 +28,7 @@ export function cartOf(lines: PickedLine[]): CartLine[] {
 
 /** Applies what was put into a cart, or taken out of it, to what the order has by now. */
 export function mergeCarts(cart: CartLine[], from: CartLine[], to: CartLine[]): CartLine[] {
-  const units = (lines: CartLine[], line: CartLine) => Number(sameLine(lines, line)?.number ?? 0)
+  const units = (lines: CartLine[], line: CartLine) => sum([sameLine(lines, line)?.number ?? 0])
   const all = [...to, ...cart.filter(line => !sameLine(to, line))]
-  return all.map(line => ({ ...line, number: Math.max(0, units(to, line) + units(cart, line) - units(from, line)) }))
+  return all.map(line => ({ ...line, number: Math.max(0, units(to, line).plus(units(cart, line)).minus(units(from, line)).toNumber()) }))
 }

@@ -75,6 +75,8 @@ export interface QuotedStaff {
 
 export interface QuotedUnit {
   product_id: Id
+  /** As it was shown: a part of one may have been weighed again. */
+  number?: number
   price?: Money
   typed?: Flag
   addons?: { id: Id }[]
@@ -90,6 +92,7 @@ export interface SettledStaff {
 
 export interface SettledUnit {
   product_id: Id
+  number?: number
   addons?: QuotedUnit['addons']
   /** What one unit costs. */
   users_product?: { product_price?: Money }

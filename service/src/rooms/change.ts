@@ -87,7 +87,7 @@ export async function changeLines(shop: Shop, row: Row, sent: Changes) {
       : row.technicians,
   }
   await checkLines(shop, servedLines(changed))
-  if (sent.byUnit && sent.lines) changed.lines = unitByUnit(changed.lines)
+  if (sent.byUnit && sent.lines) changed.lines = unitByUnit(withAdded([], changed.lines))
   await serve(shop, row, changed)
   await updateOrder(shop, row, { ...changed, revision: row.revision + 1 })
 }

@@ -63,7 +63,7 @@ const minutesText = (seconds: number) => `${Math.floor(seconds / 60)}分钟`
 function unitsOf(order: Order, until: Date): Line[] {
   const units = soldUnits(order).map((line): Line => ({
     product_id: line.product_id,
-    number: '1',
+    number: String(line.number),
     addons: line.addons,
     staffs: staffOf(line),
     asked: line.asked,
@@ -87,9 +87,11 @@ const slotsOf = (order: Order): Staff[][] => unitByUnit(order.served.filter(isBo
 /** The units as they were changed on the phone, and whether it showed these very ones. */
 function withSentChanges(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[]; same: boolean } {
   const left = [...sentUnits]
+  let same = sentUnits.length === units.length
   const lines = units.map(unit => {
     const sent = takeFirst(left, one => one.product_id === unit.product_id && (!one.addons || sameAddons(idsOf(one.addons), unit.addons)))
     if (!sent) return unit
+    same &&= (sent.number ?? Number(unit.number)) === Number(unit.number)
     const { price, typed } = sent
     const staffs = sent.staffs ? withAskedFor(sent.staffs, unit.staffs) : unit.staffs
     if (unit.paid) return { ...unit, staffs }
@@ -97,7 +99,7 @@ function withSentChanges(units: Line[], sentUnits: QuotedUnit[]): { lines: Line[
     const kept = typed === undefined ? (unit.charge === undefined ? undefined : false) : typed === 1
     return { ...unit, price, typed: kept, staffs }
   })
-  return { lines, same: !left.length && sentUnits.length === units.length }
+  return { lines, same: same && !left.length }
 }
 
 const cameAt = (parts: { order: Order }[]) => new Date(Math.min(...parts.map(({ order }) => Number(order.row.created_at))))

@@ -18,7 +18,7 @@ export function minutesOf(lines: StoredLine[], durations: Map<Id, number>): numb
   const busy = new Map<Id, number>()
   for (const { product_id, number, staffs } of lines) {
     const people = staffs.length ? staffs.map(({ staff_id }) => staff_id) : [0]
-    for (const who of people) busy.set(who, (busy.get(who) ?? 0) + number * (durations.get(product_id) ?? 0))
+    for (const who of people) busy.set(who, (busy.get(who) ?? 0) + Math.ceil(number) * (durations.get(product_id) ?? 0))
   }
   return Math.max(0, ...busy.values())
 }

@@ -8,13 +8,13 @@ import { lockStore } from '../platform/chain'
 import { pageOf } from '../platform/database/lists'
 import { deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls, type Read } from '../platform/http/calls'
-import { count, id, joinedIds, json, lines, maybe, page, readIds, text, units } from '../platform/input'
+import { count, id, joinedIds, json, lines, maybe, page, readIds, text } from '../platform/input'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
 import { refuseOutdated } from '../sales/settle/charge'
 import { changeCharges, changeLines, endOrders } from './change'
 import { pauseColumns } from './clock'
-import { serving } from './lines'
+import { quantity, serving } from './lines'
 import { handCard, ordersWhere, running } from './read'
 import { checkRule, timing } from './rules'
 import { hand_card, price_config, room_order, ruleColumns } from './schema'
@@ -139,7 +139,7 @@ export default calls<HandCardCalls>({
       operate: z.literal(['open', 'close', 'order', 'pause', 'continue']),
       order_id: maybe(id),
       revision: count.optional(),
-      products: json(lines(z.object({ product_id: id, number: units, addons: sentAddons, staffs: lines(serving).optional() })), []),
+      products: json(lines(z.object({ product_id: id, number: quantity, addons: sentAddons, staffs: lines(serving).optional() })), []),
     }),
     run: operateOn,
   },

@@ -7,7 +7,7 @@ import { z } from 'zod'
 import type { Prices } from '../items/catalogue'
 import { firstImage, labels, product } from '../items/schema'
 import { idsOf } from '../platform/database/rows'
-import { flag, id, lines, units } from '../platform/input'
+import { flag, id, lines, money, wrongNumber } from '../platform/input'
 import { asMoney, Decimal, sum } from '../platform/money'
 import { refuse, type Shop } from '../platform/shop'
 import { sentAddons } from '../sales/checkouts/units'
@@ -24,10 +24,13 @@ export const itemId = z.coerce
 export const serving = z.object({ staff_id: id, is_zd: flag })
 const server = z.union([id.transform((staff_id): Serving => ({ staff_id, is_zd: 0 })), serving])
 
+/** How many; of what is weighed, how much. */
+export const quantity = money.transform(Number).pipe(z.number().max(99_999, wrongNumber))
+
 /** Phones send names and pictures along. */
 export const sentLine = z.object({
   product_id: itemId,
-  number: units,
+  number: quantity,
   addons: sentAddons,
   staff: lines(server).optional(),
   paid: flag.optional(),
@@ -41,6 +44,9 @@ const sameAsked = ({ asked: some }: Pick<StoredLine, 'asked'>, { asked: other }:
 /** With what was agreed on for those who served it before. */
 const serversOf = (staff: Serving[], before?: StoredLine) =>
   staff.map(one => ({ ...before?.staffs.find(({ staff_id }) => staff_id === one.staff_id), ...one }))
+
+/** Weights stay exact: 1.1 and 2.2 are 3.3. */
+const plus = (number: number, added: number) => new Decimal(number).plus(added).toNumber()
 
 /**
  * What was posted in the place of `before`. Lines that are sent without their staff or add-ons have those of lines like them, as far
@@ -62,16 +68,16 @@ export function replaceLines(before: StoredLine[], posted: PostedLine[], prices:
     for (let at, unmatched = number; unmatched && (at = unpaidBefore.findIndex(isLike)) >= 0;) {
       const like = unpaidBefore[at]!
       const same = Math.min(unmatched, like.number)
-      unpaidBefore.splice(at, 1, ...(like.number > same ? [{ ...like, number: like.number - same }] : []))
-      unmatched -= same
+      unpaidBefore.splice(at, 1, ...(like.number > same ? [{ ...like, number: plus(like.number, -same) }] : []))
+      unmatched = plus(unmatched, -same)
       if (staff) continue
       replaced.push({ ...like, number: same })
-      rest -= same
+      rest = plus(rest, -same)
     }
     const unserved = staff
       ? undefined
       : replaced.find(one => isLike(one) && sameAddons(one.addons, added.addons) && sameAsked(one, added) && !one.staffs.length)
-    if (unserved) unserved.number += rest
+    if (unserved) unserved.number = plus(unserved.number, rest)
     else if (rest) replaced.push({ ...added, number: rest })
   }
   const paid = before.filter(line => line.paid !== undefined)
@@ -88,22 +94,24 @@ export function withAdded(before: StoredLine[], added: StoredLine[]): StoredLine
         sameAsked(one, line) &&
         ![one, line].some(({ addons, staffs, price, paid }) => addons.length || staffs.length || (price ?? paid) !== undefined),
     )
-    if (like) like.number += line.number
+    if (like) like.number = plus(like.number, line.number)
     else lines.push({ ...line })
   }
   return lines
 }
 
-/** One line for each unit, so that each can have its own staff. */
+/** One line for each unit and one for what is left of it, so that each can have its own staff. */
 export const unitByUnit = <Line extends { number: number }>(lines: Line[]): Line[] =>
-  lines.flatMap(line => Array.from({ length: line.number }, () => ({ ...line, number: 1 })))
+  lines.flatMap(line =>
+    Array.from({ length: Math.ceil(line.number) }, (_, place) => ({ ...line, number: Math.min(1, plus(line.number, -place)) })),
+  )
 
 /** Each unit is a line of the bill, and so is the time. */
 const mostUnits = 499
 
 /** Refuses what this store does not sell, and more than a bill can hold. */
 export async function checkLines(shop: Shop, lines: StoredLine[]) {
-  if (lines.reduce((sum, { number }) => sum + number, 0) > mostUnits) refuse(`一单最多${mostUnits}件，请分开结账`)
+  if (lines.reduce((sum, { number }) => sum + Math.ceil(number), 0) > mostUnits) refuse(`一单最多${mostUnits}件，请分开结账`)
   await catalogueOf(
     shop,
     lines.map(({ product_id, addons }) => ({ addons, product_id: product_id === boxSetLine ? undefined : product_id })),

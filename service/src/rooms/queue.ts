@@ -11,11 +11,11 @@ import { lockStore } from '../platform/chain'
 import { checkRows, idsOf, ownRows } from '../platform/database/rows'
 import { seconds } from '../platform/dates'
 import { calls } from '../platform/http/calls'
-import { count, id, json, lines, maybe, units } from '../platform/input'
+import { count, id, json, lines, maybe } from '../platform/input'
 import { refuse, type Shop } from '../platform/shop'
 import { job, staff } from '../staff/schema'
 import { afterMinutes, secondsUsed } from './clock'
-import { itemId } from './lines'
+import { itemId, quantity } from './lines'
 import { running, servedLines } from './read'
 import { room_order, staff_turn, type StoredLine } from './schema'
 
@@ -38,7 +38,7 @@ const itemsOn = (order: Lines) => servedLines(order).map(({ product_id }) => pro
 function workOf(who: Id, order: Lines, minutes: Map<Id, number>) {
   const own = servedLines(order).filter(({ staffs }) => staffs.some(({ staff_id }) => staff_id === who))
   const units = (lines: StoredLine[], each: (item: Id) => number) =>
-    lines.reduce((sum, { product_id, number }) => sum + number * each(product_id), 0)
+    lines.reduce((sum, { product_id, number }) => sum + Math.ceil(number) * each(product_id), 0)
   return {
     items: own.length,
     minutes: units(own, item => minutes.get(item) ?? 0),
@@ -132,7 +132,7 @@ async function keepStaff(shop: Shop, { staffs, order_id }: { staffs: { id: Id; p
   await checkFree(shop, ids, order_id)
   const minutes = await minutesFor(shop, await soldHere(shop, idsOf(staffs.flatMap(({ products }) => products))))
   for (const { id, products } of staffs) {
-    const all = products.reduce((sum, { id, num }) => sum + num * (minutes.get(id) ?? 0), 0)
+    const all = products.reduce((sum, { id, num }) => sum + Math.ceil(num) * (minutes.get(id) ?? 0), 0)
     await setTurn(shop, id, { until: afterMinutes(now(), all), kept_by: session })
   }
   return null
@@ -202,7 +202,7 @@ export default calls<QueueCalls>({
     writes: true,
     right,
     input: z.object({
-      staffs: json(lines(z.object({ id, products: lines(z.object({ id: itemId, num: units })) })), []),
+      staffs: json(lines(z.object({ id, products: lines(z.object({ id: itemId, num: quantity })) })), []),
       order_id: maybe(id),
     }),
     run: keepStaff,

@@ -88,6 +88,27 @@ test('what was ordered costs what it cost then, also when the store changes its 
   await shop.call('/room/consume/shutdown', { room_id })
 })
 
+test('what is weighed costs its weight, and a bill that shows another is refused', async () => {
+  const room_id = await openRoom({ products: [{ product_id: H, number: 1.1 }] })
+  await shop.call('/room/consume/add/order', { room_id, products: jsonText([{ product_id: H, number: 2.2 }]) })
+  const weight = async () => (await info(room_id)).room_consume.products.map(({ number }) => number)
+  expect(await weight()).toEqual([3.3])
+  const { products, real_collect } = await shop.call('/room/consume/dealOrder', { consume_id: room_id })
+  expect([real_collect, products.map(({ number }) => number)]).toEqual(['82.50', [1, 1, 1, 0.3]])
+  const settle = (last: number) =>
+    shop.reply('/room/consume/order', {
+      consume_id: room_id,
+      due: real_collect,
+      payment_method: jsonText([{ id: 4, money: real_collect }]),
+      products: jsonText([1, 1, 1, last].map(number => ({ product_id: H, number }))),
+    })
+  expect(await settle(0.2)).toMatchObject({ code: -1 })
+  const { data } = await settle(0.3)
+  await shop.inside(shop => refund(shop, data.id))
+  expect(await weight()).toEqual([3.3])
+  await shop.call('/room/consume/shutdown', { room_id })
+})
+
 test('two phones open a room at once, or want one technician for two: one of them gets it', async () => {
   const room_id = await newRoom()
   const replies = await shop.atOnce(...[1, 2].map(() => () => post({ room_id })))

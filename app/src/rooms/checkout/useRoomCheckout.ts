@@ -26,12 +26,22 @@ export type RoomToPay = Partial<Pick<MemberRecord, 'name' | 'avatar' | 'integral
   users_id: Id | ''
   region: string
   roomName: string
+  /** What was noted while the guests were there, such as a deposit. */
+  remark?: string
 }
 
 const settled = (unit: RoomUnit): SettledUnit => ({ ...settledUnit(unit), real_consume: unit.real_consume })
 
 /** The bill of a room: what it costs with the offers and cards that are chosen, and its payment. */
-export function useRoomCheckout({ consume_id = 0, order_id: shown, users_id, region = '', roomName = '', ...member }: Partial<RoomToPay>) {
+export function useRoomCheckout({
+  consume_id = 0,
+  order_id: shown,
+  users_id,
+  region = '',
+  roomName = '',
+  remark,
+  ...member
+}: Partial<RoomToPay>) {
   let order_id = Number(shown) || undefined
   const ask = useAsk()
   const { price, prepare } = usePricing()
@@ -103,6 +113,7 @@ export function useRoomCheckout({ consume_id = 0, order_id: shown, users_id, reg
     use_card: () => (dealOrder.value?.user_type === 0 ? 0 : page.use_card),
     byCard: () => page.taohe.length > 0 || [...page.list, ...cardLines.value].some(unit => unit.use_card),
     left: () => dealOrder.value?.real_collect ?? '0.00',
+    remark,
     prepare: async () => {
       if (!(await prepare())) return false
       const missing = !dealOrder.value ? '网速慢请稍候~' : page.taohe.some(({ card_id }) => !card_id) && '请选择套盒卡'
@@ -142,8 +153,10 @@ export function useRoomCheckout({ consume_id = 0, order_id: shown, users_id, reg
   async function readRoom() {
     const { code, data } = await ask(ApiCatalogue.roomconsumeinforoom({ id: consume_id }))
     // Whatever is wrong, the quote says it.
-    if (code >= 0 && (order_id ??= data.room_consume.id) === data.room_consume.id)
+    if (code >= 0 && (order_id ??= data.room_consume.id) === data.room_consume.id) {
       Object.assign(page, { orderOBj: data.consume.user ?? {}, region: data.room.area_name, roomName: data.room.name })
+      bill.remark ||= data.consume.remark
+    }
     await getInfo()
   }
   void (users_id === undefined ? readRoom() : getInfo())

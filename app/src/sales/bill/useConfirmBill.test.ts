@@ -4,6 +4,7 @@ import { ApiCatalogue } from '@/api/catalogue'
 import { useCart, type CartLine } from '@/items/choose/useCart'
 import type { Variant } from '@/items/choose/variants'
 import * as dialogs from '@/platform/dialogs'
+import * as feedback from '@/platform/feedback'
 import { provideScreen } from '@/platform/screen'
 import { back, open, screens, topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -55,6 +56,9 @@ test("whoever goes back to the cart to add an item finds both as he left them, a
 
   cart.set(item(1, '剪发', '60.00'), 1)
   openBill()
+  const toast = vi.spyOn(feedback, 'toast').mockReset()
+  for (const key of [...'6970', 'Enter']) document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  expect(toast).toHaveBeenCalledWith('加商品请返回后再扫')
   const staff = [{ id: 7, name: '苏晴' }]
   Object.assign(bill.list[0]!, { staff, price: '50.00', old_price: '65.00', typed: 1, number: 2 })
   Object.assign(bill, { remark: '老客户', discount: '5' })

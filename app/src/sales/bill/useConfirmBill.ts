@@ -6,6 +6,7 @@ import { onUnmounted, ref } from 'vue'
 import { useUnfinished } from '@/components/forms/useUnfinished'
 import { platesOf } from '@/members/form/vehicle'
 import { toast } from '@/platform/feedback'
+import { onScan } from '@/platform/phone/scanner'
 import { screenBeneath, useScreen } from '@/platform/screen'
 import { isTrade } from '@/platform/trade'
 import { needsStaff, signedInStaff, withEarnings, type LineStaff } from '@/staff/lineStaff'
@@ -154,6 +155,8 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
 
   useUnfinished('账单', () => !cart.keepBill && changed())
   onUnmounted(() => cart.keepBill?.(page))
+  // A code would be lost unheard here, or end in an amount.
+  onScan(() => toast(cart.keepBill ? '加商品请返回后再扫' : '这单不能再加商品，请另开一单'))
   return page
 }
 

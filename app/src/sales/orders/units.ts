@@ -11,8 +11,9 @@ export const quotedUnit = ({ product_id, price, typed, addons, staffs }: PricedU
   staffs,
 })
 
-export const settledUnit = ({ product_id, price, typed, addons, staffs, use_card, use_coupon_id }: PricedUnit): SettledUnit => ({
+export const settledUnit = ({ product_id, number, price, typed, addons, staffs, use_card, use_coupon_id }: PricedUnit): SettledUnit => ({
   product_id: product_id!,
+  number,
   typed,
   addons,
   use_coupon_id,

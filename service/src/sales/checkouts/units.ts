@@ -33,6 +33,7 @@ export const quotedStaff = z
   }))
 export const quotedUnit = z.object({
   product_id: id,
+  number: z.number().optional(),
   price: maybe(money),
   typed: flag.optional(),
   addons: sentAddons,
@@ -48,6 +49,7 @@ export const settledStaff = z
   .transform(({ typed, money, ...one }) => ({ ...one, money: typed === 0 ? undefined : money }))
 export const settledUnit = z.object({
   product_id: id,
+  number: z.number().optional(),
   addons: sentAddons,
   users_product: z.object({ product_price: maybe(money) }).optional(),
   typed: flag.optional(),
