@@ -39,8 +39,8 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
   return {
     host: env.HOST || '127.0.0.1',
     port,
-    address: (env.ADDRESS ?? '').replace(/\/+$/, ''),
-    customers: (env.CUSTOMERS ?? '').replace(/\/+$/, ''),
+    address: webAddress('ADDRESS', env.ADDRESS),
+    customers: webAddress('CUSTOMERS', env.CUSTOMERS),
     proxies: ['loopback', ...(env.PROXIES ?? '').split(',')]
       .map(address => address.trim())
       .filter(Boolean)
@@ -53,6 +53,13 @@ export function readConfig(env: NodeJS.ProcessEnv = process.env): Config {
     outside,
     timeZone: env.TIME_ZONE || 'Asia/Shanghai',
   }
+}
+
+/** Without "https://" phones cannot open what a printed code holds, and providers refuse every payment. */
+function webAddress(name: string, given = ''): string {
+  if (given && !/^https?:\/\/[^\s/]+\S*$/.test(given))
+    throw new Error(`${name} must be an address such as https://shop.example, not "${given}"`)
+  return given.replace(/\/+$/, '')
 }
 
 /** Beside the project, except for root in a folder that only root may enter: the database server never runs as root. */

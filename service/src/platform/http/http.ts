@@ -92,6 +92,8 @@ export function openHttp(
 
   http.addHook('onSend', async (_, reply) => {
     reply.header('X-Content-Type-Options', 'nosniff')
+    // A proxy that keeps whatever does not forbid it would show the desk to strangers, and a healthy service after its end.
+    if (!reply.hasHeader('Cache-Control') && !reply.raw.hasHeader('Cache-Control')) reply.header('Cache-Control', 'no-store')
     if (reply.hasHeader('Content-Security-Policy')) return
     const type = String(reply.getHeader('Content-Type'))
     if (type.startsWith('text/html')) reply.header('Content-Security-Policy', pagePolicy())

@@ -38,6 +38,8 @@ test('whoever has the key decides what stores ask for, but nobody has paid there
   expect((await get('/desk/reviews')).statusCode).toBe(404)
   expect((await post('/desk', { key: 'test' })).statusCode).toBe(403)
   headers.cookie = String((await post('/desk', { key: service.deskKey })).headers['set-cookie']).split(';')[0]!
+  // Else a proxy may keep it, and show it to strangers.
+  expect((await get('/desk/reviews')).headers['cache-control']).toBe('no-store')
   const { body } = await get('/desk')
   for (const word of ['沙箱', 'id="charges"', 'id="messages"', 'id="printer"']) expect(body).not.toContain(word)
   for (const path of ['messages', 'charges', 'printers/1', 'captcha/1']) {

@@ -6,7 +6,7 @@ import type { WaitingReturn } from '@velmora/contract/finance/online-balance'
 import { hour } from '@velmora/contract/time'
 import { refuse } from '../../shop'
 import type { ChargeStatus, Payee, Payment, Phone, Provider } from '../index'
-import { provider, type Settings } from './provider'
+import { parseSettings, provider, type Settings } from './provider'
 
 /** One of which its provider has heard. */
 export type KnownPayment = Payment & { provider: Provider; number: string; expires_at: Date }
@@ -110,13 +110,4 @@ export function paymentAccounts(settings: Settings): (payee: Payee) => Promise<A
 
 function unlessMissing(error: NodeJS.ErrnoException) {
   if (error.code !== 'ENOENT') throw error
-}
-
-function parseSettings(file: string, text: string): Settings {
-  try {
-    return JSON.parse(text)
-  } catch {
-    // The parser's own words would hold a piece of it.
-    throw new Error(`${file} is not JSON`)
-  }
 }

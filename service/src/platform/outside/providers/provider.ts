@@ -26,3 +26,13 @@ export function provider<Name extends string, Made>(
     })
   }
 }
+
+/** `name`: of the setting or file that holds it. */
+export function parseSettings(name: string, text: string): Settings {
+  try {
+    return JSON.parse(text)
+  } catch {
+    // The parser's own words would hold a piece of it.
+    throw new Error(`${name} is not JSON`)
+  }
+}

@@ -5,6 +5,7 @@ import { z } from 'zod'
 import { refuse } from '../../shop'
 import type { Message, SmsTerms, Verdict } from '../index'
 import { withOptOut } from '../texts'
+import { parseSettings } from './provider'
 
 // What an import makes of it depends on who loads it.
 const api = createRequire(import.meta.url)('@alicloud/dysmsapi20170525') as typeof import('@alicloud/dysmsapi20170525')
@@ -31,7 +32,7 @@ export function sms(
   config: Record<'SMS_ACCESS_ID' | 'SMS_ACCESS_SECRET' | 'SMS_SIGNATURE' | 'SMS_TEMPLATES', string>,
   server = 'https://dysmsapi.aliyuncs.com',
 ) {
-  const templates = z.record(z.string(), z.string()).parse(JSON.parse(config.SMS_TEMPLATES))
+  const templates = z.record(z.string(), z.string()).parse(parseSettings('SMS_TEMPLATES', config.SMS_TEMPLATES))
   const { protocol, host } = new URL(server)
   const client = new api.default({
     accessKeyId: config.SMS_ACCESS_ID,

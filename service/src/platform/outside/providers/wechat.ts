@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { refuse } from '../../shop'
 import type { Message, Outside } from '../index'
 import { shortened } from '../texts'
+import { parseSettings } from './provider'
 
 interface Failed {
   errcode?: number
@@ -56,7 +57,7 @@ export function wechatSignIn(
 const templates = z.record(z.string(), z.object({ id: z.string() }).catchall(z.string()))
 
 export function wechatMessages(config: Record<'WECHAT_ACCOUNT' | 'WECHAT_ACCOUNT_SECRET' | 'WECHAT_TEMPLATES', string>, server = api) {
-  const templateIds = templates.parse(JSON.parse(config.WECHAT_TEMPLATES))
+  const templateIds = templates.parse(parseSettings('WECHAT_TEMPLATES', config.WECHAT_TEMPLATES))
   /** No longer valid: another one has to be asked for. */
   const expired = [40001, 40014, 42001]
   /** He does not follow the account any more, or wants no such messages. */
