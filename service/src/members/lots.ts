@@ -175,24 +175,23 @@ export async function refillLots(tx: Tx, purse: Purse, taken: Taken[], qty: Deci
   return rest
 }
 
-/** Puts back what debits of this name took without a bill, the last first: it was paid for. Answers what is more than that. */
-export async function returnToLots(tx: Tx, purse: Purse, qty: Decimal, type_name: string): Promise<Decimal> {
-  const { users_id, field, users_card_id, users_card_product_id } = purse
-  const debits = await tx
+/** What entries of a member's log took from which lots. */
+const takenBy = (tx: Tx, { users_id, field }: Pick<Purse, 'users_id' | 'field'>, condition: SQL | undefined) =>
+  tx
     .select({ id: member_log.id, taken: member_log.lots })
     .from(member_log)
-    .where(
-      and(
-        eq(member_log.users_id, users_id),
-        eq(member_log.field, field),
-        sql`${member_log.users_card_id} is not distinct from ${users_card_id}`,
-        sql`${member_log.users_card_product_id} is not distinct from ${users_card_product_id}`,
-        eq(member_log.type_name, type_name),
-        isNull(member_log.record_id),
-        lt(member_log.value, '0'),
-      ),
-    )
-    .orderBy(desc(member_log.id))
+    .where(and(eq(member_log.users_id, users_id), eq(member_log.field, field), condition))
+
+/** Puts back what debits of this name took without a bill, the last first: it was paid for. Answers what is more than that. */
+export async function returnToLots(tx: Tx, purse: Purse, qty: Decimal, type_name: string): Promise<Decimal> {
+  const byHand = and(
+    sql`${member_log.users_card_id} is not distinct from ${purse.users_card_id}`,
+    sql`${member_log.users_card_product_id} is not distinct from ${purse.users_card_product_id}`,
+    eq(member_log.type_name, type_name),
+    isNull(member_log.record_id),
+    lt(member_log.value, '0'),
+  )
+  const debits = await takenBy(tx, purse, byHand).orderBy(desc(member_log.id))
   let rest = qty
   for (const { id, taken } of debits) {
     const still: Taken[] = []
@@ -216,24 +215,13 @@ export async function closeLot(tx: Tx, member_log_id: Id): Promise<Decimal> {
 }
 
 /** Debits that had spent a credit which is now undone count as paid from `instead`. Where that does not suffice, their refund brings back less. */
-export async function replaceLot(tx: Tx, { users_id, field }: Purse, member_log_id: Id, instead: Taken[]) {
+export async function replaceLot(tx: Tx, purse: Purse, member_log_id: Id, instead: Taken[]) {
   const [undone] = await tx.select({ id: lots.id }).from(lots).where(eq(lots.member_log_id, member_log_id))
   if (!undone) return
   const isUndone = ({ id }: Taken) => Number(id) === undone.id
   const tookFromIt = sql`exists (select from jsonb_array_elements(${member_log.lots}) as taken where (taken ->> 'id')::bigint = ${undone.id})`
-  const debits = await tx
-    .select({ id: member_log.id, taken: member_log.lots })
-    .from(member_log)
-    .where(
-      and(
-        eq(member_log.users_id, users_id),
-        eq(member_log.field, field),
-        eq(member_log.refund, 0),
-        ne(member_log.type_name, expiredEntry),
-        tookFromIt,
-      ),
-    )
-    .orderBy(member_log.id)
+  const standing = and(eq(member_log.refund, 0), ne(member_log.type_name, expiredEntry), tookFromIt)
+  const debits = await takenBy(tx, purse, standing).orderBy(member_log.id)
   const others = instead.map(({ id, qty }) => ({ id, left: new Decimal(qty) }))
   for (const { id, taken } of debits) {
     let open = sum(taken.filter(isUndone).map(({ qty }) => qty))
