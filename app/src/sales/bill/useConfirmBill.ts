@@ -23,9 +23,8 @@ export type BillQuery = {
   note?: string
   remark?: string
   order_no?: string
-  /** The deposits that were to come off it, and when it was put aside. */
+  /** The deposits that were to come off it. */
   deposits?: string
-  came_at?: string
   proType?: number
   PerformanceList?: string
 }

@@ -15,8 +15,6 @@ export function useDeposits(
   member: () => Id | '' | undefined = () => undefined,
   /** A member's own come off by themselves, those of others once they are ticked. */
   ticked = ref<Id[]>([]),
-  /** When the customer came, if that was before. */
-  came_at?: string,
 ) {
   const { price, prepare } = usePricing()
   const list = ref<OpenDeposit[]>([])
@@ -41,7 +39,7 @@ export function useDeposits(
   )
 
   async function load() {
-    const { code, data } = await price(() => ScanPayApi.paymentDeposits({ users_id: member() || undefined, came_at }))
+    const { code, data } = await price(() => ScanPayApi.paymentDeposits({ users_id: member() || undefined }))
     if (code >= 0) ({ list: list.value, awaited: awaited.value } = data)
   }
 
