@@ -51,7 +51,7 @@ test('whoever is signed in serves the class, unless he unticks himself', async (
     shopList: JSON.stringify([{ id: 1, name: '钢琴课', price: '80.00', number: 1, staff: [] }]),
   })
   const bill = topScreen()!.state as { PerformanceList: LineStaff[]; getorder: (dropped: LineStaff[]) => void }
-  expect(text()).toContain('何秀兰 :')
+  expect(text()).toMatch(/何秀兰 :.*元（每位会员）/)
   tap('业绩员工')
   const ticked = JSON.parse(String(topScreen()!.query.cardList)) as LineStaff[]
   bill.PerformanceList = [{ id: 7, name: '苏晴' }]
