@@ -24,11 +24,12 @@ interface Clothes {
   noted?: Garment[]
   /** Of clothes that were washed first, and are paid now. */
   orderId?: Id
+  came_at?: string
   member?: Pick<MemberRecord, 'id' | 'name' | 'mobile'>
 }
 
 /** What washing these clothes costs, and how it is paid. */
-export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
+export function useLaundryBill({ lines, noted, orderId, came_at, member }: Clothes) {
   const ask = useAsk()
   const { after } = useTimers()
   const backAfter = useBackAfter()
@@ -78,6 +79,8 @@ export function useLaundryBill({ lines, noted, orderId, member }: Clothes) {
   const deposits = useDeposits(
     () => quote.value?.real_collect ?? opening,
     () => member?.id,
+    undefined,
+    came_at,
   )
 
   /** Whoever chooses decides: nothing else is taken up beside it. */

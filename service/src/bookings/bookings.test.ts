@@ -457,12 +457,18 @@ test('clothes that are paid a week after their customer came cost less by what h
   await shop.call('/subscribe/status', { id, status: 2 })
   const sent = { users_id, products: [{ product_id: cut, price: '100.00' }] }
   const order = await shop.call('/clothes/order', { ...sent, payment: 0 } as never)
-  shop.setTime('2027-01-10T09:00:00')
   const deposits = (await shop.call('/payment/deposits', { users_id })).list.map(({ id }) => id)
+  await shop.call('/stash/create', { type: 2, money: '50', deposits: JSON.stringify(deposits) })
+  shop.setTime('2027-01-10T09:00:00')
   // A bill that is taken back leaves it to him, not to guests.
   const regretted = { users_id, money: '50', due: '30.00', deposits: JSON.stringify(deposits) }
   await shop.call('/log/refund', { id: (await shop.call('/users/record/consume/all', regretted)).id })
   expect((await shop.call('/payment/deposits', {})).list).toEqual([])
+  // A bill without a member that was put aside when he came still offers it.
+  const [held] = (await shop.call('/stash/list', {})).list
+  const { list } = await shop.call('/payment/deposits', { came_at: held!.created_at })
+  expect([held!.deposits, list[0]!.id]).toEqual([deposits, deposits[0]])
+  await shop.call('/log/refund', { id: (await shop.call('/users/record/consume/fast', { ...regretted, stash_id: held!.id })).id })
   const { products } = await shop.call('/clothes/detail', { id: order.id })
   const paid = { payment: 1, due: '80.00', payment_method: JSON.stringify([{ id: 4, money: '80' }]), deposits: JSON.stringify(deposits) }
   await shop.call('/clothes/payment', { ...sent, ...paid, id: order.id, products } as never)

@@ -92,11 +92,11 @@ export function awaitedDeposits({ tx, store, now }: Shop, member?: Id) {
 }
 
 /**
- * Those of a member, whose car or clothes may be paid months after he came; or, for a bill without one, of everybody who has come, as guests sit
- * until after midnight. No bill has taken them off yet.
+ * Those of a member, whose car or clothes may be paid months after he came; or, for a bill without one, of everybody who has come since a day
+ * before its customer did, as guests sit until after midnight. No bill has taken them off yet.
  */
-export function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenDeposit[]> {
-  const before = (days: number) => new Date(now().getTime() - days * day)
+export function depositsOf({ tx, store, now }: Shop, member?: Id, came = now()): Promise<OpenDeposit[]> {
+  const before = (days: number) => new Date(came.getTime() - days * day)
   return findOpen(tx, { store, member: member ?? null, since: before(member ? 365 : 1), lately: before(member ? 365 : 30) })
 }
 
@@ -106,7 +106,9 @@ export function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenD
  */
 export async function takeDeposits(shop: Shop, { deposits, pay }: Bill & Pay, due: Money, member?: Id) {
   const asked = deposits ? deposits.length : member
-  const find = async () => (await depositsOf(shop, member)).filter(({ id }) => !deposits || deposits.includes(id))
+  // The phone knows when a guest came, and names his: the bill may have been put aside for weeks.
+  const came = deposits && !member ? new Date(shop.now().getTime() - 365 * day) : undefined
+  const find = async () => (await depositsOf(shop, member, came)).filter(({ id }) => !deposits || deposits.includes(id))
   const { id, users_id } = records
   const seen = idsOf(asked ? await find() : [])
   const bills = seen.length

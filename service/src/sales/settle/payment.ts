@@ -1,8 +1,9 @@
 import type { PaymentMethodId } from '@velmora/contract/codes'
 import { methodNames, type PaymentCalls, type PaymentMethodEntry } from '@velmora/contract/sales/payment'
 import { z } from 'zod'
+import { readTime } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
-import { id, maybe, money, text } from '../../platform/input'
+import { id, maybe, moment, money, text } from '../../platform/input'
 import { charge, chargeStatus } from './charge'
 import { awaitedDeposits, depositsOf } from './deposits'
 
@@ -15,8 +16,11 @@ export const payment: PaymentMethodEntry[] = Object.entries(methodNames).map(([i
 export default calls<PaymentCalls>({
   '/payment/method': { run: () => ({ payment }) },
   '/payment/deposits': {
-    input: z.object({ users_id: maybe(id) }),
-    run: async (shop, { users_id }) => ({ list: await depositsOf(shop, users_id), awaited: await awaitedDeposits(shop, users_id) }),
+    input: z.object({ users_id: maybe(id), came_at: moment.optional() }),
+    run: async (shop, { users_id, came_at }) => ({
+      list: await depositsOf(shop, users_id, readTime(came_at) ?? undefined),
+      awaited: await awaitedDeposits(shop, users_id),
+    }),
   },
   '/payment/scanPay': {
     writes: true,
