@@ -49,8 +49,9 @@ export interface StandIn {
   /**
    * "silent": money moves, but no answer comes. "forged": somebody else says that all is paid. "wrong": it answers about another amount.
    * "poor": the merchant has nothing to pay back with. "gone": nothing goes back to this customer any more. "certificate": WeChat Pay still signs with a certificate, not with its public key.
+   * "later": its clock is ahead of ours.
    */
-  mood: '' | 'silent' | 'forged' | 'wrong' | 'poor' | 'gone' | 'certificate'
+  mood: '' | 'silent' | 'forged' | 'wrong' | 'poor' | 'gone' | 'certificate' | 'later'
   /** Why it refuses codes that end in 0. "NO_AUTH": whatever else is asked of it, too. */
   refusal: string
   /** What it posts to the service about a payment. */
@@ -91,7 +92,7 @@ export async function standInForWechat(): Promise<StandIn> {
   const cents = (money: string) => new Decimal(money).times(100).toNumber()
 
   function signed(body: string, forged: boolean) {
-    const [timestamp, nonce] = [String(Math.floor(Date.now() / 1000)), randomBytes(16).toString('hex')]
+    const [timestamp, nonce] = [String(Math.floor(Date.now() / 1000) + (it.mood === 'later' ? 600 : 0)), randomBytes(16).toString('hex')]
     const { privateKey } = forged ? stranger : provider
     const signature = createSign('RSA-SHA256').update(`${timestamp}\n${nonce}\n${body}\n`).sign(privateKey, 'base64')
     const signedHeaders = {
