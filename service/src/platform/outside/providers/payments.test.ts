@@ -162,6 +162,7 @@ describe.each([
   test.each([
     ['poor', 'short'],
     ['gone', 'refused'],
+    ['another', 'refused'],
   ] as const)('a return that the provider refuses (%s) is known, tried again, and made once', async (mood, reason) => {
     const id = await charge(1)
     await status(id)
