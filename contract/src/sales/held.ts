@@ -27,7 +27,7 @@ interface HeldInfo {
   order_remark: string
 }
 
-/** Prices and offers are not held: a bill that is taken up is priced again. */
+/** Prices and offers are not held: a bill that is taken up is priced again. What its customer had paid in advance still comes off it. */
 export interface HeldForm extends Partial<HeldInfo> {
   /** The held bill that was taken up and is put aside again. */
   id?: Id | null
@@ -35,12 +35,15 @@ export interface HeldForm extends Partial<HeldInfo> {
   products?: JsonText<HeldLine[]>
   money?: Money
   staffs?: JsonText<HeldStaff[]>
+  /** The deposits that come off it, where it has no member. */
+  deposits?: JsonText<Id[]>
 }
 
 export interface HeldOrder extends HeldInfo {
   id: Id
   created_at: string
   money: Money
+  deposits: Id[]
   user_id: Id | null
   user: MemberRecord | null
   order_products: {

@@ -76,7 +76,9 @@ function unitsOf(order: Order, until: Date): Line[] {
   const used = secondsUsed(order.row, until)
   // Another room or price before: without that nobody could explain the sum.
   const before = charged_seconds && charged_seconds < used ? `，前${minutesText(charged_seconds)}${charged}元` : ''
-  const spent = minutesText(used) + before
+  // A bill can have the time of the room and of several cards.
+  const card = order.row.hand_card_id ? `手牌${order.name}，` : ''
+  const spent = card + minutesText(used) + before
   if (order.rule || Number(charge)) units.push({ product_id: timeLine, number: '1', addons: [], staffs: [], typed: false, charge, spent })
   return units
 }

@@ -357,7 +357,12 @@ test('a room is paid with its time, its hand card and a box set, and can be paid
       { product_id: S },
       { product_id: timeLine, price: '30.00' },
     ],
-    hand_card: [{ number: '101', order: { product: [{ product_id: H }, { product_id: timeLine, price: '30.00' }] } }],
+    hand_card: [
+      {
+        number: '101',
+        order: { product: [{ product_id: H }, { product_id: timeLine, price: '30.00', product: { attr_name: '手牌101，60分钟' } }] },
+      },
+    ],
   })
   const [box] = await shop.call('/room/consume/cardList', { users_id })
   expect(box).toMatchObject({ id: held!.id, card_id: held!.id })

@@ -1,6 +1,7 @@
 import type { HandWritten } from '@velmora/contract/cars/orders'
 import type { CardSaleKind, ConsumptionRecordType, CouponType, PaymentMethodId } from '@velmora/contract/codes'
 import type { HeldLine, HeldStaff } from '@velmora/contract/sales/held'
+import type { Id } from '@velmora/contract/wire'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { SoldCard } from '../cards/sold-card'
@@ -185,6 +186,7 @@ export const stash = pgTable(
     products: jsonb().$type<HeldLine[]>().notNull().default([]),
     /** Those who served, where the bill has no lines. */
     staffs: jsonb().$type<HeldStaff[]>().notNull().default([]),
+    deposits: jsonb().$type<Id[]>().notNull().default([]),
     created_at: createdAt(),
     /** When it was settled or thrown away. A phone may still have it open. */
     deleted_at: time(),

@@ -2,9 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import BatchCard from '@/pages/tabbar/home/MemberConsumption/batchCard.vue'
-import { screens } from '@/platform/stack'
+import BatchBill from '@/pages/tabbar/home/MemberConsumption/batchCarrdMemberConsumptiont.vue'
+import { screens, topScreen } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { show } from '@/platform/testing'
+import type { LineStaff } from '@/staff/lineStaff'
 
 const answer = (data: unknown) => Promise.resolve({ data: { code: 0, msg: '', data } }) as never
 const list = Array.from({ length: 45 }, (_, n) => ({ id: n + 1, name: `学员${n + 1}号` }))
@@ -39,4 +41,22 @@ test('the first 30 are ticked at once, others one by one; a filter lets go of al
   tap('钢琴班')
   tap('确定')
   await vi.waitFor(() => expect(text()).not.toContain('位）'))
+})
+
+test('whoever is signed in serves the class, unless he unticks himself', async () => {
+  storage.set('tokenInfoStaffId', { id: 9, name: '何秀兰', job_id: null })
+  vi.spyOn(ApiCatalogue, 'productSetgoodsInfo').mockReturnValue(answer([]))
+  const { text, tap } = show(BatchBill, {}, undefined, {
+    userIds: JSON.stringify(list.slice(0, 2)),
+    shopList: JSON.stringify([{ id: 1, name: '钢琴课', price: '80.00', number: 1, staff: [] }]),
+  })
+  const bill = topScreen()!.state as { PerformanceList: LineStaff[]; getorder: (dropped: LineStaff[]) => void }
+  expect(text()).toMatch(/何秀兰 :.*元（每位会员）/)
+  tap('业绩员工')
+  const ticked = JSON.parse(String(topScreen()!.query.cardList)) as LineStaff[]
+  bill.PerformanceList = [{ id: 7, name: '苏晴' }]
+  bill.getorder(ticked)
+  await nextTick()
+  expect(text()).toContain('苏晴 :')
+  expect(text()).not.toContain('何秀兰')
 })

@@ -61,7 +61,7 @@ test("whoever goes back to the cart to add an item finds both as he left them, a
   expect(toast).toHaveBeenCalledWith('加商品请返回后再扫')
   const staff = [{ id: 7, name: '苏晴' }]
   Object.assign(bill.list[0]!, { staff, price: '50.00', old_price: '65.00', typed: 1, number: 2 })
-  Object.assign(bill, { remark: '老客户', discount: '5' })
+  Object.assign(bill, { remark: '老客户', discount: '5', deposits: [8] })
   leaveBill()
   expect([screens.length, confirmed.mock.calls.length]).toEqual([2, 0])
   expect([cart.count, cart.total]).toEqual([2, '130.00'])
@@ -71,7 +71,12 @@ test("whoever goes back to the cart to add an item finds both as he left them, a
   cart.set(item(2, '洗发', '20.00'), 1)
   openBill(true)
   const cut = { id: 1, price: '50.00', old_price: '65.00', typed: 1, number: 1, staff }
-  expect([bill.remark, bill.discount, bill.list]).toMatchObject(['老客户', '5', [cut, cut, { id: 2, price: '20.00', staff: [] }]])
+  expect([bill.remark, bill.discount, bill.deposits, bill.list]).toMatchObject([
+    '老客户',
+    '5',
+    [8],
+    [cut, cut, { id: 2, price: '20.00', staff: [] }],
+  ])
   leaveBill()
 
   // The next customer's bill is his own.

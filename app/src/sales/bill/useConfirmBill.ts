@@ -1,7 +1,7 @@
 import { IndustryId } from '@velmora/contract/codes'
 import type { MemberRecord } from '@velmora/contract/members/profile'
 import type { HeldForm } from '@velmora/contract/sales/held'
-import type { Id, Money } from '@velmora/contract/wire'
+import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { onUnmounted, ref } from 'vue'
 import { useUnfinished } from '@/components/forms/useUnfinished'
 import { platesOf } from '@/members/form/vehicle'
@@ -23,6 +23,8 @@ export type BillQuery = {
   note?: string
   remark?: string
   order_no?: string
+  /** The deposits that were to come off it. */
+  deposits?: string
   proType?: number
   PerformanceList?: string
 }
@@ -63,6 +65,8 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
     remark: query.remark ?? '',
     /** What the cashier takes off by hand. */
     discount: '',
+    /** Ticked, where no member pays. */
+    deposits: JSON.parse(query.deposits || '[]') as Id[],
     getorder,
     updateCommissions,
     hasStaff,
@@ -119,6 +123,7 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
       remark: note.value,
       order_remark: page.remark,
       order_no: page.order_no,
+      deposits: jsonText(page.deposits),
       ...(page.list.length ? { type: 1, products: heldLines(page.list) } : { type: 2, staffs: heldStaff(page.PerformanceList) }),
       ...held?.(),
     })
@@ -129,10 +134,10 @@ export function useConfirmBill(query: BillQuery, { bill, held, member, onlyNamed
   /** A held bill may name who served it: whoever takes it up did not, or is named there already. */
   const served = [page.PerformanceList, ...page.list.map(({ staff }) => staff)].some(staff => staff.length)
   if (left) {
-    const { PerformanceList, images, created_at, order_no, remark, discount, car_number } = left
+    const { PerformanceList, images, created_at, order_no, remark, discount, deposits, car_number } = left
     Object.assign(
       page,
-      { PerformanceList, images, created_at, order_no, remark, discount },
+      { PerformanceList, images, created_at, order_no, remark, discount, deposits },
       left.member?.id === member?.id && { car_number },
     )
     void updateCommissions()

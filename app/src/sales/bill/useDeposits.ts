@@ -10,15 +10,18 @@ import { takeOff } from '@/sales/offers/storeOffers'
 import { usePricing } from './usePricing'
 
 /** What customers who have come had paid for their bookings, and what of it comes off a bill of so much. Goes with `DepositRows` and `useCollect`. */
-export function useDeposits(bill: () => Money, member: () => Id | '' | undefined = () => undefined) {
+export function useDeposits(
+  bill: () => Money,
+  member: () => Id | '' | undefined = () => undefined,
+  /** A member's own come off by themselves, those of others once they are ticked. */
+  ticked = ref<Id[]>([]),
+) {
   const { price, prepare } = usePricing()
   const list = ref<OpenDeposit[]>([])
   /** Those of who is still waited for: they come off once he is said to have come. */
   const awaited = ref<Omit<OpenDeposit, 'id'>[]>([])
   /** Hardly anybody who pays is one of those others: they share a row until one of them does. */
   const unfolded = ref(false)
-  /** A member's own come off by themselves, those of others once they are ticked. */
-  const ticked = ref<Id[]>([])
   const taken = computed(() => (member() ? list.value : list.value.filter(({ id }) => ticked.value.includes(id))))
   const paid = computed(() => asMoney(sum(taken.value.map(({ money }) => money))))
   /** What is left of the bill, and how much of them that took. */
@@ -60,14 +63,15 @@ export function useDeposits(bill: () => Money, member: () => Id | '' | undefined
     unfolded.value = false
     void load()
   }
-  watch(member, begin, { immediate: true })
+  watch(member, begin)
+  void load()
 
   return reactive({
     list,
     awaited,
     ticked,
     own: computed(() => !!member()),
-    folded: computed(() => !member() && list.value.length + awaited.value.length > 1 && !unfolded.value),
+    folded: computed(() => !member() && list.value.length + awaited.value.length > 1 && !unfolded.value && !ticked.value.length),
     unfold: () => void (unfolded.value = true),
     openBooking,
     load,

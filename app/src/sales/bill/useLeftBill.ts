@@ -17,6 +17,8 @@ interface LeftBill {
   order_no: string
   remark: string
   discount: string
+  /** Ticked, where no member pays. */
+  deposits: Id[]
   car_number: string
   /** Whether anything was entered on it. */
   changed: () => boolean

@@ -29,6 +29,7 @@ export default calls<HeldBillCalls>({
       products: json(lines(z.object({ product_id: id, number: money.transform(Number), addons: json(lines(id), []), staffs })), []),
       money,
       staffs,
+      deposits: json(lines(id), []),
       order_no: text(50),
       car_number: text(20),
       remark: text(500),
@@ -142,6 +143,7 @@ async function heldOrders(shop: Shop, sent: { page?: number; limit?: number }): 
     order_remark: row.order_remark,
     created_at: timeText(row.created_at),
     money: row.money,
+    deposits: row.deposits,
     user_id: row.users_id,
     user: members.find(member => member.id === row.users_id) ?? null,
     order_products: row.products.map(line => ({

@@ -3,8 +3,7 @@ import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { day, hour } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, asc, eq, exists, gt, inArray, isNotNull, isNull, lt, ne, or, sql } from 'drizzle-orm'
-import { alias } from 'drizzle-orm/pg-core'
+import { and, asc, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql } from 'drizzle-orm'
 import { bookings } from '../../bookings/schema'
 import { users } from '../../members/schema'
 import type { Tx } from '../../platform/database/database'
@@ -19,7 +18,6 @@ import { refuseOutdated } from './charge'
 import { isSettled } from './write-record'
 
 const source = 'deposit'
-const bill = alias(records, 'bill')
 
 /** Whoever became a member after he had booked is known by his number. */
 const ofMember = (tx: Tx) => {
@@ -37,11 +35,6 @@ const findOpen = prepared(tx => {
     .select({ refund: record_source.refund })
     .from(record_source)
     .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id)))
-  const offGuest = tx
-    .select({ id: bill.id })
-    .from(record_source)
-    .innerJoin(bill, eq(bill.id, record_source.record_id))
-    .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id), isNull(bill.users_id)))
   return tx
     .select({ id: records.id, booking_id: bookings.id, people: bookings.people, money: records.real_collect })
     .from(bookings)
@@ -51,8 +44,8 @@ const findOpen = prepared(tx => {
         eq(bookings.store_id, placeholder('store')),
         isNotNull(bookings.record_id),
         eq(bookings.status, BookingStatus.arrived),
-        // A guest who had it off a bill that was taken back still has it later; a member has it on his own bills.
-        or(gt(bookings.real_arrival_time, placeholder('since')), exists(offGuest)),
+        // Guests fetch what they left days later; a member has his own bills for it.
+        or(gt(bookings.real_arrival_time, placeholder('since')), isNull(records.users_id)),
         gt(bookings.end_at, placeholder('lately')),
         sql`0 <> all(${taken})`,
         // Older ones, which name nobody, were taken off by hand.
@@ -60,7 +53,7 @@ const findOpen = prepared(tx => {
         ofMember(tx),
       ),
     )
-    .orderBy(asc(bookings.real_arrival_time))
+    .orderBy(desc(bookings.real_arrival_time))
     .prepare('open_deposits')
 })
 
@@ -92,12 +85,12 @@ export function awaitedDeposits({ tx, store, now }: Shop, member?: Id) {
 }
 
 /**
- * Those of a member, whose car or clothes may be paid months after he came; or, for a bill without one, of everybody who has come, as guests sit
- * until after midnight. No bill has taken them off yet.
+ * Those of a member, whose car or clothes may be paid months after he came; or, for a bill without one, of guests who came within three months, and
+ * of members who came since yesterday. No bill has taken them off yet.
  */
 export function depositsOf({ tx, store, now }: Shop, member?: Id): Promise<OpenDeposit[]> {
   const before = (days: number) => new Date(now().getTime() - days * day)
-  return findOpen(tx, { store, member: member ?? null, since: before(member ? 365 : 1), lately: before(member ? 365 : 30) })
+  return findOpen(tx, { store, member: member ?? null, since: before(member ? 365 : 1), lately: before(member ? 365 : 90) })
 }
 
 /**

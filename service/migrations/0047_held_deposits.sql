@@ -1,0 +1,1 @@
+ALTER TABLE "stash" ADD COLUMN "deposits" jsonb DEFAULT '[]'::jsonb NOT NULL;
