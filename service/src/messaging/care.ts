@@ -175,8 +175,9 @@ export const visitAgain = whereOn('return visits', visit, async shop => {
     .select({ id: before.id })
     .from(before)
     .where(and(sameDay, lt(before.id, records.id), counts(before)))
+  // Several visits may have become due in one night.
   const due = await tx
-    .select({ to: users.mobile })
+    .selectDistinct({ to: users.mobile })
     .from(records)
     .innerJoin(users, and(eq(users.id, records.users_id), isNull(users.deleted_at)))
     .where(and(counts(records), gt(records.created_at, from), lte(records.created_at, until), notExists(cameBefore)))

@@ -212,6 +212,8 @@ test('a return visit follows a purchase once, however long nobody could send it,
   await buy(ben)
   const { id } = await buy(ann)
   await shop.call('/log/refund', { id })
+  shop.setTime('2027-02-02 11:00')
+  await buy(ben)
   expect(await visit('2027-02-02 11:29')).toEqual([])
   expect([await visit('2027-02-03 21:00'), await visit('2027-02-04 07:59')]).toEqual([[], []])
   expect(await visit('2027-02-04 09:00')).toEqual(['13900000002'])

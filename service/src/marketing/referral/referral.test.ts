@@ -202,6 +202,11 @@ test('what a member spends is rewarded on two levels by what came in, and taken 
 
   await shop.call('/log/refund', { id: first.id })
   expect(await rewards(ben, ann)).toEqual(['6.50', '2.60'])
+  // What somebody owes for his first purchase belongs to it.
+  const dan = await join(ben)
+  await buy({ ...one, users_id: dan, payment_method: list({ id: 5, money: '40' }, { id: 4, money: '60' }) })
+  await shop.call('/users/repayment', { users_id: dan, money: '40', payment_method: cash(40) })
+  expect(await rewards(ben, ann)).toEqual(['16.50', '6.60'])
 })
 
 test('where items earn, what is bought on credit earns as much, once', async () => {

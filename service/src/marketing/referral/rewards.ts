@@ -1,5 +1,5 @@
 // What referrers get: once when somebody joins through them, and whenever he spends.
-import { CardSaleKind } from '@velmora/contract/codes'
+import { CardSaleKind, ConsumptionRecordType } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, eq, isNull, or, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
@@ -26,9 +26,11 @@ const findReferrer = prepared(tx =>
       set: referral_set,
       referrer: referrer.id,
       above: above.id,
-      // What he paid in advance belongs to his first purchase.
+      // What he paid in advance belongs to his first purchase, and so does what he still owed for it.
       spent: sql<boolean>`exists (
-        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} < ${placeholder('bill')}
+        select from ${records} where ${records.users_id} = ${users.id} and refund = 0 and income > 0 and ${records.id} < coalesce(
+          (select max(${member_log.record_id}) from ${member_log}
+            where ${placeholder('repays')} and ${member_log.users_id} = ${users.id} and field = 'arrears' and value > 0), ${placeholder('bill')})
           and not exists (select from ${bookings} where ${bookings.record_id} = ${records.id}))`,
     })
     .from(users)
@@ -56,7 +58,7 @@ const type_name = '推荐奖励'
 export async function rewardJoining(shop: Shop, users_id: Id) {
   const { tx, store, now } = shop
   const [fresh] = await tx.insert(referral_joined).values({ users_id, created_at: now() }).onConflictDoNothing().returning()
-  const [found] = fresh ? await findReferrer(tx, { store, member: users_id, bill: 0 }) : []
+  const [found] = fresh ? await findReferrer(tx, { store, member: users_id, bill: 0, repays: false }) : []
   if (!found) return
   const { set, referrer, above } = found
   const give = async (to: Id, remark: string, gifts: { integral?: number; money_reward?: string; money?: string; coupon: Id | null }) => {
@@ -89,8 +91,10 @@ export async function rewardJoining(shop: Shop, users_id: Id) {
 /** Their rows in the ledger name the bill, so that a refund takes them back. */
 export const rewardSpending = follower({
   name: 'rewards of referrers',
-  find: async ({ tx }, { id, store_id, users_id }) =>
-    users_id ? findReferrer(tx, { bill: id, store: store_id, member: users_id }) : undefined,
+  find: async ({ tx }, { id, store_id, users_id, type }) =>
+    users_id
+      ? findReferrer(tx, { bill: id, repays: type === ConsumptionRecordType.repayment, store: store_id, member: users_id })
+      : undefined,
   async run(shop, { id: record_id, users_id, income, created_at }, [found]) {
     const { set, referrer, above, spent } = found!
     const byItem = set.reward_config_type === 2
