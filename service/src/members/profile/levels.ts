@@ -12,6 +12,7 @@ import { calls, type Read } from '../../platform/http/calls'
 import { chosenIds, flag, id, json, lines, maybe, money, orNull, page, text } from '../../platform/input'
 import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
 import { level_items, levels, users } from '../schema'
+import { keepPaidGrades } from '../standing'
 import { findMembers, recountMembers } from './list'
 import { memberRecords } from './record'
 
@@ -101,6 +102,7 @@ async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverrid
 
 async function giveLevel(shop: Shop, level_id: Id, people: Id[]) {
   needRight(shop, 'mydiscount')
+  await keepPaidGrades(shop, people, level_id)
   await shop.tx
     .update(users)
     .set({ level_id, level_finishtime: null, grades: [] })
