@@ -1,3 +1,5 @@
+ALTER TABLE "records" ADD COLUMN "entered_at" timestamp with time zone;
+--> statement-breakpoint
 ALTER TABLE "attendance" ADD COLUMN "admin_id" bigint;
 --> statement-breakpoint
 ALTER TABLE "staff_month" ADD COLUMN "admin_id" bigint;
