@@ -1,8 +1,12 @@
+ALTER TABLE "mailing" ADD COLUMN "admin_id" bigint;
+--> statement-breakpoint
 ALTER TABLE "records" ADD COLUMN "entered_at" timestamp with time zone;
 --> statement-breakpoint
 ALTER TABLE "attendance" ADD COLUMN "admin_id" bigint;
 --> statement-breakpoint
 ALTER TABLE "staff_month" ADD COLUMN "admin_id" bigint;
+--> statement-breakpoint
+ALTER TABLE "mailing" ADD CONSTRAINT "mailing_admin_id_admin_id_fk" FOREIGN KEY ("admin_id") REFERENCES "public"."admin"("id") ON DELETE no action ON UPDATE no action;
 --> statement-breakpoint
 ALTER TABLE "attendance" ADD CONSTRAINT "attendance_admin_id_admin_id_fk" FOREIGN KEY ("admin_id") REFERENCES "public"."admin"("id") ON DELETE no action ON UPDATE no action;
 --> statement-breakpoint
