@@ -83,7 +83,8 @@ function orderOf(sent: Read<LaundryChoices> & Came, garments: Priced): Order {
     ...unitLine,
     addons: before ? [] : labels,
     product_id: before?.product_id ?? product_id,
-    ...(before && !typed ? { asked: { price: before.old_price, vip_price: null }, agreed: price, typed: false } : { price, typed }),
+    ...(before && { asked: { price: before.old_price, vip_price: null } }),
+    ...(before && !typed ? { agreed: price, typed: false } : { price, typed }),
   }))
   const extras = garments.flatMap(({ addons }) => addons.map(({ name, price }): Line => ({ ...unitLine, name, price, typed: true })))
   return { ...sent, from: 'laundry', lines: [...washed, ...extras] }

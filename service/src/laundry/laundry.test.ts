@@ -74,6 +74,8 @@ test('what is washed first is paid before its last garment leaves, at the price 
   const { id } = await shop.call('/clothes/order', sent([coat, coat], { users_id: Y, payment: 0 }))
   const { products, user } = await detail(id)
   expect([user?.name, products.map(({ price }) => price)]).toEqual(['Y', ['95.00', '95.00']])
+  const raise = (price: string) => db.update(product).set({ price }).where(eq(product.id, S))
+  await raise('120')
   // Both its row and its details say what is due, which need not be the list price.
   expect((await shop.call('/clothes/list', { status: 1, search: 'Y' })).list).toMatchObject([{ total: '190.00', old_price: '200.00' }])
   const found = async (search: string) => (await shop.call('/clothes/list', { status: 1, search })).list.map(({ id }) => id)
@@ -96,9 +98,10 @@ test('what is washed first is paid before its last garment leaves, at the price 
 
   const [record] = await db.select({ id: records.id }).from(records).orderBy(desc(records.id)).limit(1)
   const { product: lines } = await shop.call('/log/infoPc', record!)
-  // What is alike stands there once.
-  const told = lines.map(({ product, new_product_price, use_number }) => `${product.name}${new_product_price}x${use_number}`)
-  expect(told).toEqual(['S90.00x1', 'S90.00x1', '加急5.00x2'])
+  // What is alike stands there once, with what it cost when the clothes came.
+  const told = lines.map(one => `${one.product.name}${one.old_product_price}-${one.new_product_price}x${one.use_number}`)
+  expect(told).toEqual(['S100.00-90.00x1', 'S100.00-90.00x1', '加急5.00-5.00x2'])
+  await raise('100')
   await shop.call('/log/refund', { id: record!.id })
   expect(await detail(id)).toMatchObject({ payment_status: 0, real_price: '0.00', old_price: '200.00', products: [{ remark: '已付' }, {}] })
   // He is no member any more: his clothes are paid as anybody's.

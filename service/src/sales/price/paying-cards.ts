@@ -15,8 +15,10 @@ export function payByCounts(rows: Row[], bill: Bill, cards: Card[]): Row[] {
   const counts = [...cards].sort((a, b) => rank(a) - rank(b) || Number(a.end_time) - Number(b.end_time) || a.id - b.id).flatMap(countsOn)
   const mayPay = ({ line, item }: Row, { card, product_id }: Count) => {
     if (line.box) return card.id === line.box
+    // Whoever charges nothing, such as for work that is done again, spares the card, too.
+    const free = line.typed && Number(line.price) === 0
     const kindPays =
-      bill.card === 'auto' ? automaticKinds.includes(card.card_type) : rulesOf(bill).cards === 'counts' && card.id === bill.card
+      bill.card === 'auto' ? !free && automaticKinds.includes(card.card_type) : rulesOf(bill).cards === 'counts' && card.id === bill.card
     return kindPays && product_id === item?.id
   }
 

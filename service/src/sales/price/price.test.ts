@@ -220,6 +220,7 @@ test.each([
   ['S',                 'X, room, S for 75, 80% card 500',                  'S 75.00 card 1',                                 '0.00'],
   ['4 T',               'X, batch, 9 counts of any ST, 1 counts T, 2 counts this month T', '2 T 80.00 card 3, T 80.00 card 2, T 80.00 card 1', '0.00'],
   ['S, 2 T',            'X, room, 2 counts of any ST',                      'S 100.00 card 1, T 80.00 card 1, T 80.00',       '80.00'],
+  ['T@0, T',            'X, laundry, 5 counts T',                           'T 0.00, T 80.00 card 1',                         '0.00'],
   ['T',                 'X, batch, balance 500',                            'T 80.00',                                        '80.00'],
   ['H@20, H@20, G@60, 8@8', 'laundry, offer 50-10',                         'H 20.00, H 20.00, G 60.00, 8.00',                '108.00'],
   ['S, 8@8',            'Y, laundry, 80% card 500, balance 10',             'S 80.00 card 1, 8.00 card 2',                    '0.00'],
