@@ -64,7 +64,7 @@ async function saveBooking(shop: Shop, { id, users_id, people = '', mobile = '',
   if (!people) refuse('请输入到店人')
   const member = users_id ? await readMember(shop, users_id) : undefined
   // Whoever may not see a member's number cannot send it.
-  const who = { users_id: member?.id ?? null, people, mobile: mobile || (member?.mobile ?? ''), remark }
+  const who = { users_id: member?.id ?? null, people, mobile: mobile || member?.mobile || '', remark }
   await book(shop, { ...who, arrival_time, products, staffs: staffs.map(({ staff_id }) => staff_id) })
   return null
 }
