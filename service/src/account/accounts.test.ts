@@ -78,12 +78,15 @@ test('a code that is on its way stays good: the next is made after a minute, and
 
   const send = vi.spyOn(shop.service.outside, 'send')
   minuteLater()
-  send.mockImplementationOnce(async () => refuse('该手机号短时间内收到的短信过多，请稍后再试'))
-  expect([await ask(), await isGood(code)]).toEqual(['该手机号短时间内收到的短信过多，请稍后再试', true])
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  send.mockImplementationOnce(async () => refuse('短信未开通'))
+  expect([await ask(), await isGood(code)]).toEqual(['短信未开通', true])
+  // Whoever runs the service learns it from the log, not from those whom it keeps out.
+  expect(log.mock.lastCall).toEqual([expect.stringContaining('codes by SMS: 短信未开通')])
   minuteLater()
   send.mockRejectedValueOnce(new Error('no answer'))
-  vi.spyOn(console, 'error').mockReturnValueOnce()
   expect([await ask(), await isGood(code), await isGood(send.mock.lastCall![0].code!)]).toEqual(['系统繁忙，请稍后再试', false, true])
+  log.mockRestore()
 })
 
 test('a picture riddle is good for one SMS', async () => {

@@ -7,8 +7,9 @@ import { calls } from '../platform/http/calls'
 import { forgive, guarded, limit } from '../platform/http/limits'
 import { digest } from '../platform/http/session'
 import { mobile, text } from '../platform/input'
+import { logError } from '../platform/log'
 import { filledText } from '../platform/outside/texts'
-import { Refusal, refuse, type Desk, type Steps } from '../platform/shop'
+import { isUndeliverable, Refusal, refuse, type Desk, type Steps } from '../platform/shop'
 import { newCaptcha, useCaptcha } from './captcha'
 import { sms_code } from './schema'
 import { findAccount } from './sign-in'
@@ -51,6 +52,8 @@ async function sendCode(steps: Steps<Desk>, sent: { captcha: string; key: string
   await steps.outside.send({ kind: 'sms', to: mobile, code, ...filledText(`code_${event}`, { code }) }).catch(async error => {
     // What the provider refuses never arrives, and the former code stays good. After any other fault it may be on its way.
     if (!(error instanceof Refusal)) await save()
+    // A lacking setting keeps everybody out, and only whoever runs the service can mend it.
+    else logError('codes by SMS', error, isUndeliverable(error))
     throw error
   })
   await save()

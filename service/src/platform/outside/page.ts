@@ -73,7 +73,12 @@ ${seen}
     sheet.showModal()
   } })
   const verdicts = { waiting: '待处理', unsigned: '待签约', approved: '已通过', refused: '已驳回', new: '短信平台未受理，正在重试，原因见服务日志' }
-  const ask = async name => (await fetch(at + '/' + name)).json()
+  const ask = async name => {
+    const reply = await fetch(at + '/' + name, { signal: AbortSignal.timeout(10000) })
+    // A restored service has another key.
+    if (!played && reply.status === 404) location.reload()
+    return reply.json()
+  }
   const fill = (place, rows) => place.replaceChildren(...rows)
   async function showPrinter() {
     if (!stores.value) return
@@ -108,7 +113,8 @@ ${seen}
         sure('顾客已收到￥' + money + '，不再原路退回') && post(at + '/return/' + number, {}).then(told) }))))
   }
   async function showFaults() {
-    const { list } = await ask('faults')
+    // What was shown last would look as if all were well.
+    const { list } = await ask('faults').catch(() => ({ list: [{ fault: '服务没有响应，门店可能无法收银', times: 1, last: '' }] }))
     trouble.hidden = !list.length
     fill(faults, list.map(({ fault, times, last }) => row(fault, ' ', el('small', (times > 1 ? times + ' 次，最近 ' : '') + last))))
   }

@@ -56,6 +56,8 @@ const life: Record<PaymentState, { [Event in PaymentEvent]?: [next: PaymentState
   settled: {},
 }
 
+const havingPaid: PaymentState[] = ['unheard', 'paid', 'used']
+
 /** Nothing else changes a state. Answers the payments that it changed: whoever comes second gets none. */
 export function advance(
   { tx, now = () => new Date() }: { tx: Pick<Tx, 'update'>; now?(): Date },
@@ -68,7 +70,11 @@ export function advance(
   const end = (lasts?: number) => (lasts ? new Date(now().getTime() + lasts).toISOString() : null)
   return tx
     .update(payment)
-    .set({ state: each(({ next }) => sql`${next}`), until: each(({ lasts }) => sql`${end(lasts)}::timestamptz`) })
+    .set({
+      state: each(({ next }) => sql`${next}`),
+      until: each(({ lasts }) => sql`${end(lasts)}::timestamptz`),
+      paid: sql`case when ${inArray(payment.state, havingPaid)} then 1 else ${payment.paid} end`,
+    })
     .where(and(which, inArray(payment.state, steps.map(({ from }) => from) as PaymentState[])))
     .returning()
 }

@@ -1,7 +1,7 @@
 import type { WaitingReturn } from '@velmora/contract/finance/online-balance'
 import { sql } from 'drizzle-orm'
 import { check, index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { count, createdAt, id, money, ref, storeId, time } from '../database/columns'
+import { count, createdAt, flag, id, money, ref, storeId, time } from '../database/columns'
 import type { ChargeStatus, Payee, Provider, SmsTerms, Verdict } from './index'
 import type { PaymentState } from './payments'
 import type { PrinterState } from './printer'
@@ -31,6 +31,8 @@ export const payment = pgTable(
     number: text().unique(),
     /** Until then it may still reach him. */
     expires_at: time(),
+    /** 1: it was, before it was to go back. An account that has taken another's place does not know that. */
+    paid: flag(),
     /** How often its return has been begun: what the provider has closed takes a new number. */
     refunds: count(),
     /** Why its return does not get through. */

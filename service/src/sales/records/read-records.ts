@@ -164,6 +164,7 @@ function asRecord(
     use_balance: flag(record.use_balance),
     is_wx_order: flag(record.is_wx_order),
     created_at: timeText(record.created_at),
+    entered_at: record.entered_at ? timeText(record.entered_at) : '',
     car_order_id: record.car_order_id ?? 0,
     car_order: car && {
       mileage: car.mileage,

@@ -98,7 +98,7 @@ test('a receipt reads what members pay less for an item, and that a box set was 
   })
 })
 
-test('a bill that was written down later stands in the history where it belongs', async () => {
+test('a bill that was written down later stands in the history where it belongs, and says so', async () => {
   const users_id = await member('X')
   const sell = (number: number, created_at?: string) =>
     shop.call('/users/record/consume/all', {
@@ -109,7 +109,11 @@ test('a bill that was written down later stands in the history where it belongs'
     })
   await sell(1)
   await sell(2, '2026-01-05 10:00:00')
-  expect((await shop.call('/log/list', { users_id })).list.map(({ money }) => money)).toEqual(['100.00', '200.00'])
+  const { list: bills } = await shop.call('/log/list', { users_id })
+  expect(bills.map(({ money, entered_at }) => [money, !!entered_at])).toEqual([
+    ['100.00', false],
+    ['200.00', true],
+  ])
 })
 
 test('the history of what a member owes names how he paid it back', async () => {

@@ -11,7 +11,7 @@ import { parseSettings, provider, type Settings } from './provider'
 /** One of which its provider has heard. */
 export type KnownPayment = Payment & { provider: Provider; number: string; expires_at: Date }
 
-/** With this key the provider's answers cannot be read: whoever pays would never have paid here. */
+/** With this key, or this clock, the provider's answers cannot be read: whoever pays would never have paid here. */
 export class WrongKey extends Error {}
 
 export const wrongAccount = '收款账户设置有误，暂不能收款，请联系客服'

@@ -84,7 +84,12 @@ describe.each([
   test.each([
     ['the merchant’s own public key', { [keySetting]: merchantsPublicKeyFile }, '', keySetting],
     ['a key that is none', { [keySetting]: standIn.settings.WECHAT_PAY_KEY ?? standIn.settings.ALIPAY_KEY! }, '', keySetting],
-    ...(provider === 'wechat' ? ([['platform certificates', {}, 'certificate', 'WECHAT_PAY_PUBLIC_KEY_ID: the switch']] as const) : []),
+    ...(provider === 'wechat'
+      ? ([
+          ['platform certificates', {}, 'certificate', 'WECHAT_PAY_PUBLIC_KEY_ID: the switch'],
+          ['a wrong clock', {}, 'later', 'the clock of this machine'],
+        ] as const)
+      : []),
   ] as const)('with %s nobody pays in vain', async (_, wrong, mood, told) => {
     const before = standIn.payments.size
     standIn.mood = mood
@@ -157,6 +162,7 @@ describe.each([
   test.each([
     ['poor', 'short'],
     ['gone', 'refused'],
+    ['another', 'refused'],
   ] as const)('a return that the provider refuses (%s) is known, tried again, and made once', async (mood, reason) => {
     const id = await charge(1)
     await status(id)

@@ -72,7 +72,8 @@ export function payments(db: Database, settings: Settings): Pick<Outside, 'payme
       await account.end(known)
       status = await account.status(known)
     }
-    return status ?? (expired ? 'refused' : 'waiting')
+    // What an earlier account took this one does not know: it goes back, or somebody hears that it does not.
+    return status ?? (known.paid ? 'paid' : expired ? 'refused' : 'waiting')
   }
 
   /** Who gives no answer, or a doubtful one, may have taken the money all the same: he is asked again. */

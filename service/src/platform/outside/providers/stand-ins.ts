@@ -49,8 +49,9 @@ export interface StandIn {
   /**
    * "silent": money moves, but no answer comes. "forged": somebody else says that all is paid. "wrong": it answers about another amount.
    * "poor": the merchant has nothing to pay back with. "gone": nothing goes back to this customer any more. "certificate": WeChat Pay still signs with a certificate, not with its public key.
+   * "later": its clock is ahead of ours. "another": it is another merchant's, and knows nothing of these payments.
    */
-  mood: '' | 'silent' | 'forged' | 'wrong' | 'poor' | 'gone' | 'certificate'
+  mood: '' | 'silent' | 'forged' | 'wrong' | 'poor' | 'gone' | 'certificate' | 'later' | 'another'
   /** Why it refuses codes that end in 0. "NO_AUTH": whatever else is asked of it, too. */
   refusal: string
   /** What it posts to the service about a payment. */
@@ -91,7 +92,7 @@ export async function standInForWechat(): Promise<StandIn> {
   const cents = (money: string) => new Decimal(money).times(100).toNumber()
 
   function signed(body: string, forged: boolean) {
-    const [timestamp, nonce] = [String(Math.floor(Date.now() / 1000)), randomBytes(16).toString('hex')]
+    const [timestamp, nonce] = [String(Math.floor(Date.now() / 1000) + (it.mood === 'later' ? 600 : 0)), randomBytes(16).toString('hex')]
     const { privateKey } = forged ? stranger : provider
     const signature = createSign('RSA-SHA256').update(`${timestamp}\n${nonce}\n${body}\n`).sign(privateKey, 'base64')
     const signedHeaders = {
@@ -119,7 +120,7 @@ export async function standInForWechat(): Promise<StandIn> {
     if (credentials.mchid !== mchid || !isMerchants(text, credentials.signature)) return [401, { code: 'SIGN_ERROR' }]
     const sent = body && JSON.parse(body)
     const number = sent.out_trade_no ?? url.pathname.split('/')[5]
-    const taken = it.payments.get(number)
+    const taken = it.mood === 'another' ? undefined : it.payments.get(number)
     if (!/^[\w*|-]{6,32}$/.test(number)) return [400, { code: 'PARAM_ERROR' }]
     switch (url.pathname.replace(number, 'NUMBER')) {
       case '/v3/pay/transactions/codepay': {
@@ -145,9 +146,10 @@ export async function standInForWechat(): Promise<StandIn> {
       case '/v3/refund/domestic/refunds': {
         if (it.mood === 'poor') return [403, { code: 'NOT_ENOUGH' }]
         if (it.mood === 'gone') return [403, { code: 'USER_ACCOUNT_ABNORMAL' }]
+        if (!taken) return [404, { code: 'RESOURCE_NOT_EXISTS' }]
         // It takes a while.
-        const status = taken!.refunds.has(sent.out_refund_no) ? 'SUCCESS' : 'PROCESSING'
-        taken!.refunds.add(sent.out_refund_no)
+        const status = taken.refunds.has(sent.out_refund_no) ? 'SUCCESS' : 'PROCESSING'
+        taken.refunds.add(sent.out_refund_no)
         return [200, { out_trade_no: number, out_refund_no: sent.out_refund_no, status, amount: sent.amount }]
       }
     }
@@ -208,7 +210,7 @@ export async function standInForAlipay(): Promise<StandIn> {
 
   function reply(method: string, sent: Record<string, string>): object {
     const number = sent.out_trade_no!
-    const taken = it.payments.get(number)
+    const taken = it.mood === 'another' ? undefined : it.payments.get(number)
     if (!/^\w{1,64}$/.test(number)) return failure('ACQ.INVALID_PARAMETER')
     if (method === 'pay') {
       const state = collect(it, number, sent.total_amount!, sent.auth_code!)

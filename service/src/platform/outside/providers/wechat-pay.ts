@@ -25,11 +25,12 @@ const cents = (money: string) => new Decimal(money).times(100).toNumber()
 /** Refusals after which the customer may still pay, or has paid. */
 const doubtful = /USERPAYING|PAID|USED|SYSTEM|BANK|LIMIT/
 
-/** What the library says of an answer that another key has signed. */
+/** What the library says of an answer that another key has signed, or that seems too old or yet to come. */
 const wrongKeys: Record<string, string> = {
   EV3_RES_HEADER_PLATFORM_SERIAL:
     'it does not use WECHAT_PAY_PUBLIC_KEY_ID: the switch to the public key has to be finished on its merchants’ page',
   EV3_RES_HEADER_SIGNATURE_DIGEST: 'WECHAT_PAY_PUBLIC_KEY is not its public key',
+  EV3_RES_HEADER_TIMESTAMP_OFFSET: 'the clock of this machine is wrong by more than five minutes',
 }
 
 class Refused extends Error {

@@ -1,0 +1,1 @@
+ALTER TABLE "payment" ADD COLUMN "paid" integer DEFAULT 0 NOT NULL;
