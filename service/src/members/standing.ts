@@ -1,7 +1,7 @@
 // What sales leave on the member himself: his grade, until when his balance is good, and when he was here. Whoever still has something here.
 import { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, exists, gt, inArray, isNull, lt, lte, ne, not, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
+import { and, eq, exists, gt, isNull, lt, lte, ne, not, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
 import { refuse, type Shop } from '../platform/shop'
 import { deposit, levels, member_log, unlimited, users, users_card } from './schema'
@@ -51,13 +51,13 @@ export async function setGrades(tx: Tx, users_id: Id, grades: Grade[]) {
 }
 
 /** A grade that a card gives was paid for: it is cleared first, and never lost by choosing another. */
-export async function keepPaidGrades({ tx, now }: Shop, people: Id[], next: Id) {
+export async function keepPaidGrades({ tx, now }: Shop, chosen: SQL | undefined, next: Id) {
   const paid = sql`${users.grades} -> -1 ->> 'card' is not null`
   const kept = await tx
     .select({ text: sql<string>`${users.name} || '的“' || ${levels.name} || '”'` })
     .from(users)
     .innerJoin(levels, eq(levels.id, users.level_id))
-    .where(and(inArray(users.id, people), ne(levels.id, next), paid, gradeLasts(now())))
+    .where(and(chosen, ne(levels.id, next), paid, gradeLasts(now())))
   if (kept.length) refuse(`${kept.map(({ text }) => text).join('、')}是办卡所得，请先在会员详情中清除`)
 }
 

@@ -21,6 +21,7 @@ import { renewReminders } from '../care/reminders'
 import { member_log, users } from '../schema'
 import { keepPaidGrades } from '../standing'
 import { fieldValues, saveValues, valuesOf } from './fields'
+import { noteGrades } from './levels'
 import { allMembers, indexForSearch, listMembers, memberQuery, recountMembers } from './list'
 import { findLevel, memberRecord, memberRecords, readMember } from './record'
 import { checkReferrer } from './referrers'
@@ -39,12 +40,14 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
   if (before) await checkRights(shop, before, changed, { ...form, cars })
   // Invented members would bring their referrer money.
   else if (form.parent_id) needRight(shop, 'addCard', 'recommendReturn')
+  const regraded = before ? changed.some(key => key.startsWith('level_')) : !!form.level_id
   // A grade given by hand does not depend on what gave him others.
-  if (changed.some(key => key.startsWith('level_'))) changes.grades = []
+  if (regraded) changes.grades = []
   const users_id = await writeMember(shop, before?.id, changes).catch(error =>
     databaseCode(error) === '23505' ? refuse(alreadyMember) : Promise.reject(error),
   )
 
+  if (regraded) await noteGrades(shop, [users_id])
   if (form.field) await saveValues(shop, 1, users_id, form.field)
   await saveVehicles(shop, users_id, cars)
   await indexForSearch(shop, users_id)
@@ -79,7 +82,7 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (password && !/^\d{6}$/.test(password)) refuse('密码格式不正确')
   if (form.password_open === 2 && !password && !before?.password_hash) refuse('请输入扣卡密码')
   if (form.level_id) await findLevel(shop, form.level_id)
-  if (form.level_id && before) await keepPaidGrades(shop, [before.id], form.level_id)
+  if (form.level_id && before) await keepPaidGrades(shop, eq(users.id, before.id), form.level_id)
   if (form.parent_id && form.parent_id !== before?.parent_id) await checkReferrer(shop, form.parent_id, before?.id)
   const over = before?.level_finishtime && before.level_finishtime <= shop.now()
   return {
