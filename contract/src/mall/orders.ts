@@ -2,7 +2,7 @@
 import type { CouponType, ProductKind } from '../codes'
 import type { StaffArrRow } from '../sales/checkouts'
 import type { LostGifts } from '../sales/records'
-import type { Call, Flag, Id, JsonText, Money, PageQuery, PagedList } from '../wire'
+import type { Call, Flag, Id, JsonText, Maker, Money, PageQuery, PagedList } from '../wire'
 
 export const MallOrderType = { goods: 1, groupBuy: 2, seckill: 3, bargain: 4, points: 5, luckyDraw: 6, card: 7 } as const
 export type MallOrderType = (typeof MallOrderType)[keyof typeof MallOrderType]
@@ -87,6 +87,8 @@ export interface MallOrder extends MallReductions, Partial<LostGifts> {
   created_at: string
   /** Unix seconds, 0 for none. */
   pay_time: number
+  /** Who set the prices of the activity that it is from. */
+  offered_by: Maker | null
 }
 
 export interface MallOrderQuery extends PageQuery {

@@ -1,5 +1,5 @@
 // SMS that a store writes to many members at once.
-import type { Call, Id, PageQuery, PagedList } from '../wire'
+import type { Call, Id, Maker, PageQuery, PagedList } from '../wire'
 
 /** 1 all members, 2 those who were chosen. */
 export type MassSendType = 1 | 2
@@ -17,6 +17,8 @@ export interface MassSmsBatch {
   status: MassSmsStatus
   /** Why it was refused. */
   reason: string
+  /** Who sent it; nobody knows it of old ones. */
+  admin: Maker | null
   /** Since when it has been going out; until then, when it was handed in. */
   created_at: string
 }

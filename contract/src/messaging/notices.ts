@@ -1,5 +1,5 @@
 // Notices that a store sends to its members' WeChat.
-import type { Call, Id, PageQuery, PagedList } from '../wire'
+import type { Call, Id, Maker, PageQuery, PagedList } from '../wire'
 
 export const NoticeTemplateStatus = { reviewing: 0, approved: 1, refused: 2 } as const
 export type NoticeTemplateStatus = (typeof NoticeTemplateStatus)[keyof typeof NoticeTemplateStatus]
@@ -20,6 +20,8 @@ export interface NoticeSendLog {
   user_ids: string
   /** How many it went to: only members whose WeChat is known can be reached. */
   number: number
+  /** Who sent it; nobody knows it of old ones. */
+  admin: Maker | null
   title: string
   remark: string
 }

@@ -60,6 +60,8 @@ export interface ConsumptionRecord {
   /** 0 for bills that sold no card. */
   open_type: CardSaleKind | 0
   created_at: string
+  /** When it was written, if it is dated back to another day; else empty. */
+  entered_at: string
   refund: Flag
   /** What the customer got in cash for it, though he had paid online. */
   cash_back: Money

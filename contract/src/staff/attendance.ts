@@ -1,6 +1,6 @@
 // When employees work and how they clock in, and what became of each day.
 import type { AttendanceStatus } from '../codes'
-import type { Call, Flag, Id } from '../wire'
+import type { Call, Flag, Id, Maker } from '../wire'
 
 export type Shift = 'morning' | 'middle' | 'evening'
 
@@ -100,6 +100,8 @@ export interface AttendanceDay {
   clock_in_start: string[]
   clock_in_end: string[]
   remark: string
+  /** Who corrected it, or gave leave. */
+  admin: Maker | null
 }
 
 /** How often in a month somebody came late and left early, and his days of absence and of leave. */

@@ -91,6 +91,8 @@ export interface PayrollDraft extends PayrollBase {
 export interface PayrollSheet extends PayrollBase {
   prize_add: Money
   prize_reduce: Money
+  /** Who saved it; nobody knows it of old ones. */
+  admin: Maker | null
 }
 
 export interface PayrollCalls {

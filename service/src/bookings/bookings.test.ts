@@ -303,6 +303,15 @@ test('who holds a card books without a deposit', async () => {
   await shop.call('/subscribe/status', { id, status: 3 })
 })
 
+test("a member's booking has her number, also from whoever may not see it", async () => {
+  const { users_id } = await shop.call('/users/post', { name: '吴女士', mobile: '13900000028' })
+  const desk = await shop.operator('addReservation')
+  await desk.call('/subscribe/post', { ...body('10:00'), arrival_time: '2027-01-03 10:00', users_id, mobile: '' })
+  const hers = await last()
+  expect(hers).toMatchObject({ mobile: '13900000028' })
+  await shop.call('/subscribe/status', { id: hers.id, status: 3 })
+})
+
 test('one phone does not take all of the time of a shop', async () => {
   const [start_at, end_at] = [new Date('2027-01-05T09:00:00'), new Date('2027-01-05T09:30:00')]
   const others = { store_id: shop.store, mobile: '13900000009', start_at, end_at }

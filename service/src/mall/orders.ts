@@ -16,10 +16,11 @@ import { membersFoundBy } from '../members/profile/list'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
-import { idsOf } from '../platform/database/rows'
+import { idsOf, makerColumns } from '../platform/database/rows'
 import { seconds, timeText } from '../platform/dates'
 import { calls } from '../platform/http/calls'
 import { code, flag, id, json, lines, maybe, money, oneOf, optionalId, page, text, units } from '../platform/input'
+import { admin } from '../platform/schema'
 import { refuse, type Shop } from '../platform/shop'
 import { lostGifts } from '../sales/records/lost-gifts'
 import { records } from '../sales/schema'
@@ -41,10 +42,12 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
       order: mall_order,
       user: { name: users.name, mobile: users.mobile },
       bill: { coupons: records.coupons, full_minus_discount: records.full_minus_discount },
+      offered_by: makerColumns,
     })
     .from(mall_order)
     .innerJoin(users, eq(users.id, mall_order.users_id))
     .leftJoin(records, eq(records.id, mall_order.record_id))
+    .leftJoin(admin, eq(admin.id, mall_order.offered_by))
     .where(inArray(mall_order.id, ids))
   const item = {
     id: product.id,
@@ -65,7 +68,7 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
   const consigneeMobile = (mobile: string) => (shop.can('shipment') ? mobile : shownMobile(shop, mobile))
 
   return ids.flatMap(id => {
-    const { order, user, bill } = found.find(({ order }) => order.id === id) ?? {}
+    const { order, user, bill, offered_by = null } = found.find(({ order }) => order.id === id) ?? {}
     if (!order || !user) return []
     const orderLines = ordered.filter(({ order_id }) => order_id === id)
     const { reductions, created_at, pay_time, order_status, ziti } = order
@@ -106,6 +109,7 @@ async function ordersOf(shop: Shop, ids: Id[]): Promise<MallOrder[]> {
       express_number: order.express_number,
       created_at: timeText(created_at),
       pay_time: seconds(pay_time),
+      offered_by,
     }
   })
 }

@@ -42,6 +42,8 @@ export interface NewOrder {
   lines: { product_id: Id; number: number; price?: Money; freight_id?: Id }[]
   /** To whom it is sent; without it the customer fetches it. */
   consignee?: Pick<Order, 'name' | 'mobile' | 'address'>
+  /** Whose activity it is from. */
+  offered_by?: Id | null
   remark?: string
   use_balance?: boolean
   /** His reward money pays as much as it can. */
@@ -101,6 +103,7 @@ export async function placeOrder(shop: Shop, order: NewOrder, note?: (id: Id) =>
       type,
       remark,
       ...consignee,
+      offered_by: order.offered_by,
       points,
       created_at: shop.now(),
       ziti: consignee ? 0 : 1,

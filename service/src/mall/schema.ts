@@ -9,6 +9,7 @@ import { card_types } from '../cards/schema'
 import { product } from '../items/schema'
 import { users } from '../members/schema'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
+import { admin } from '../platform/schema'
 import { records } from '../sales/schema'
 
 /** Waits for the customer's payment: the shop does not know of it. */
@@ -52,6 +53,8 @@ export const mall_order = pgTable(
     /** The member's own coupons, and the store's offers, that lower it. */
     coupons: jsonb().$type<Id[]>().notNull().default([]),
     offers: jsonb().$type<Id[]>().notNull().default([]),
+    /** Who set the prices of the activity that it is from. */
+    offered_by: ref().references(() => admin.id),
     /** The bill that it has become. */
     record_id: ref().references(() => records.id),
     express_company: text().notNull().default(''),

@@ -232,6 +232,8 @@ export const goods_activity = pgTable(
 
     /** New customers only: 2 of a group, 1 of a bargain. */
     mode: integer().$type<1 | 2>().notNull().default(1),
+    /** Who set its prices. */
+    admin_id: ref().references(() => admin.id),
     created_at: createdAt(),
     deleted_at: time(),
   },

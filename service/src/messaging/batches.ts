@@ -39,13 +39,14 @@ export default calls<MassSmsCalls>({
       const { list, ...paging } = await mailingsOf(shop, 'sms', page)
       return {
         ...paging,
-        list: list.map(({ id, content, number, pieces, status, reason, created_at }) => ({
+        list: list.map(({ id, content, number, pieces, status, reason, admin, created_at }) => ({
           id,
           content,
           number,
           total_fee_count: pieces,
           status,
           reason,
+          admin,
           created_at: timeText(created_at),
         })),
       }

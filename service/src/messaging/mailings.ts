@@ -2,14 +2,16 @@
 import { MassSmsStatus, type MassSendType } from '@velmora/contract/messaging/batches'
 import { charactersOf, piecesOf, type Announced } from '@velmora/contract/messaging/credit'
 import type { Flag, Id, PageQuery } from '@velmora/contract/wire'
-import { and, asc, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm'
 import { shownMobile } from '../members/profile/record'
 import { users } from '../members/schema'
 import { pageOf } from '../platform/database/lists'
+import { makerColumns } from '../platform/database/rows'
 import { visible } from '../platform/database/visible'
 import { chosenIds } from '../platform/input'
 import { decidedOutside } from '../platform/outside/reviews'
 import type { FilledText, Template } from '../platform/outside/texts'
+import { admin } from '../platform/schema'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { addCredit, noteUnsent, spendCredit } from './credit'
 import { isMobile, noCredit, piecesOfSms, unsent } from './outgoing'
@@ -53,7 +55,7 @@ export async function mail(shop: Shop, sent: Mail, about = '', condition = sql`t
   const created_at = shop.now()
   const [made] = await tx
     .insert(mailing)
-    .values({ ...sent, store_id: store, created_at })
+    .values({ ...sent, store_id: store, admin_id: shop.admin.id, created_at })
     .returning({ id: mailing.id })
   const { id } = made!
   const sms = sent.kind === 'sms'
@@ -105,8 +107,13 @@ export async function announce(shop: Shop, about: string, { text, template }: Fi
   return 0
 }
 
-export const mailingsOf = (shop: Shop, kind: Mail['kind'], page: PageQuery) =>
-  pageOf(shop, mailing, and(eq(mailing.store_id, shop.store), eq(mailing.kind, kind)), page)
+export function mailingsOf(shop: Shop, kind: Mail['kind'], page: PageQuery) {
+  const rows = shop.tx
+    .select({ ...getTableColumns(mailing), admin: makerColumns })
+    .from(mailing)
+    .leftJoin(admin, eq(admin.id, mailing.admin_id))
+  return pageOf(shop, mailing, and(eq(mailing.store_id, shop.store), eq(mailing.kind, kind)), page, { rows })
+}
 
 /** To whom one of them went. */
 export async function recipients(shop: Shop, { id, ...page }: PageQuery & { id: Id }) {

@@ -99,7 +99,7 @@ test('a batch reaches each number once, is paid at once, and goes out once', asy
   await deliver()
   expect(await sent()).toEqual(['13900000001', '13900000002', '13900000009'].map(to => `${to} 【测试店】${content}拒收请回复R`))
   const { list } = await shop.call('/sms/batch/history')
-  expect(list).toMatchObject([{ content, number: 3, total_fee_count: 6 }])
+  expect(list).toMatchObject([{ content, number: 3, total_fee_count: 6, admin: { name: '测试', is_admin: 1 } }])
   const clerk = await shop.operator('sendMessage')
   expect((await (await shop.stranger()).reply('/sms/batch/detail', { id: list[0]!.id })).msg).toBe('数据不存在')
   expect((await clerk.call('/sms/batch/detail', { id: list[0]!.id })).logs[0]).toMatchObject({ user: { name: '安' }, phone: '139****0001' })

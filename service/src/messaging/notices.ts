@@ -78,12 +78,13 @@ export default calls<NoticeCalls>({
       const { list, ...paging } = await mailingsOf(shop, 'wechat', page)
       return {
         ...paging,
-        list: list.map(({ id, title, content, number, users_ids, created_at }) => ({
+        list: list.map(({ id, title, content, number, users_ids, admin, created_at }) => ({
           id,
           title,
           remark: content,
           number,
           user_ids: users_ids.join(),
+          admin,
           created_at: timeText(created_at),
         })),
       }

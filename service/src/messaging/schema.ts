@@ -7,6 +7,7 @@ import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { count, createdAt, flag, id, money, neverNegative, ref, storeId, time } from '../platform/database/columns'
 import type { Template } from '../platform/outside/texts'
+import { admin } from '../platform/schema'
 
 /** SMS that stores have paid for and not sent yet. */
 export const sms_credit = pgTable('sms_credit', { store_id: ref().primaryKey(), number: count() }, t => [neverNegative(t.number)])
@@ -118,6 +119,8 @@ export const mailing = pgTable(
     reason: text().notNull().default(''),
     /** The number under which it was. */
     approved: text().notNull().default(''),
+    /** Who sent it. */
+    admin_id: ref().references(() => admin.id),
     created_at: createdAt(),
   },
   t => [index().on(t.store_id, t.kind, t.id)],

@@ -72,6 +72,8 @@ export const records = pgTable(
     /** Of a sale of stored value. */
     valid_date: jsonb().$type<BalanceEnd>(),
     created_at: createdAt(),
+    /** When it was written, where it is dated back to another day. */
+    entered_at: time(),
     /** Only what was refunded can be removed from the lists. */
     deleted_at: time(),
   },

@@ -99,6 +99,8 @@ export const attendance = pgTable(
     clock_in_start: jsonb().$type<string[]>().notNull().default([]),
     clock_in_end: jsonb().$type<string[]>().notNull().default([]),
     remark: text().notNull().default(''),
+    /** Who corrected the day last, or gave leave. */
+    admin_id: ref().references(() => admin.id),
     created_at: createdAt(),
   },
   t => [
@@ -154,6 +156,8 @@ export const staff_month = pgTable(
     total: money(),
     /** How much the commissions of the months settled before this one was had changed by then. The next sheet makes up for what came later. */
     changed_before: money(),
+    /** Who saved it last. */
+    admin_id: ref().references(() => admin.id),
     created_at: createdAt(),
   },
   t => [uniqueIndex().on(t.staff_id, t.month)],

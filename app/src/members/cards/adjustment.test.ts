@@ -26,6 +26,7 @@ test.each<[Partial<CardAdjustLogEntry>, string, string]>([
   [{ card_type: 3, type_name: '暂停计时' }, '暂停计时', 'gain'],
   [{ card_type: 6, type: 34, type_name: '调整时长', value: '-7.00' }, '调整时长:-7天', 'loss'],
   [{ card_type: 6, type: 35, type_name: '调整等级', field: '银卡' }, '调整等级-银卡', ''],
+  [{ type: 35, type_name: '调整等级', field: '无' }, '调整等级-无', ''],
   [{ card_type: 6, type: 36, type_name: '改为永久' }, '改为永久', ''],
   [{ card_type: 1, type_name: '卡项作废' }, '卡项作废', 'loss'],
   [{ card_type: 1, type_name: '卡项作废', before: '3', value: '-3' }, '-3次', 'loss'],

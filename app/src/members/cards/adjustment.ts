@@ -29,12 +29,12 @@ export function figureOf(entry: CardAdjustLogEntry): Figure {
     const up = parseInt(before) < parseInt(after)
     return { text: number === -unlimited ? '不限次数' : `${plus(up)}${number}次`, tone: up ? 'gain' : 'loss' }
   }
+  if (type === 35) return { text: `${type_name}-${field}`, tone: '' }
   if (!card_type) return { text: `${plus(number > 0)}￥${value}`, tone }
   if (card_type === CardKind.discount) return { text: `￥${value}`, tone }
   if (card_type === CardKind.duration && type_name === '调整时长') return { text: `${plus(number > 0)}${Math.ceil(number)}天`, tone }
   if (card_type === CardKind.duration && ['暂停计时', '开始计时'].includes(type_name)) return { text: type_name, tone: 'gain' }
   if (card_type === CardKind.equity && type === 34) return { text: `${type_name}:${Math.ceil(number)}天`, tone }
-  if (card_type === CardKind.equity && type === 35) return { text: `${type_name}-${field}`, tone: '' }
   return { text: card_type === CardKind.equity && type === 36 ? type_name : '', tone: '' }
 }
 

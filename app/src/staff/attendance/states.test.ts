@@ -21,6 +21,7 @@ test('who was absent all day shows so, and is corrected from what each side was'
     clock_in_start: [],
     clock_in_end: [],
     remark: '',
+    admin: null,
     status_start: 1,
     status_end: 2,
   } as const

@@ -112,6 +112,7 @@ test('of a seckill nobody gets more than there is, or than one may have', async 
     order_status: MallOrderStatus.toShip,
     total_price: '180.00',
     freight_price: '0.00',
+    offered_by: { name: '测试', is_admin: 1 },
   })
   await expect(buy(X)).rejects.toThrow('每人限购2件')
 

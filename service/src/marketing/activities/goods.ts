@@ -21,7 +21,7 @@ import { inState } from './bargains'
 import type { Activity } from './orders'
 import { itemColumns } from './shown'
 
-const { store_id, kind, created_at, deleted_at, ...fields } = getTableColumns(goods_activity)
+const { store_id, kind, admin_id, created_at, deleted_at, ...fields } = getTableColumns(goods_activity)
 
 function selectGoods(shop: Shop) {
   const { tx } = shop
@@ -75,6 +75,7 @@ export async function addGoods(shop: Shop, kind: ActivityKind, sent: NewGoods): 
     .values({
       ...sent,
       store_id: shop.store,
+      admin_id: shop.admin.id,
       kind,
       start_time,
       end_time,

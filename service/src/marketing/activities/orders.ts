@@ -53,11 +53,11 @@ export async function checkQuota(shop: Shop, { id, quota }: Activity, { users_id
 
 export const orderFrom = (
   shop: Shop,
-  { id: activity_id, kind, data_id, freight_id }: Activity,
+  { id: activity_id, kind, data_id, freight_id, admin_id: offered_by }: Activity,
   { users_id, number, consignee }: Buyer,
   price: Money,
   part: { group_id?: Id; bargain_id?: Id } = {},
 ) =>
-  placeOrder(shop, { users_id, type: kind, lines: [{ product_id: data_id, number, price, freight_id }], consignee }, order_id =>
+  placeOrder(shop, { users_id, type: kind, lines: [{ product_id: data_id, number, price, freight_id }], consignee, offered_by }, order_id =>
     shop.tx.insert(activity_order).values({ order_id, activity_id, users_id, number, ...part }),
   )

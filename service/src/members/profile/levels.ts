@@ -2,16 +2,17 @@
 import type { ProductQuery } from '@velmora/contract/items/products'
 import type { LevelCalls, LevelForm, LevelItem, LevelItemOverride, MemberLevel } from '@velmora/contract/members/levels'
 import type { Id } from '@velmora/contract/wire'
-import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { listProducts, soldHere } from '../../items/catalogue'
 import { kind } from '../../items/kind'
+import { addRows } from '../../platform/database/prepared'
 import { idsOf, ownRows, saveRow } from '../../platform/database/rows'
 import { visible } from '../../platform/database/visible'
 import { calls, type Read } from '../../platform/http/calls'
 import { chosenIds, flag, id, json, lines, maybe, money, orNull, page, text } from '../../platform/input'
 import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
-import { level_items, levels, users } from '../schema'
+import { level_items, levels, member_log, users } from '../schema'
 import { findMembers, recountMembers } from './list'
 import { memberRecords } from './record'
 
@@ -101,10 +102,28 @@ async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverrid
 
 async function giveLevel(shop: Shop, level_id: Id, people: Id[]) {
   needRight(shop, 'mydiscount')
-  await shop.tx
-    .update(users)
-    .set({ level_id, level_finishtime: null, grades: [] })
-    .where(and(inArray(users.id, people), ownRows(shop, users, 'users')))
+  const chosen = and(inArray(users.id, people), ownRows(shop, users, 'users'))
+  const others = await shop.tx
+    .select({ id: users.id })
+    .from(users)
+    .where(and(chosen, sql`${users.level_id} is distinct from ${level_id}`))
+  await shop.tx.update(users).set({ level_id, level_finishtime: null, grades: [] }).where(chosen)
+  await noteGrades(shop, idsOf(others))
+}
+
+/** A grade takes something off all that they buy: the log of adjustments says who gave it by hand. */
+export async function noteGrades({ tx, store: store_id, admin, now }: Shop, people: Id[]) {
+  const rows = await tx
+    .select({ users_id: users.id, grade: name })
+    .from(users)
+    .leftJoin(levels, eq(levelId, users.level_id))
+    .where(inArray(users.id, people))
+  const entry = { store_id, admin_id: admin.id, field: 'days' as const, type: 35, type_name: '调整等级', created_at: now() }
+  await addRows(
+    tx,
+    member_log,
+    rows.map(({ users_id, grade }) => ({ ...entry, users_id, detail: grade ?? '无' })),
+  )
 }
 
 /** Its members have no grade then. */

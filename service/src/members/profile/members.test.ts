@@ -122,6 +122,11 @@ test('a save changes what it names and nothing else', async () => {
   expect(await info(id)).toMatchObject({ level: { name: '金卡' }, level_finishtime: 0, level_data: 2, parent: { name: '王芳' } })
   await shop.call('/users/post', { id, level_id: '', parent_id: '' })
   expect(await info(id)).toMatchObject({ level_id: null, level: {}, parent_id: null, parent: {}, remark: '怕冷' })
+  const given = (await shop.call('/log/usersLog1', { users_id: id, limit: 2 })).list
+  expect(given.map(({ type_name, field, store_admin }) => [type_name, field, store_admin!.name])).toEqual([
+    ['调整等级', '无', '测试'],
+    ['调整等级', '金卡', '测试'],
+  ])
 })
 
 test('a record that comes back whole, as phones send it, changes nothing', async () => {

@@ -20,6 +20,7 @@ import { needRight, notFound, refuse, type Shop, type Steps } from '../../platfo
 import { renewReminders } from '../care/reminders'
 import { member_log, users } from '../schema'
 import { fieldValues, saveValues, valuesOf } from './fields'
+import { noteGrades } from './levels'
 import { allMembers, indexForSearch, listMembers, memberQuery, recountMembers } from './list'
 import { findLevel, memberRecord, memberRecords, readMember } from './record'
 import { checkReferrer } from './referrers'
@@ -38,12 +39,14 @@ export async function saveMember(shop: Shop, form: Form): Promise<{ users_id: Id
   if (before) await checkRights(shop, before, changed, { ...form, cars })
   // Invented members would bring their referrer money.
   else if (form.parent_id) needRight(shop, 'addCard', 'recommendReturn')
+  const regraded = before ? changed.some(key => key.startsWith('level_')) : !!form.level_id
   // A grade given by hand does not depend on what gave him others.
-  if (changed.some(key => key.startsWith('level_'))) changes.grades = []
+  if (regraded) changes.grades = []
   const users_id = await writeMember(shop, before?.id, changes).catch(error =>
     databaseCode(error) === '23505' ? refuse(alreadyMember) : Promise.reject(error),
   )
 
+  if (regraded) await noteGrades(shop, [users_id])
   if (form.field) await saveValues(shop, 1, users_id, form.field)
   await saveVehicles(shop, users_id, cars)
   await indexForSearch(shop, users_id)

@@ -26,10 +26,12 @@ export function refuseLaterDay(shop: Shop, created_at: Date) {
   if (created_at.getTime() - shop.now().getTime() > underWay && dateText(created_at) > dateText(shop.now())) refuse('销售日期不能晚于今天')
 }
 
+const isOfOtherDay = (shop: Shop, created_at: Date) =>
+  dateText(created_at) !== dateText(shop.now()) && Math.abs(shop.now().getTime() - created_at.getTime()) > underWay
+
 /** To date a bill on another day than today takes a right. */
 export function checkTime(shop: Shop, created_at: Date, anyTime = false) {
-  if (anyTime || shop.can('Ctime') || dateText(created_at) === dateText(shop.now())) return
-  if (Math.abs(shop.now().getTime() - created_at.getTime()) > underWay) refuse('暂无权限')
+  if (!anyTime && !shop.can('Ctime') && isOfOtherDay(shop, created_at)) refuse('暂无权限')
 }
 
 /** Waits for whoever settles the same orders, and refuses what has been settled. What becomes of an order, its own checkout says. */
@@ -72,6 +74,8 @@ export async function writeRecord(
       ...billColumns,
       users_id,
       admin_id: admin.id,
+      // Customers of the online mall have paid on the day that it says.
+      entered_at: !billColumns.is_wx_order && isOfOtherDay(shop, created_at) ? shop.now() : undefined,
       use_balance: use_balance ? 1 : 0,
       real_collect,
       // What the balance pays came in when it was topped up.

@@ -113,6 +113,7 @@ test('changed rules hold from the next day; a correction replaces both sides', a
     status_end: 4,
     kg: 0,
     remark: '补卡',
+    admin: { name: '测试', is_admin: 1 },
   })
   // The phone read A's day before he had clocked in.
   const [latest] = (await shop.call('/staff/attendance', { staff_id: A, date: '2024-3' })).list

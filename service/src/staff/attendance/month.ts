@@ -4,10 +4,11 @@ import { leaveFault, type AttendanceCalls, type AttendanceCounts, type Attendanc
 import type { Id } from '@velmora/contract/wire'
 import { and, desc, eq, gte, lt, sql } from 'drizzle-orm'
 import { z } from 'zod'
-import { checkRow, ownRows } from '../../platform/database/rows'
+import { checkRow, makerColumns, ownRows } from '../../platform/database/rows'
 import { dateText, seconds } from '../../platform/dates'
 import { calls } from '../../platform/http/calls'
 import { dayText, filled, id, oneOf, oneOrTwo, text } from '../../platform/input'
+import { admin } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { month, monthPeriod } from '../month'
 import { attendance, staff } from '../schema'
@@ -46,11 +47,16 @@ export async function faultsOf(shop: Shop, staff_id: Id): Promise<string> {
 
 async function attendanceOf(shop: Shop, { staff_id, date }: { staff_id: Id; date: string }) {
   await checkRow(shop, staff, staff_id)
-  const rows = await shop.tx.select().from(attendance).where(daysIn(staff_id, date)).orderBy(desc(attendance.day))
-  return { list: rows.map(asDay), ...(await countsOf(shop, staff_id, date)) }
+  const rows = await shop.tx
+    .select({ row: attendance, admin: makerColumns })
+    .from(attendance)
+    .leftJoin(admin, eq(admin.id, attendance.admin_id))
+    .where(daysIn(staff_id, date))
+    .orderBy(desc(attendance.day))
+  return { list: rows.map(({ row, admin }) => ({ ...asDay(row), admin })), ...(await countsOf(shop, staff_id, date)) }
 }
 
-const asDay = ({ id, day, ...row }: typeof attendance.$inferSelect): AttendanceDay => ({
+const asDay = ({ id, day, ...row }: typeof attendance.$inferSelect): Omit<AttendanceDay, 'admin'> => ({
   id,
   day: Number(day.slice(-2)),
   work_start: seconds(row.work_start),
@@ -65,7 +71,7 @@ const asDay = ({ id, day, ...row }: typeof attendance.$inferSelect): AttendanceD
 
 type Correction = Pick<AttendanceDay, 'id' | 'status_start' | 'status_end' | 'remark'>
 
-async function correct({ tx, store }: Shop, { id, remark, ...sent }: Correction) {
+async function correct({ tx, store, admin }: Shop, { id, remark, ...sent }: Correction) {
   // He may have clocked in or out since the phone read the day: then he waits no more.
   const state = (side: 'start' | 'end') =>
     sent[`status_${side}`] === waiting
@@ -73,7 +79,7 @@ async function correct({ tx, store }: Shop, { id, remark, ...sent }: Correction)
       : sent[`status_${side}`]
   const changed = await tx
     .update(attendance)
-    .set({ status_start: state('start'), status_end: state('end'), remark })
+    .set({ status_start: state('start'), status_end: state('end'), remark, admin_id: admin.id })
     .where(and(eq(attendance.id, id), eq(attendance.store_id, store)))
     .returning({ id: attendance.id })
   if (!changed.length) refuse(notFound)
@@ -101,6 +107,7 @@ async function giveLeave(shop: Shop, { staff_id, remark, ...leave }: Leave & { s
       staff_id,
       day,
       remark,
+      admin_id: shop.admin.id,
       status_start: morning ? AttendanceStatus.leave : otherwise,
       status_end: afternoon ? AttendanceStatus.leave : otherwise,
     }
@@ -113,7 +120,7 @@ async function giveLeave(shop: Shop, { staff_id, remark, ...leave }: Leave & { s
     .values(rows)
     .onConflictDoUpdate({
       target: [attendance.staff_id, attendance.day],
-      set: { status_start: onLeave(status_start), status_end: onLeave(status_end), remark },
+      set: { status_start: onLeave(status_start), status_end: onLeave(status_end), remark, admin_id: shop.admin.id },
     })
   return null
 }

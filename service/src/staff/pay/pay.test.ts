@@ -150,6 +150,7 @@ test('a month is reckoned from what happened, saved once, and stays as it was sa
     other_add: '100.00',
     remark: '房补',
     total: '2940.50',
+    admin: { name: '测试', is_admin: 1 },
   }
   expect((await shop.call('/staff/month/getInfo', { staff_id: A, month: '2024-03' })).data).toMatchObject(saved)
 

@@ -4,11 +4,12 @@ import type { Id, Money } from '@velmora/contract/wire'
 import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm'
 import { z } from 'zod'
 import { pageOf } from '../../platform/database/lists'
-import { ownRows } from '../../platform/database/rows'
+import { makerColumns, ownRows } from '../../platform/database/rows'
 import { sumOf } from '../../platform/database/sums'
 import { calls } from '../../platform/http/calls'
 import { id, money, page, text } from '../../platform/input'
 import { asMoney, Decimal, sum } from '../../platform/money'
+import { admin } from '../../platform/schema'
 import { notFound, refuse, type Shop } from '../../platform/shop'
 import { countsOf } from '../attendance/month'
 import { attendanceRules } from '../attendance/rules'
@@ -22,12 +23,13 @@ interface Sheet {
   month: string
 }
 
-const { id: _, store_id: __, created_at: ___, changed_before: ____, ...saved } = getTableColumns(staff_month)
+const { id: _, store_id: __, created_at: ___, changed_before: ____, admin_id: _____, ...saved } = getTableColumns(staff_month)
 const sheetsOf = ({ store }: Shop, staff_id: Id) => and(eq(staff_month.store_id, store), eq(staff_month.staff_id, staff_id))
 const savedSheet = (shop: Shop, { staff_id, month }: Sheet) =>
   shop.tx
-    .select(saved)
+    .select({ ...saved, admin: makerColumns })
     .from(staff_month)
+    .leftJoin(admin, eq(admin.id, staff_month.admin_id))
     .where(and(sheetsOf(shop, staff_id), eq(staff_month.month, month)))
 
 /** What attendance costs in a month, by the fines that hold now. */
@@ -105,7 +107,7 @@ async function saveSheet(shop: Shop, sent: Sheet & { other_add: Money; other_red
   const { staff_id, month, other_add, other_reduce, remark } = sent
   const { all: _, prize1, reward: __, fine, prize2: ___, settled: ____, ...draft } = await reckon(shop, { staff_id, month })
   const total = asMoney(sum([draft.total, other_add]).minus(other_reduce))
-  const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine }
+  const sheet = { ...draft, other_add, other_reduce, remark, total, prize_add: prize1, prize_reduce: fine, admin_id: shop.admin.id }
   await shop.tx
     .insert(staff_month)
     .values({ ...sheet, changed_before: await changedSince(shop, staff_id), store_id: shop.store, created_at: shop.now() })
