@@ -419,7 +419,6 @@ export const ApiCatalogue = {
   subscribesetDeposit: posts('/subscribe/setDeposit'),
   subscribeStaffs: posts('/subscribe/staffs'),
   subscribestatus: posts('/subscribe/status'),
-  subscribedeposit: posts('/subscribe/deposit'),
   // feedback about the app
   sendSuggestion: posts('/suggestion/post'),
   // suppliers and their reconciliation

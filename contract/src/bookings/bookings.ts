@@ -73,6 +73,4 @@ export interface BookingCalls {
   '/subscribe/post': Call<BookingPostBody>
   /** Notes that the customer has arrived (2), or cancels (3); a deposit goes back to him then. */
   '/subscribe/status': Call<{ id: Id; status: 2 | 3 }, { status: 2 | 3; deposit: Money }>
-  /** The customer pays before his day: his deposit comes off that bill. */
-  '/subscribe/deposit': Call<{ id: Id }>
 }

@@ -34,16 +34,11 @@ export interface OpenDeposit {
   money: Money
 }
 
-export interface AwaitedDeposit extends Omit<OpenDeposit, 'id'> {
-  /** When he is to come, if that is after today. */
-  ahead: string
-}
-
 export interface PaymentCalls {
   /** In the order that screens rely on: arrears fifth, the code on the customer's phone last. */
   '/payment/method': Call<undefined, { payment: PaymentMethodEntry[] }>
   /** Of a member or, for a bill without one, of everybody. Whoever is still waited for may be at the counter, too. */
-  '/payment/deposits': Call<{ users_id?: Id }, { list: OpenDeposit[]; awaited: AwaitedDeposit[] }>
+  '/payment/deposits': Call<{ users_id?: Id }, { list: OpenDeposit[]; awaited: Omit<OpenDeposit, 'id'>[] }>
   '/payment/scanPay': Call<{ authCode: string; tradeAmt: Money }, { id: Id }>
   /** Refused once the charge has failed. */
   '/payment/status': Call<{ id: Id }, { payment_status: Flag }>

@@ -440,24 +440,6 @@ test('a deposit is income from the day on which the customer came, or did not, u
   expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
 })
 
-test('a member who pays for his party before its day pays his deposit once', async () => {
-  shop.setTime('2027-01-02T08:00:00')
-  const { users_id } = await shop.call('/users/post', { name: '许先生', mobile: '13900000021' })
-  const id = await prepaid('11:00', '13900000021')
-  const deposits = () => shop.call('/payment/deposits', { users_id })
-  expect(await deposits()).toMatchObject({ list: [], awaited: [{ booking_id: id, ahead: '1月3日11:00' }] })
-  await shop.call('/subscribe/deposit', { id })
-  const { list, awaited } = await deposits()
-  expect(awaited).toEqual([])
-  const sent = { users_id, money: '50', due: '30.00', deposits: JSON.stringify([list[0]!.id]) }
-  const { id: bill } = await shop.call('/users/record/consume/all', sent)
-  const cancel = async () => (await shop.reply('/subscribe/status', { id, status: 3 })).msg
-  expect([await cancel(), await deposits()]).toEqual(['该定金已抵扣其他账单，请先退那张账单', { list: [], awaited: [] }])
-  await shop.call('/log/refund', { id: bill })
-  expect(await cancel()).toBe('预约已取消，定金20.00元将退回顾客')
-  expect(await shop.inside(({ tx }) => audit(tx))).toEqual([])
-})
-
 test('whoever pays his deposit while the store is being emptied has it back', async () => {
   const times = { start_at: new Date('2027-01-05T09:00:00'), end_at: new Date('2027-01-05T09:30:00') }
   const [booked] = await db

@@ -123,16 +123,6 @@ export async function setStatus(shop: Shop, { id, status }: { id: Id; status: 2 
   return { status, deposit: await (status === arrived ? earnDeposit : returnDeposit)(shop, changed) }
 }
 
-async function spendDeposit(shop: Shop, { id }: { id: Id }) {
-  const [booking = refuse(notFound)] = await shop.tx
-    .select()
-    .from(bookings)
-    .where(and(eq(bookings.id, id), eq(bookings.store_id, shop.store), eq(bookings.status, waiting)))
-    .for('no key update')
-  await earnDeposit(shop, booking)
-  return null
-}
-
 const hold = 15 * 60_000
 
 /** Marks those whose time has passed without them. */
@@ -206,5 +196,4 @@ export default calls<BookingCalls>({
     input: z.object({ id, status: oneOf(2, 3) }),
     run: setStatus,
   },
-  '/subscribe/deposit': { writes: true, anybody: 'the bill that it comes off has a right', input: z.object({ id }), run: spendDeposit },
 })

@@ -14,7 +14,6 @@ import { customerPayment } from '../platform/outside/in-app'
 import { refuse, type Shop } from '../platform/shop'
 import { amountLine, nothingChosen } from '../sales/checkouts/input'
 import { records } from '../sales/schema'
-import { isTaken } from '../sales/settle/deposits'
 import { returnPaid, undoBill } from '../sales/settle/refund'
 import { settle } from '../sales/settle/settle'
 import { bookings, unpaid } from './schema'
@@ -40,12 +39,11 @@ async function heldDeposit({ tx }: Shop, { deposit, record_id }: Booking): Promi
 }
 
 /**
- * The deposit is the store's once the customer has come or paid, or his time has passed without him. It is a bill of its own, beside the one for
- * what he has then. Of a missed booking it stays, when he comes later. Answers what is to be taken off his bill.
+ * The deposit is the store's once the customer has come, or his time has passed without him. It is a bill of its own, beside the one for what he
+ * has then. Of a missed booking it stays, when he comes later. Answers what is to be taken off his bill.
  */
 export async function earnDeposit(shop: Shop, booking: Booking): Promise<Money> {
   const { id, users_id, people, status, deposit, record_id } = booking
-  if (record_id && (await isTaken(shop.tx, record_id))) return '0.00'
   if (!Number(deposit) || record_id) return heldDeposit(shop, booking)
   await releaseOnline(shop, 'booking', id)
   const record = await settle(shop, {
@@ -114,8 +112,8 @@ export async function returnDeposits(shop: Shop, stores: Id[]) {
     )
   for (const booking of open) {
     const giveBack = (shop: Shop) => returnDeposit({ ...shop, store: booking.store_id }, booking)
-    // What he has missed, or paid for, is the store's by now: once that has withdrawn it, it keeps nobody from closing.
-    await (booking.record_id ? inSavepoint(shop, `deposit ${booking.id}`, giveBack) : giveBack(shop))
+    // What he has missed is the store's by now: once that has withdrawn it, it keeps nobody from closing.
+    await (booking.status === missed ? inSavepoint(shop, `deposit ${booking.id}`, giveBack) : giveBack(shop))
   }
 }
 

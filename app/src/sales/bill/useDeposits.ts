@@ -1,11 +1,10 @@
 import { asMoney, Decimal, sum } from '@velmora/contract/money'
-import type { AwaitedDeposit, OpenDeposit } from '@velmora/contract/sales/payment'
+import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { jsonText, type Id, type Money } from '@velmora/contract/wire'
 import { computed, reactive, ref, watch } from 'vue'
-import { ApiCatalogue, ScanPayApi } from '@/api/catalogue'
-import { confirmed } from '@/platform/dialogs'
+import { ScanPayApi } from '@/api/catalogue'
 import { toast } from '@/platform/feedback'
-import { onShow, useAsk } from '@/platform/screen'
+import { onShow } from '@/platform/screen'
 import { open } from '@/platform/stack'
 import { takeOff } from '@/sales/offers/storeOffers'
 import { usePricing } from './usePricing'
@@ -18,10 +17,9 @@ export function useDeposits(
   ticked = ref<Id[]>([]),
 ) {
   const { price, prepare } = usePricing()
-  const ask = useAsk()
   const list = ref<OpenDeposit[]>([])
   /** Those of who is still waited for: they come off once he is said to have come. */
-  const awaited = ref<AwaitedDeposit[]>([])
+  const awaited = ref<Omit<OpenDeposit, 'id'>[]>([])
   /** Hardly anybody who pays is one of those others: they share a row until one of them does. */
   const unfolded = ref(false)
   const taken = computed(() => (member() ? list.value : list.value.filter(({ id }) => ticked.value.includes(id))))
@@ -47,13 +45,7 @@ export function useDeposits(
 
   /** Whose booking is open above the bill, since it is he who pays. */
   let payer: Id | undefined
-  async function claim({ booking_id: id, ahead }: AwaitedDeposit) {
-    if (ahead) {
-      if (!(await confirmed(`顾客${ahead}到店，现在抵扣定金？`))) return
-      const { code, msg } = await ask(ApiCatalogue.subscribedeposit({ id }))
-      if (code < 0) toast(msg)
-      return load()
-    }
+  function openBooking(id: Id) {
     payer = id
     open('/pages/tabbar/home/BookingManagement/Appointmentdetails', { id })
   }
@@ -81,7 +73,7 @@ export function useDeposits(
     own: computed(() => !!member()),
     folded: computed(() => !member() && list.value.length + awaited.value.length > 1 && !unfolded.value && !ticked.value.length),
     unfold: () => void (unfolded.value = true),
-    claim,
+    openBooking,
     load,
     begin,
     prepare,

@@ -1,6 +1,6 @@
 // What customers paid when they booked. Since they came it is the store's, by a bill of its own, and comes off the one for what they have then.
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
-import type { AwaitedDeposit, OpenDeposit } from '@velmora/contract/sales/payment'
+import type { OpenDeposit } from '@velmora/contract/sales/payment'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql } from 'drizzle-orm'
@@ -10,7 +10,6 @@ import type { Tx } from '../../platform/database/database'
 import { placeholder, prepared } from '../../platform/database/prepared'
 import { idsOf } from '../../platform/database/rows'
 import { sumOf } from '../../platform/database/sums'
-import { momentText } from '../../platform/dates'
 import { asMoney, Decimal, sum } from '../../platform/money'
 import { refuse, type Shop } from '../../platform/shop'
 import { record_source, records } from '../schema'
@@ -30,17 +29,13 @@ const ofMember = (tx: Tx) => {
   return or(isNull(sql`${member}::bigint`), eq(bookings.users_id, member), inArray(bookings.mobile, his))
 }
 
-const untaken = (tx: Tx) => {
+/** Every bill of a member asks. */
+const findOpen = prepared(tx => {
   const taken = tx
     .select({ refund: record_source.refund })
     .from(record_source)
     .where(and(eq(record_source.source, source), eq(record_source.source_id, records.id)))
-  return sql`0 <> all(${taken})`
-}
-
-/** Every bill of a member asks. */
-const findOpen = prepared(tx =>
-  tx
+  return tx
     .select({ id: records.id, booking_id: bookings.id, people: bookings.people, money: records.real_collect })
     .from(bookings)
     .innerJoin(records, and(eq(records.id, bookings.record_id), eq(records.refund, 0)))
@@ -48,35 +43,32 @@ const findOpen = prepared(tx =>
       and(
         eq(bookings.store_id, placeholder('store')),
         isNotNull(bookings.record_id),
-        // Some pay for their party before its day.
-        inArray(bookings.status, [BookingStatus.arrived, BookingStatus.waiting]),
+        eq(bookings.status, BookingStatus.arrived),
         // Guests fetch what they left days later; a member has his own bills for it.
         or(gt(bookings.real_arrival_time, placeholder('since')), isNull(records.users_id)),
         gt(bookings.end_at, placeholder('lately')),
-        untaken(tx),
+        sql`0 <> all(${taken})`,
         // Older ones, which name nobody, were taken off by hand.
         ne(records.remark, '预约定金'),
         ofMember(tx),
       ),
     )
     .orderBy(desc(bookings.real_arrival_time))
-    .prepare('open_deposits'),
-)
+    .prepare('open_deposits')
+})
 
-/** Of bookings whose customer has not come, as far as anybody has said. */
+/** Of bookings of these days whose customer has not come, as far as anybody has said. */
 const findAwaited = prepared(tx =>
   tx
-    .select({ booking_id: bookings.id, people: bookings.people, money: bookings.deposit, start_at: bookings.start_at })
+    .select({ booking_id: bookings.id, people: bookings.people, money: bookings.deposit })
     .from(bookings)
     .leftJoin(records, eq(records.id, bookings.record_id))
     .where(
       and(
         eq(bookings.store_id, placeholder('store')),
+        inArray(bookings.status, [BookingStatus.waiting, BookingStatus.missed]),
         gt(bookings.deposit, '0'),
-        or(
-          and(eq(bookings.status, BookingStatus.waiting), isNull(records.id)),
-          and(eq(bookings.status, BookingStatus.missed), eq(records.refund, 0), untaken(tx)),
-        ),
+        or(isNull(records.id), eq(records.refund, 0)),
         gt(bookings.end_at, placeholder('since')),
         lt(bookings.start_at, placeholder('soon')),
         ofMember(tx),
@@ -86,14 +78,10 @@ const findAwaited = prepared(tx =>
     .prepare('awaited_deposits'),
 )
 
-/**
- * Who pays before somebody has said that he came would pay his deposit twice: in the morning of his party, or on the day after. A member is known
- * long before.
- */
-export async function awaitedDeposits({ tx, store, now }: Shop, member?: Id): Promise<AwaitedDeposit[]> {
+/** Who pays before somebody has said that he came would pay his deposit twice: in the morning of his party, or on the day after. */
+export function awaitedDeposits({ tx, store, now }: Shop, member?: Id) {
   const midnight = (hours: number) => new Date(new Date(now()).setHours(hours, 0, 0, 0))
-  const found = await findAwaited(tx, { store, member: member ?? null, since: midnight(-24), soon: midnight(member ? 365 * 24 : 24) })
-  return found.map(({ start_at, ...one }) => ({ ...one, ahead: start_at < midnight(24) ? '' : momentText(start_at) }))
+  return findAwaited(tx, { store, member: member ?? null, since: midnight(-24), soon: midnight(24) })
 }
 
 /**
@@ -139,11 +127,9 @@ export async function takeDeposits(shop: Shop, { deposits, pay }: Bill & Pay, du
   }
 }
 
-export const isTaken = (tx: Tx, id: Id) => isSettled(tx, source, id)
-
 /** Nobody has a deposit back while a bill is lower by it. */
 export async function refuseTaken(tx: Tx, id: Id) {
-  if (await isTaken(tx, id)) refuse('该定金已抵扣其他账单，请先退那张账单')
+  if (await isSettled(tx, source, id)) refuse('该定金已抵扣其他账单，请先退那张账单')
 }
 
 /** What a bill had taken of them. */
