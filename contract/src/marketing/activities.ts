@@ -59,6 +59,8 @@ export interface GroupBuyGoods extends Activity {
   /** 1 everybody may join, 2 new customers only. */
   mode: 1 | 2
   base_number: number
+  /** Whether customers have paid for groups that have not formed. */
+  joining: Flag
 }
 
 export interface BargainActivity extends Activity {

@@ -175,8 +175,11 @@ test('a group has its goods once enough have paid, and its money back if they do
   expect([await groups(0), (await groups(1)).length, await waiting(), await consumed()]).toEqual([[], 1, 3, '20.00'])
   expect((await fetch(first.id)).code).toBe(0)
 
+  const joining = async () => (await shop.call('/collage/info', { id })).bargain.joining
+  expect(await joining()).toBe(0)
   const lonely = await open(Y)
   await shop.payLastOrder()
+  expect(await joining()).toBe(1)
   const [second] = await groups(0)
   const unpaid = await join(second!.id, last)
   letMinutesPass(24 * 60 + 1)

@@ -2,7 +2,7 @@
 import { ProductKind } from '@velmora/contract/codes'
 import { FreightId } from '@velmora/contract/mall/freight'
 import { MallOrderType } from '@velmora/contract/mall/orders'
-import { BargainStatus, offeredName } from '@velmora/contract/marketing/activities'
+import { BargainStatus, GroupStatus, offeredName } from '@velmora/contract/marketing/activities'
 import type { Announced } from '@velmora/contract/messaging/credit'
 import type { Flag, Id, PageQuery } from '@velmora/contract/wire'
 import { and, eq, getTableColumns, gt, sql } from 'drizzle-orm'
@@ -25,12 +25,17 @@ const { store_id, kind, admin_id, created_at, deleted_at, ...fields } = getTable
 
 function selectGoods(shop: Shop) {
   const { tx } = shop
-  const open = tx
+  const bargains = tx
     .select({ id: customer_bargain.id })
     .from(customer_bargain)
     .where(and(eq(customer_bargain.activity_id, goods_activity.id), inState(shop, BargainStatus.open)))
+  const groups = tx
+    .select({ id: buying_group.id })
+    .from(buying_group)
+    .where(and(eq(buying_group.activity_id, goods_activity.id), eq(buying_group.status, GroupStatus.open)))
+  const joining = sql<Flag>`(exists ${bargains} or exists ${groups})::int`
   return tx
-    .select({ ...fields, data: itemColumns, freight: { name: mall_freight.name }, joining: sql<Flag>`exists ${open}::int` })
+    .select({ ...fields, data: itemColumns, freight: { name: mall_freight.name }, joining })
     .from(goods_activity)
     .innerJoin(product, eq(product.id, goods_activity.data_id))
     .leftJoin(mall_freight, eq(mall_freight.id, goods_activity.freight_id))
