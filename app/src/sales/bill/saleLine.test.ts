@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { ApiCatalogue } from '@/api/catalogue'
 import type { CartLine } from '@/items/choose/useCart'
+import { show } from '@/platform/testing'
 import { withEarnings, type LineStaff } from '@/staff/lineStaff'
 import { heldLines, saleLines, serveAll, staffOfLines, type SaleLine } from './saleLine'
+import SaleLineEditor from './SaleLineEditor.vue'
 
 const who = (id: number, overrides: Partial<LineStaff> = {}): LineStaff => ({ id, name: `${id}`, ...overrides })
 const line = (...staff: LineStaff[]): SaleLine => ({ id: 9, name: '剪发', price: '68.00', number: 2, staff })
@@ -46,4 +49,18 @@ test('an answer that comes late brings nobody back, and changes no typed amount'
     { id: 2, money: '20' },
     { id: 3, money: '5' },
   ])
+})
+
+test.each([
+  ['0.6', 0.6],
+  ['0', 1],
+])('of a line that is corrected to %s, %s are sold', (typed, number) => {
+  vi.spyOn(ApiCatalogue, 'staff').mockResolvedValue(false)
+  const done = vi.fn()
+  const { element, tap } = show(SaleLineEditor, { line: line(), bill: vi.fn(), onDone: done })
+  const field = element.querySelector<HTMLInputElement>('.count input')!
+  field.value = typed
+  field.dispatchEvent(new Event('input'))
+  tap('确定')
+  expect(done).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ number }))
 })

@@ -3,6 +3,7 @@ import { createApp, h, type App } from 'vue'
 import { ApiCatalogue } from '@/api/catalogue'
 import { useCart, type CartLine } from '@/items/choose/useCart'
 import type { Variant } from '@/items/choose/variants'
+import stashList from '@/pages/tabbar/home/Individualconsumption/stashList.vue'
 import * as dialogs from '@/platform/dialogs'
 import * as feedback from '@/platform/feedback'
 import { provideScreen } from '@/platform/screen'
@@ -96,4 +97,18 @@ test('whoever is signed in serves his own bills, and takes up those of others as
   expect(staffOf({ products: JSON.stringify([cut]) })).toEqual([[[9, 0]], [[9, 0]]])
   expect(staffOf({ products: JSON.stringify([{ ...cut, staff: served }]) })).toEqual([[[7, 1]], []])
   expect(staffOf({ proType: 2, PerformanceList: JSON.stringify(served) })).toEqual([[[7, 1]]])
+})
+
+test.each([
+  // for whom it was put aside, who is chosen at the checkout by now: who pays
+  [null, { id: 7 }, 7],
+  [{ id: 8 }, { id: 7 }, 8],
+])('of a bill put aside for %o, with %o chosen, %s is asked for the price', async (user, chosen, users_id) => {
+  const held = { id: 1, user, order_products: [], staffs: [], deposits: [], money: '15.00', remark: '蓝裤子' }
+  vi.spyOn(ApiCatalogue, 'stashlist').mockResolvedValue({ data: { code: 0, msg: '', data: { list: [held], total: 1 } } } as never)
+  const quote = vi.spyOn(ApiCatalogue, 'consumealldiscount').mockReset().mockResolvedValue(false)
+  const { tap, text } = show(stashList, {}, { user: chosen })
+  await vi.waitFor(() => expect(text()).toContain('蓝裤子'))
+  tap('蓝裤子')
+  await vi.waitFor(() => expect(quote).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ users_id })))
 })
