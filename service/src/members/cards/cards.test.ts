@@ -185,6 +185,9 @@ test('a card that is paused or prolonged takes no day from the next one, which w
   }
   await shop.call('/users/card/adjust/duration', { id: held, days: 3 })
   expect(await left()).toEqual(['13天', '23天'])
+  // It waits for nothing once that is thrown away.
+  await shop.call('/users/card/del', { id: held })
+  expect(await left()).toEqual(['10天'])
 })
 
 test('who gives back a lesson or money is told when the card has ended meanwhile', async () => {
