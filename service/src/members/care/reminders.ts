@@ -150,6 +150,25 @@ export async function addReminders(
   if (rows.length) await tx.insert(users_warning).values(rows).onConflictDoNothing()
 }
 
+/** The car that was to come for its maintenance has had it. */
+export async function dropUpkeep({ tx }: Pick<Shop, 'tx'>, users_id: Id, license: string) {
+  const vehicle = tx
+    .select({ id: users_cars.id })
+    .from(users_cars)
+    .where(and(eq(users_cars.users_id, users_id), eq(users_cars.license, license)))
+  await tx
+    .delete(users_warning)
+    .where(
+      and(
+        eq(users_warning.users_id, users_id),
+        eq(users_warning.type, 6),
+        license ? inArray(users_warning.source_id, vehicle) : eq(users_warning.source_id, 0),
+        isNull(users_warning.done_at),
+        isNull(users_warning.deleted_at),
+      ),
+    )
+}
+
 export const remind = inEveryStore('reminders', ({ tx, store, now }) => raiseAll(tx, store, now()))
 
 /** Raises whatever is due by now. */
