@@ -323,3 +323,13 @@ test('what a member had in a branch stays in his history when the branch shares 
   expect((await shop.reply('/log/refund', { id: foreign })).msg).toBe('数据不存在')
   expect((await shop.reply('/log/refund', { id: sale })).code).toBe(0)
 })
+
+test('stores that join each go on with their own record of a member whom both know', async () => {
+  const branch = await shop.branch()
+  await shop.call('/store/sub', { id: branch.store, ...nothingShared })
+  const both = [shop, branch]
+  const own = []
+  for (const here of both) own.push((await here.call('/users/post', { name: '韩雪', mobile: '13911119999' })).users_id)
+  await shop.call('/store/sub', { id: branch.store, users_switch: 1, product_switch: 1, card_switch: 1 })
+  expect(await Promise.all(both.map(async here => (await here.call('/users/exist', { mobile: '13911119999' })).user_id))).toEqual(own)
+})
