@@ -303,6 +303,15 @@ test('who holds a card books without a deposit', async () => {
   await shop.call('/subscribe/status', { id, status: 3 })
 })
 
+test("a member's booking has her number, also from whoever may not see it", async () => {
+  const { users_id } = await shop.call('/users/post', { name: '吴女士', mobile: '13900000028' })
+  const desk = await shop.operator('addReservation')
+  await desk.call('/subscribe/post', { ...body('10:00'), arrival_time: '2027-01-03 10:00', users_id, mobile: '' })
+  const hers = await last()
+  expect(hers).toMatchObject({ mobile: '13900000028' })
+  await shop.call('/subscribe/status', { id: hers.id, status: 3 })
+})
+
 test('one phone does not take all of the time of a shop', async () => {
   const [start_at, end_at] = [new Date('2027-01-05T09:00:00'), new Date('2027-01-05T09:30:00')]
   const others = { store_id: shop.store, mobile: '13900000009', start_at, end_at }
@@ -332,14 +341,14 @@ test('a deposit is income from the day on which the customer came, or did not, u
   // He is late, and still waited for.
   await watchBookings.run(shop.service)
   expect(await deposits()).toEqual(['0.00', '0.00', '99.65'])
-  // Or he is at the counter, and nobody has said so yet.
+  // Or he is at the counter, and nobody has said so yet: some pay hours before they come.
   const awaited = async (sent = {}) => (await shop.call('/payment/deposits', sent)).awaited.map(({ booking_id }) => booking_id)
   expect([await awaited(), await awaited({ users_id })]).toEqual([
-    [early, late, never],
-    [early, late, never],
+    [early, late, never, regretted, repaid],
+    [early, late, never, regretted, repaid],
   ])
   expect(await status(early, 2)).toBe('已确认到店，定金20.00元结账时抵扣')
-  expect(await awaited()).toEqual([late, never])
+  expect(await awaited()).toEqual([late, never, regretted, repaid])
   expect(await deposits()).toEqual(['20.00', '19.93', '79.72'])
 
   shop.setTime('2027-01-03T12:00:00')

@@ -62,8 +62,9 @@ async function saveBooking(shop: Shop, { id, users_id, people = '', mobile = '',
   if (!products?.length) refuse('请选择服务')
   if (!staffs?.length) refuse('请选择服务员工')
   if (!people) refuse('请输入到店人')
-  if (users_id) await readMember(shop, users_id)
-  const who = { users_id: users_id || null, people, mobile, remark }
+  const member = users_id ? await readMember(shop, users_id) : undefined
+  // Whoever may not see a member's number cannot send it.
+  const who = { users_id: member?.id ?? null, people, mobile: mobile || member?.mobile || '', remark }
   await book(shop, { ...who, arrival_time, products, staffs: staffs.map(({ staff_id }) => staff_id) })
   return null
 }
