@@ -128,8 +128,7 @@ async function writeMember({ tx, store, now }: Shop, id: Id | undefined, changes
   return id
 }
 
-/** The member with this number, in any store that shares its members. */
-/** Stores that knew him each before they shared their members keep a record each: a store goes on with its own. */
+/** The member with this number, in any store that shares its members. Stores that each knew him before that go on with their own record. */
 export async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise<Id | undefined> {
   const [found] = await shop.tx
     .select({ id: users.id })
