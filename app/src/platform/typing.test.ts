@@ -47,6 +47,7 @@ test.each([
   ['a 0 gives way',                    amount, '200!20',        '20|'],
   ['a 0 gives way behind the cursor',  amount, '200!^20',       '20|'],
   ['a 0 stands before a point',        amount, '0.05',          '0.05|'],
+  ['a 0 comes before a point',         amount, '.5',            '0.5|'],
   ['a 0 that is left of a 10 stays',   amount, '01^1<2',        '2|1'],
   ['a 0 that is left of a 10 stays',   amount, '10^2<3',        '3|10'],
   ['a whole number ends',              whole,  '1.52',          '1|'],

@@ -82,6 +82,8 @@ function mendFigure(event: Event) {
     before.ended = !decimalsOf(target) && /[.。．]/.test(value)
     before.cut = value.length < before.text.length
   }
+  // Half a metre is typed as ".5": a field that drops a lone point made 5 of it. Where the 1 of a 1.5 was deleted, its digit comes next.
+  if (/^[.。．]/.test(text) && at > 0) [text, at] = [`0${text}`, at + 1]
   // Fields repeat the event once it is composed.
   before.text = figureOf(text, target)
   if (before.text === value) return

@@ -341,14 +341,14 @@ test('a deposit is income from the day on which the customer came, or did not, u
   // He is late, and still waited for.
   await watchBookings.run(shop.service)
   expect(await deposits()).toEqual(['0.00', '0.00', '99.65'])
-  // Or he is at the counter, and nobody has said so yet.
+  // Or he is at the counter, and nobody has said so yet: some pay hours before they come.
   const awaited = async (sent = {}) => (await shop.call('/payment/deposits', sent)).awaited.map(({ booking_id }) => booking_id)
   expect([await awaited(), await awaited({ users_id })]).toEqual([
-    [early, late, never],
-    [early, late, never],
+    [early, late, never, regretted, repaid],
+    [early, late, never, regretted, repaid],
   ])
   expect(await status(early, 2)).toBe('已确认到店，定金20.00元结账时抵扣')
-  expect(await awaited()).toEqual([late, never])
+  expect(await awaited()).toEqual([late, never, regretted, repaid])
   expect(await deposits()).toEqual(['20.00', '19.93', '79.72'])
 
   shop.setTime('2027-01-03T12:00:00')

@@ -78,6 +78,8 @@ test('a withdrawal is tested by every rule, and sets its money aside until it is
 
   // Two phones at once get the money once.
   expect((await shop.atOnce(...[1, 2].map(() => () => draw(bank, '500')))).toSorted()).toEqual(['', '提现金额不能大于账户金额'])
+  const { list } = await shop.sandbox<{ list: { text: string }[] }>('reviews')
+  expect(list[0]!.text).toBe(`￥500.00 到银行卡 王芳 中国工商银行 ${card.bank} ${card.bank_number}`)
   await decide('提现', 'approved')
   expect(await totals()).toMatchObject({ total: '500.00', money: '300.00', drawing_money: '200.00', frozen: '0.00' })
   const { data } = await shop.call('/drawList')

@@ -59,7 +59,9 @@ const withdraw =
       .insert(withdrawal)
       .values({ ...target, store_id: shop.store, admin_id: admin.id, invite, type, money, created_at: now() })
       .returning({ id: withdrawal.id })
-    const account = toBank ? `银行卡 ${card.bank_name} ${card.bank} ${card.bank_number}` : `微信 ${wx_nickname}`
+    // Branches are often written without their bank.
+    const bank = (await shop.outside.merchants.banks()).find(({ code }) => code === card.bank_code)?.name ?? card.bank_code
+    const account = toBank ? `银行卡 ${card.bank_name} ${bank} ${card.bank} ${card.bank_number}` : `微信 ${wx_nickname}`
     await reviewPayout(shop, made!.id, `￥${money} 到${account}`)
     return null
   }

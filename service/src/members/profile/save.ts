@@ -19,6 +19,7 @@ import { codePicture } from '../../platform/qr'
 import { needRight, notFound, refuse, type Shop, type Steps } from '../../platform/shop'
 import { renewReminders } from '../care/reminders'
 import { member_log, users } from '../schema'
+import { keepPaidGrades } from '../standing'
 import { fieldValues, saveValues, valuesOf } from './fields'
 import { noteGrades } from './levels'
 import { allMembers, indexForSearch, listMembers, memberQuery, recountMembers } from './list'
@@ -81,6 +82,7 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (password && !/^\d{6}$/.test(password)) refuse('密码格式不正确')
   if (form.password_open === 2 && !password && !before?.password_hash) refuse('请输入扣卡密码')
   if (form.level_id) await findLevel(shop, form.level_id)
+  if (form.level_id && before) await keepPaidGrades(shop, eq(users.id, before.id), form.level_id)
   if (form.parent_id && form.parent_id !== before?.parent_id) await checkReferrer(shop, form.parent_id, before?.id)
   const over = before?.level_finishtime && before.level_finishtime <= shop.now()
   return {

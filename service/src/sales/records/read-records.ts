@@ -294,9 +294,12 @@ function countsOf({ type, card }: RecordRow, { moved, lines }: Parts): RecordCou
     const line = sale ? undefined : lines[place]?.line
     return line ? { name: line.name, price: line.old_product_price } : null
   }
+  /** Its price of that day: the item may cost more by now. */
+  const then = (item: Parts['moved'][number]['item']) =>
+    item && { ...item, price: lines.find(({ line }) => line.product_id === item.id)?.line.old_product_price ?? item.price }
   return moved
     .filter(({ log }) => log.field === 'number' && log.type_name !== giftEntry && (sale ? Number(log.value) > 0 : Number(log.value) < 0))
-    .map(({ log, item }, place) => entry(item ?? billed(place), log.value, Number(log.after)))
+    .map(({ log, item }, place) => entry(then(item) ?? billed(place), log.value, Number(log.after)))
 }
 
 function cardOf(record: RecordRow, card: typeof users_card.$inferSelect, name: string): RecordCard {

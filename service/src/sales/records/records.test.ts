@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { card_items, card_types } from '../../cards/schema'
+import { product } from '../../items/schema'
 import { coupon } from '../../marketing/schema'
 import { giveCoupons } from '../../members/coupons'
 import { users_card, users_card_product } from '../../members/schema'
@@ -62,6 +63,16 @@ test('a card whose items share their counts says which of them was used', async 
   await shop.call('/MultiConsume/timesCard', { users: list({ id: users_id, name: 'X' }), products: list({ product_id: T, number: 1 }) })
   const [used] = (await shop.call('/log/list', { users_id })).list
   expect(used).toMatchObject({ type: 10, log: [{ field: 'T', product_price: '80.00', value: '-1.00', after: 2 }] })
+})
+
+test('what a card paid keeps the price of its day', async () => {
+  const users_id = await member('X')
+  const V = await item('V', 2, '38.50')
+  await shop.call('/users/card/post1', { users_id, type: 2, money: 350, real_collect: 350, product: list({ id: V, number: 10 }) })
+  await shop.call('/MultiConsume/timesCard', { users: list({ id: users_id, name: 'X' }), products: list({ product_id: V, number: 3 }) })
+  await db.update(product).set({ price: '42.00' }).where(eq(product.id, V))
+  const [used] = (await shop.call('/log/list', { users_id })).list
+  expect(used!.log).toMatchObject([{ field: 'V', product_price: '38.50', value: '-3.00', after: 7 }])
 })
 
 test('a receipt reads what members pay less for an item, and that a box set was used up', async () => {

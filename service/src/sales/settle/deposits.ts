@@ -1,7 +1,7 @@
 // What customers paid when they booked. Since they came it is the store's, by a bill of its own, and comes off the one for what they have then.
 import { BookingStatus } from '@velmora/contract/bookings/bookings'
 import type { OpenDeposit } from '@velmora/contract/sales/payment'
-import { day, hour } from '@velmora/contract/time'
+import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, asc, desc, eq, gt, inArray, isNotNull, isNull, lt, ne, or, sql } from 'drizzle-orm'
 import { bookings } from '../../bookings/schema'
@@ -57,7 +57,7 @@ const findOpen = prepared(tx => {
     .prepare('open_deposits')
 })
 
-/** Of bookings about now whose customer has not come, as far as anybody has said. */
+/** Of bookings of these days whose customer has not come, as far as anybody has said. */
 const findAwaited = prepared(tx =>
   tx
     .select({ booking_id: bookings.id, people: bookings.people, money: bookings.deposit })
@@ -78,10 +78,10 @@ const findAwaited = prepared(tx =>
     .prepare('awaited_deposits'),
 )
 
-/** Who pays before somebody has said that he came would pay his deposit twice. */
+/** Who pays before somebody has said that he came would pay his deposit twice: in the morning of his party, or on the day after. */
 export function awaitedDeposits({ tx, store, now }: Shop, member?: Id) {
-  const after = (hours: number) => new Date(now().getTime() + hours * hour)
-  return findAwaited(tx, { store, member: member ?? null, since: after(-12), soon: after(1) })
+  const midnight = (hours: number) => new Date(new Date(now()).setHours(hours, 0, 0, 0))
+  return findAwaited(tx, { store, member: member ?? null, since: midnight(-24), soon: midnight(24) })
 }
 
 /**
