@@ -1,10 +1,10 @@
 // What sales leave on the member himself: his grade, until when his balance is good, and when he was here. Whoever still has something here.
 import { CardKind } from '@velmora/contract/codes'
 import type { Id, Money } from '@velmora/contract/wire'
-import { and, eq, exists, gt, isNull, lt, lte, not, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
+import { and, eq, exists, gt, isNull, lt, lte, ne, not, or, sql, type Placeholder, type SQL } from 'drizzle-orm'
 import type { Tx } from '../platform/database/database'
-import type { Shop } from '../platform/shop'
-import { deposit, member_log, unlimited, users, users_card } from './schema'
+import { refuse, type Shop } from '../platform/shop'
+import { deposit, levels, member_log, unlimited, users, users_card } from './schema'
 
 export async function setLastVisit(tx: Tx, users_id: Id, dissipate_date: SQL) {
   await tx.update(users).set({ dissipate_date }).where(eq(users.id, users_id))
@@ -48,6 +48,17 @@ export async function setGrades(tx: Tx, users_id: Id, grades: Grade[]) {
     .update(users)
     .set({ grades: grades.slice(-mostGrades), level_id, level_finishtime: until ? new Date(until) : null })
     .where(eq(users.id, users_id))
+}
+
+/** A grade that a card gives was paid for: it is cleared first, and never lost by choosing another. */
+export async function keepPaidGrades({ tx, now }: Shop, chosen: SQL | undefined, next: Id) {
+  const paid = sql`${users.grades} -> -1 ->> 'card' is not null`
+  const kept = await tx
+    .select({ text: sql<string>`${users.name} || '的“' || ${levels.name} || '”'` })
+    .from(users)
+    .innerJoin(levels, eq(levels.id, users.level_id))
+    .where(and(chosen, ne(levels.id, next), paid, gradeLasts(now())))
+  if (kept.length) refuse(`${kept.map(({ text }) => text).join('、')}是办卡所得，请先在会员详情中清除`)
 }
 
 /** Until when stored value is good, with a sale of it and before. */

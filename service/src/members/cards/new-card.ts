@@ -82,15 +82,20 @@ export async function keepWaiting({ tx, now }: Shop, held: Held) {
     .where(waitingFor(held))
 }
 
-/** Takes back the card of a refunded sale; those that wait for its end begin now. Cards that gather several sales stay. */
-export async function takeBackCard({ tx, now }: Shop, id: Id) {
+/** Takes back the card of a refunded sale. Cards that gather several sales stay. */
+export async function takeBackCard(shop: Shop, id: Id) {
   const notShared = notInArray(users_card.card_type, [CardKind.count, CardKind.value])
-  const [gone] = await tx
+  const [gone] = await shop.tx
     .update(users_card)
-    .set({ deleted_at: now() })
+    .set({ deleted_at: shop.now() })
     .where(and(eq(users_card.id, id), notShared))
     .returning()
-  if (gone?.card_type !== CardKind.duration || gone.end_time! <= now()) return
+  if (gone) await endWait(shop, gone)
+}
+
+/** The cards that wait for the end of one that is gone begin now. */
+export async function endWait({ tx, now }: Shop, gone: Held) {
+  if (gone.card_type !== CardKind.duration || gone.end_time! <= now()) return
   const wait = sql`(date_trunc('day', ${gone.end_time!.toISOString()}::timestamptz) - date_trunc('day', ${now().toISOString()}::timestamptz + interval '1 day'))`
   await tx
     .update(users_card)

@@ -13,6 +13,7 @@ import { calls, type Read } from '../../platform/http/calls'
 import { chosenIds, flag, id, json, lines, maybe, money, orNull, page, text } from '../../platform/input'
 import { needRight, notFound, refuse, type Shop } from '../../platform/shop'
 import { level_items, levels, member_log, users } from '../schema'
+import { keepPaidGrades } from '../standing'
 import { findMembers, recountMembers } from './list'
 import { memberRecords } from './record'
 
@@ -103,6 +104,7 @@ async function replaceOverrides(shop: Shop, level_id: Id, sent: LevelItemOverrid
 async function giveLevel(shop: Shop, level_id: Id, people: Id[]) {
   needRight(shop, 'mydiscount')
   const chosen = and(inArray(users.id, people), ownRows(shop, users, 'users'))
+  await keepPaidGrades(shop, chosen, level_id)
   const others = await shop.tx
     .select({ id: users.id })
     .from(users)

@@ -4,7 +4,7 @@ import type { ProfileCalls, MemberForm, MemberRecord, OnOff } from '@velmora/con
 import type { VehicleForm } from '@velmora/contract/members/vehicles'
 import type { Right } from '@velmora/contract/rights'
 import type { Flag, Id } from '@velmora/contract/wire'
-import { and, eq, isNotNull, ne } from 'drizzle-orm'
+import { and, desc, eq, isNotNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../../account/sign-in'
 import { databaseCode, inSavepoint } from '../../platform/database/database'
@@ -19,6 +19,7 @@ import { codePicture } from '../../platform/qr'
 import { needRight, notFound, refuse, type Shop, type Steps } from '../../platform/shop'
 import { renewReminders } from '../care/reminders'
 import { member_log, users } from '../schema'
+import { keepPaidGrades } from '../standing'
 import { fieldValues, saveValues, valuesOf } from './fields'
 import { noteGrades } from './levels'
 import { allMembers, indexForSearch, listMembers, memberQuery, recountMembers } from './list'
@@ -81,6 +82,7 @@ async function changesOf(shop: Shop, form: Form, before?: Member): Promise<Parti
   if (password && !/^\d{6}$/.test(password)) refuse('密码格式不正确')
   if (form.password_open === 2 && !password && !before?.password_hash) refuse('请输入扣卡密码')
   if (form.level_id) await findLevel(shop, form.level_id)
+  if (form.level_id && before) await keepPaidGrades(shop, eq(users.id, before.id), form.level_id)
   if (form.parent_id && form.parent_id !== before?.parent_id) await checkReferrer(shop, form.parent_id, before?.id)
   const over = before?.level_finishtime && before.level_finishtime <= shop.now()
   return {
@@ -126,12 +128,13 @@ async function writeMember({ tx, store, now }: Shop, id: Id | undefined, changes
   return id
 }
 
-/** The member with this number, in any store that shares its members. */
+/** The member with this number, in any store that shares its members. Stores that each knew him before that go on with their own record. */
 export async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise<Id | undefined> {
   const [found] = await shop.tx
     .select({ id: users.id })
     .from(users)
     .where(and(eq(users.mobile, mobile), ne(users.id, except), ownRows(shop, users, 'users')))
+    .orderBy(desc(eq(users.store_id, shop.store)), users.id)
     .limit(1)
   return found?.id
 }

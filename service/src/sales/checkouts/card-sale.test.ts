@@ -398,6 +398,10 @@ test('after a refund a member has the grade that he would have without that bill
   const [card] = await cards(holder)
   await shop.call('/users/card/adjust/level', { id: card!.id, level_id: byHand!.id, duration_type: 1 })
   expect(await grade(holder)).toBe(byHand!.id)
+  // What he has paid for is not lost by choosing another.
+  const kept = '是办卡所得，请先在会员详情中清除'
+  expect((await shop.reply('/users/post', { id: holder, level_id: level })).msg).toContain(kept)
+  expect((await shop.reply('/levelSet/save', { level_id: level, users_ids: String(holder) })).msg).toContain(kept)
   await refund(sold.id)
   expect(await grade(holder)).toBeNull()
   const given = await topUp(holder)

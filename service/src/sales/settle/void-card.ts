@@ -4,6 +4,7 @@ import type { Id } from '@velmora/contract/wire'
 import { and, eq, gt, inArray } from 'drizzle-orm'
 import { z } from 'zod'
 import { lockCard } from '../../members/cards/cards'
+import { endWait } from '../../members/cards/new-card'
 import { emptyCard, moveMember } from '../../members/ledger'
 import { voidedEntry } from '../../members/lots'
 import { readMember } from '../../members/profile/record'
@@ -18,7 +19,8 @@ import { takeBackGrade } from './benefits'
 async function voidCard(shop: Shop, { id }: { id: Id }): Promise<null> {
   const { tx } = shop
   const now = shop.now()
-  const { users_id, card_type, end_time } = await lockCard(shop, id)
+  const card = await lockCard(shop, id)
+  const { users_id, card_type, end_time } = card
   if (card_type === CardKind.value && Number((await readMember(shop, users_id)).money) !== 0) refuse('储值卡还有余额，不能作废')
 
   if (!end_time || end_time > now) await voidSales(shop, id, card_type === CardKind.equity)
@@ -26,6 +28,8 @@ async function voidCard(shop: Shop, { id }: { id: Id }): Promise<null> {
   // Nothing may have been left on it.
   await moveMember(shop, { users_id, card: id, field: 'days', value: 0, type_name: voidedEntry })
   await tx.update(users_card).set({ deleted_at: now }).where(eq(users_card.id, id))
+  // Whoever clears away an empty card takes no day from the next one.
+  if (card.surplus_number > 0) await endWait(shop, card)
   // The grade that it gave goes with it.
   await takeBackGrade(shop, users_id, grade => grade.card === id)
   return null
