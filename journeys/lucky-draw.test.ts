@@ -4,12 +4,16 @@ import { enter, person } from './person'
 const { page, screen, signIn, ask, play, agree } = await person()
 const picture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 
-async function addPicture() {
+async function choosePicture() {
   await screen.getByLabel('添加图片').tap()
   const chooser = page.waitForEvent('filechooser')
   await page.getByText('从手机相册选择').tap()
   await (await chooser).setFiles({ name: 'prize.png', mimeType: 'image/png', buffer: picture })
-  await page.getByText('确定', { exact: true }).tap()
+  return page.getByText('确定', { exact: true })
+}
+
+async function addPicture() {
+  await (await choosePicture()).tap()
   await screen.getByLabel('查看图片').waitFor()
 }
 
@@ -41,6 +45,9 @@ test('two prizes make room for others, and a member draws', async () => {
   await enter(chance, '3000')
   await page.getByText('大于剩余概率').waitFor()
   await enter(chance, '700')
+  await (await choosePicture()).waitFor()
+  // Gives up the picture, not the form.
+  await page.goBack()
   await addPicture()
   await screen.getByRole('button', { name: '保存' }).tap()
   await prizes.filter({ hasText: '薰衣草精油' }).waitFor()

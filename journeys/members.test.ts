@@ -15,6 +15,9 @@ test('adds a member whom another one brought, finds her by phone, raises her gra
   await button('添加会员').tap()
   await enter(screen.getByPlaceholder('请输入姓名'), '林小雨')
   await enter(screen.getByPlaceholder('请输入手机号'), '19900005678')
+  // As a scanner types: the form stays open.
+  await screen.getByPlaceholder('非必填').focus()
+  await page.keyboard.type('88001234\n')
   await screen.getByPlaceholder('点击选择推荐人').tap()
   const referrer = screen.locator('.member .name').first()
   const name = (await referrer.textContent())!

@@ -5,8 +5,9 @@ import { z } from 'zod'
 import { payeeOf } from '../finance/online-ledger'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
-import { users, users_card } from '../members/schema'
-import { idsOf, ownRows } from '../platform/database/rows'
+import { findByMobile } from '../members/profile/save'
+import { users_card } from '../members/schema'
+import { idsOf } from '../platform/database/rows'
 import { given, mobile, moment, text } from '../platform/input'
 import { act } from '../platform/outside/acts'
 import { refuse, type Shop } from '../platform/shop'
@@ -77,12 +78,8 @@ export const selfBooking = act({
 
 /** A member is known by his number. Who holds a card of the store's is trusted to come. */
 async function memberWith(shop: Shop, mobile: string) {
-  const [member] = await shop.tx
-    .select({ id: users.id })
-    .from(users)
-    .where(and(eq(users.mobile, mobile), ownRows(shop, users, 'users')))
-    .limit(1)
-  if (!member) return null
-  const cards = await shop.tx.$count(users_card, and(eq(users_card.users_id, member.id), isNull(users_card.deleted_at)))
-  return { ...member, holds: cards > 0 }
+  const id = await findByMobile(shop, mobile)
+  if (!id) return null
+  const cards = await shop.tx.$count(users_card, and(eq(users_card.users_id, id), isNull(users_card.deleted_at)))
+  return { id, holds: cards > 0 }
 }

@@ -6,8 +6,8 @@ import { and, eq } from 'drizzle-orm'
 import { z } from 'zod'
 import { onSale } from '../items/catalogue'
 import { product } from '../items/schema'
-import { users } from '../members/schema'
-import { ownRows } from '../platform/database/rows'
+import { readMember } from '../members/profile/record'
+import { findByMobile } from '../members/profile/save'
 import { mobile, text, units } from '../platform/input'
 import { act } from '../platform/outside/acts'
 import { refuse, type Shop } from '../platform/shop'
@@ -17,14 +17,7 @@ import { askRefund } from './refunds'
 import { mall_order } from './schema'
 import { cardsForSale, tradeSettings } from './settings'
 
-async function memberWith(shop: Shop, mobile: string) {
-  const [member] = await shop.tx
-    .select({ id: users.id, name: users.name })
-    .from(users)
-    .where(and(eq(users.mobile, mobile), ownRows(shop, users, 'users')))
-    .limit(1)
-  return member ?? refuse('请先注册会员')
-}
+const memberWith = async (shop: Shop, mobile: string) => readMember(shop, (await findByMobile(shop, mobile)) ?? refuse('请先注册会员'))
 
 export const orderSummary = ({ id, due }: { id: Id; due: string }) => (Number(due) ? { 订单: id, 待支付: due } : { 订单: id })
 

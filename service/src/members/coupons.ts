@@ -1,4 +1,5 @@
 // Coupons that members hold: how they get them and how they spend them.
+import { CouponType, ProductKind } from '@velmora/contract/codes'
 import { day } from '@velmora/contract/time'
 import type { Id, Money } from '@velmora/contract/wire'
 import { and, eq, exists, gt, inArray, isNull, or } from 'drizzle-orm'
@@ -7,10 +8,11 @@ import { coupon, coupon_grant, coupon_product } from '../marketing/schema'
 import type { Tx } from '../platform/database/database'
 import { addedRows } from '../platform/database/prepared'
 import { idsOf } from '../platform/database/rows'
-import { visible } from '../platform/database/visible'
+import { isVisible, visible } from '../platform/database/visible'
 import { Decimal } from '../platform/money'
 import { notFound, refuse, type Shop } from '../platform/shop'
 import { records } from '../sales/schema'
+import { moveStock } from '../stock/ledger'
 import { isOpenTo } from './ledger'
 import { users_coupon } from './schema'
 
@@ -87,7 +89,7 @@ export async function useCoupons(shop: Shop, used: { id: Id; off: Money }[], rec
   }
 }
 
-/** The member used it, but not on a bill of ours. */
+/** The member used it, but not on a bill of ours. Goods that it promised leave the store with him. */
 export async function writeOffCoupon(shop: Shop, { id }: { id: Id }): Promise<null> {
   const now = shop.now()
   const usable = and(
@@ -96,12 +98,22 @@ export async function writeOffCoupon(shop: Shop, { id }: { id: Id }): Promise<nu
     isNull(users_coupon.deleted_at),
     gt(users_coupon.expire_time, now),
   )
-  const used = await shop.tx
+  const [used] = await shop.tx
     .update(users_coupon)
     .set({ used_at: now, admin_use: 1, admin_id: shop.admin.id })
     .where(and(usable, isOpenTo(shop, users_coupon)))
-    .returning({ id: users_coupon.id })
-  return used.length ? null : refuse('该优惠券已失效')
+    .returning({ coupon_id: users_coupon.coupon_id })
+  if (!used) refuse('该优惠券已失效')
+  const [gift, other] = await shop.tx
+    .select({ id: product.id, type: product.type })
+    .from(coupon)
+    .innerJoin(coupon_product, eq(coupon_product.coupon_id, coupon.id))
+    .innerJoin(product, eq(product.id, coupon_product.product_id))
+    .where(and(eq(coupon.id, used.coupon_id), eq(coupon.type, CouponType.gift), isVisible(shop, 'product', product.store_id)))
+  // Among several he chose one, and nobody wrote down which.
+  if (gift?.type === ProductKind.goods && !other)
+    await moveStock(shop, [{ product_id: gift.id, num: '-1', type_name: '礼品券核销', source: 'coupon', source_id: id }], { sale: true })
+  return null
 }
 
 /** After a refund: what the bill spent is the member's again, unless what gave it to him has been taken back; what the bill gave goes. */

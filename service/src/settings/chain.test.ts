@@ -323,3 +323,23 @@ test('what a member had in a branch stays in his history when the branch shares 
   expect((await shop.reply('/log/refund', { id: foreign })).msg).toBe('数据不存在')
   expect((await shop.reply('/log/refund', { id: sale })).code).toBe(0)
 })
+
+test('stores that join each go on with their own record of a member and of goods that both know', async () => {
+  const branch = await shop.branch()
+  await shop.call('/store/sub', { id: branch.store, ...nothingShared })
+  const both = [shop, branch]
+  const own = []
+  for (const here of both) {
+    const { users_id } = await here.call('/users/post', { name: '韩雪', mobile: '13911119999' })
+    const { id } = await goodsIn(here, '矿泉水', { bar_code: '6917' })
+    own.push([users_id, id, id])
+  }
+  await shop.call('/store/sub', { id: branch.store, users_switch: 1, product_switch: 1, card_switch: 1 })
+
+  const found = both.map(async here => [
+    (await here.call('/users/exist', { mobile: '13911119999' })).user_id,
+    (await here.call('/product/info/code', { code: '6917' })).product?.id,
+    ...(await here.call('/product', { name: '6917' })).list.map(({ id }) => id),
+  ])
+  expect(await Promise.all(found)).toEqual(own)
+})

@@ -22,25 +22,45 @@ export async function scanCode(what: 'any' | 'qr' = 'any'): Promise<string> {
   return ScanResult.trim()
 }
 
+/** Answers with the code once its Enter is pressed: a scanner that stands for a keyboard types faster than people do. */
+function codeReader(begins?: (press: KeyboardEvent) => void) {
+  let code = ''
+  let last = 0
+  return (press: KeyboardEvent): string => {
+    const { key, timeStamp } = press
+    if (timeStamp - last > 50) {
+      code = ''
+      begins?.(press)
+    }
+    // Those that keep codes send one right after the other.
+    last = key === 'Enter' ? 0 : timeStamp
+    if (key.length === 1) code += key
+    return key === 'Enter' && code.length >= 4 ? code : ''
+  }
+}
+
+/** For the `keydown` of a form: what is scanned into it does not save it half filled in. */
+export function keepOpen() {
+  const read = codeReader()
+  return (press: KeyboardEvent) => {
+    if (read(press) && !(press.target instanceof HTMLTextAreaElement)) press.preventDefault()
+  }
+}
+
 /**
  * Runs with each code from a scanner that stands for a keyboard: it types faster than people do, and ends with Enter. The code becomes no
  * figure, and presses no button that has the focus. Fields for texts take it as it is, and so does every field while it is not `wanted`.
  */
 export function onScan(run: (code: string) => void, wanted = () => true) {
   const screen = thisScreen()
-  let code = ''
-  let last = 0
   /** What stood in the field before. */
   let before = ''
+  const read = codeReader(({ target }) => (before = (target as HTMLInputElement).value))
 
   function hear(event: KeyboardEvent) {
-    const { key, timeStamp } = event
     const field = event.target as HTMLElement
-    if (timeStamp - last > 50) [code, before] = ['', (field as HTMLInputElement).value]
-    // Those that keep codes send one right after the other.
-    last = key === 'Enter' ? 0 : timeStamp
-    if (key.length === 1) code += key
-    if (key !== 'Enter' || code.length < 4 || topScreen() !== screen || !wanted()) return
+    const code = read(event)
+    if (!code || topScreen() !== screen || !wanted()) return
     if (isFigure(field)) {
       field.value = before
       field.dispatchEvent(new Event('input', { bubbles: true }))

@@ -26,5 +26,9 @@ test('a scanned code that finds one item alone adds it, but not to a typed amoun
   sale.amount = '50'
   scan()
   await vi.waitFor(() => expect(toast).toHaveBeenCalledWith('输入金额后不可选择商品'))
+  // The next code hides what this one has not found.
+  found.data.total = 0
+  scan()
+  await vi.waitFor(() => expect(toast).toHaveBeenCalledWith('没有条码为6901的商品'))
   expect(sale.cart.count).toBe(0)
 })

@@ -38,10 +38,12 @@ export function useSale({ merged = false, emptyText = '暂无数据，请在项�
   /** Until all that was looked for is in the cart. */
   let looking: Promise<unknown> = Promise.resolve()
 
-  /** What a code finds alone is sold at once, also when the next one has been scanned by then. */
+  /** What a code finds alone is sold at once, also when the next one has been scanned by then: whatever is not has to be said. */
   async function sellOnly(query: Omit<ProductQuery, 'class_id'>) {
     const { code, data } = await ask.patiently(() => ApiCatalogue.product({ ...query, mergeAttrs: 1, limit: 1 }))
-    if (code >= 0 && data.total === 1 && mayChoose()) cart.add(data.list[0]!)
+    if (code < 0) return
+    if (data.total !== 1) toast(data.total ? `条码${query.name}有多个商品，请选择` : `没有条码为${query.name}的商品`)
+    else if (mayChoose()) cart.add(data.list[0]!)
   }
 
   return reactive({

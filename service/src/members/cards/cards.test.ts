@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { countCard } from '../../built-in'
 import { card_items, card_types } from '../../cards/schema'
 import { product } from '../../items/schema'
-import { coupon } from '../../marketing/schema'
+import { coupon, coupon_product } from '../../marketing/schema'
 import type { Shop } from '../../platform/shop'
 import { testShop } from '../../platform/testing'
 import { records } from '../../sales/schema'
@@ -310,6 +310,18 @@ test('coupons are listed while they hold, and can be written off once', async ()
     [1, 0, '测试'],
   ])
   expect([await heldCoupons(0), (await member()).coupon_number]).toEqual([[], 0])
+})
+
+test('a gift that is handed out for its coupon leaves the stock', async () => {
+  const [scarf] = await db
+    .insert(product)
+    .values({ store_id, uuid: '围巾', type: 1 as const, name: '围巾' })
+    .returning()
+  const [made] = await db.insert(coupon).values({ store_id, type: 2, name: '围巾礼品券', validity: 7 }).returning()
+  await db.insert(coupon_product).values({ coupon_id: made!.id, product_id: scarf!.id })
+  const [id] = await shop.inside(shop => giveCoupons(shop, users_id, [{ id: made!.id, number: 1 }], 'grant', 1))
+  await shop.call('/users/coupon/used', { id: id! })
+  expect((await shop.call('GET /product/stock/detail', { id: scarf!.id })).product.stock).toBe(-1)
 })
 
 test('nobody touches the cards of another shop', async () => {

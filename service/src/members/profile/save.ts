@@ -4,7 +4,7 @@ import type { ProfileCalls, MemberForm, MemberRecord, OnOff } from '@velmora/con
 import type { VehicleForm } from '@velmora/contract/members/vehicles'
 import type { Right } from '@velmora/contract/rights'
 import type { Flag, Id } from '@velmora/contract/wire'
-import { and, eq, isNotNull, ne } from 'drizzle-orm'
+import { and, desc, eq, isNotNull, ne } from 'drizzle-orm'
 import { z } from 'zod'
 import { confirmPassword } from '../../account/sign-in'
 import { databaseCode, inSavepoint } from '../../platform/database/database'
@@ -128,12 +128,13 @@ async function writeMember({ tx, store, now }: Shop, id: Id | undefined, changes
   return id
 }
 
-/** The member with this number, in any store that shares its members. */
+/** The member with this number, in any store that shares its members. Stores that each knew him before that go on with their own record. */
 export async function findByMobile(shop: Shop, mobile: string, except: Id = 0): Promise<Id | undefined> {
   const [found] = await shop.tx
     .select({ id: users.id })
     .from(users)
     .where(and(eq(users.mobile, mobile), ne(users.id, except), ownRows(shop, users, 'users')))
+    .orderBy(desc(eq(users.store_id, shop.store)), users.id)
     .limit(1)
   return found?.id
 }
