@@ -31,6 +31,10 @@ export function markField(message: string) {
       field.offsetHeight && !field.closest('.van-search') && (field.matches('.van-cell--clickable') || !field.querySelector('[readonly]')),
   )
   const input = (field: Element) => (field.matches('.box') ? field : field.querySelector('input, textarea')) as HTMLInputElement | null
+  const isEmpty = (field: Element) => input(field)?.value === ''
+  const asks = /^请(输入(?!正确)|填写)|不能为空/.test(message)
+  // Of several with one name, that which is empty.
+  if (asks) fields.sort((one, other) => Number(isEmpty(other)) - Number(isEmpty(one)))
   const named = fieldOf(
     message,
     fields.map(field => [
@@ -39,8 +43,7 @@ export function markField(message: string) {
       input(field)?.placeholder ?? '',
     ]),
   )
-  const empty = /^请(输入(?!正确)|填写)|不能为空/.test(message) ? fields.find(field => input(field)?.value === '') : undefined
-  const field = fields[named] ?? empty
+  const field = fields[named] ?? (asks ? fields.find(isEmpty) : undefined)
   if (!field) return
   field.dataset.marked = ''
   field.scrollIntoView({ block: 'nearest', behavior: 'smooth' })

@@ -152,7 +152,8 @@ export interface CarOrderCalls {
   '/car/detail': Call<{ id: Id }, CarOrder>
   '/car/create': Call<CarOrderForm, { id: Id; revision: number }>
   '/car/complete': Call<{ id: Id }>
-  '/car/delete': Call<{ id: Id }>
+  /** `unpaid`: only if nobody has settled it meanwhile. */
+  '/car/delete': Call<{ id: Id; unpaid?: Flag }>
 }
 
 export interface CarIssueCalls {

@@ -95,8 +95,8 @@ export interface LaundrySettingCalls {
   '/clothes/stand/standClassList': Call<undefined, RackCategory[]>
   '/clothes/stand/standClassForm': Call<{ id?: Id | ''; name: string }>
   '/clothes/stand/standClassDelete': Call<{ id: Id }>
-  /** Without a category, every rack. */
-  '/clothes/stand/list': Call<{ class_id?: Id }, ClothesRack[]>
+  /** Without a category, every rack. Those that are meant for the named item come first. */
+  '/clothes/stand/list': Call<{ class_id?: Id; product_id?: Id }, ClothesRack[]>
   '/clothes/stand/form': Call<{ id?: Id | ''; class_id: Id | ''; name: string; start: number | string; end: number | string }>
   '/clothes/stand/delete': Call<{ id: Id }>
   '/clothes/stand/clothesStandList': Call<undefined, RackAssignment[]>

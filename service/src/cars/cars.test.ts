@@ -143,6 +143,7 @@ test('what is charged is the stored order, with what was changed at the till; a 
   await shop.followPayments()
   expect(await shop.service.outside.payment.status(charge_id)).toBe('returned')
   expect((await shop.reply('/car/create', { id, remark: 'x' })).msg).toBe('该订单已结账')
+  expect((await shop.reply('/car/delete', { id, unpaid: 1 })).msg).toBe('该订单已结账')
   const record = () => shop.call('/log/infoPc', { id: bill.id })
   expect(await record()).toMatchObject({ car_order_id: id, car_number: '浙A12345', car_order: { mileage: '8000' } })
 

@@ -7,6 +7,7 @@ import { methodNames, type PaymentLine } from '@velmora/contract/sales/payment'
 import { jsonText, type Id } from '@velmora/contract/wire'
 import { eq, inArray } from 'drizzle-orm'
 import { z } from 'zod'
+import { dropUpkeep } from '../members/care/reminders'
 import { buyerOf } from '../members/ledger'
 import { memberRecords } from '../members/profile/record'
 import { timeText } from '../platform/dates'
@@ -141,6 +142,8 @@ async function payCar(shop: Shop, sent: Read<CarCheckoutCalls['/car/payment']['s
       paid: howPaid(settled, await unitsOf(shop, settled.quoted, settled.earned), items, pay.pay),
     })
     .where(eq(car_order.id, order.id))
+  // A repair in between, for which nobody chose a plan, is no maintenance.
+  if (order.next_upkeep_time) await dropUpkeep(shop, order.users_id, order.car_number)
   return { id: settled.record.id }
 }
 

@@ -9,7 +9,7 @@ import {
   type CarStaff,
 } from '@velmora/contract/cars/orders'
 import type { Right } from '@velmora/contract/rights'
-import { jsonText, type Id, type Money, type PagedList } from '@velmora/contract/wire'
+import { jsonText, type Flag, type Id, type Money, type PagedList } from '@velmora/contract/wire'
 import { and, eq, gte, inArray, isNull, lt, notExists, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { z } from 'zod'
@@ -156,8 +156,9 @@ export const followPlate = ({ tx }: Shop, users_id: Id, was: string, car_number:
     .where(and(eq(car_order.users_id, users_id), eq(car_order.car_number, was)))
 
 /** A paid order is still read by its bill. */
-async function remove(shop: Shop, { id }: { id: Id }): Promise<null> {
-  await lockOrder(shop, id)
+async function remove(shop: Shop, { id, unpaid }: { id: Id; unpaid?: Flag }): Promise<null> {
+  const order = await lockOrder(shop, id)
+  if (unpaid && order.status === done) refuse('该订单已结账')
   await shop.tx.update(car_order).set({ deleted_at: shop.now() }).where(eq(car_order.id, id))
   return null
 }
@@ -296,5 +297,5 @@ export default calls<CarOrderCalls>({
     run: save,
   },
   '/car/complete': { ...terms, input: z.object({ id }), run: complete },
-  '/car/delete': { ...terms, input: z.object({ id }), run: remove },
+  '/car/delete': { ...terms, input: z.object({ id, unpaid: flag.optional() }), run: remove },
 })

@@ -37,3 +37,17 @@ test('a car that is due is named once to the store and to the customer, late too
   const { list } = await shop.sandbox<{ list: { to: string; text: string }[] }>('messages')
   expect(list).toMatchObject([{ to: 'wx1', text: expect.stringContaining('浙A11111该做保养了') }])
 })
+
+test('whoever has come for his maintenance is not called for it, and still is after a mere repair', async () => {
+  const open = async () => (await reminded()).filter(([, plate]) => plate === '浙A11111').length
+  for (const [next, left] of [
+    ['', 1],
+    ['2026-07-04', 0],
+  ] as const) {
+    const { id } = await receive('浙A11111', next)
+    await shop.call('/car/create', { id, custom: JSON.stringify([{ name: '保养', price: '100' }]) })
+    await shop.call('/car/complete', { id })
+    await shop.call('/car/payment', { id, payment_method: JSON.stringify([{ id: 4, money: '100.00' }]), due: '100.00' })
+    expect(await open()).toBe(left)
+  }
+})

@@ -3,7 +3,7 @@ import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { countCard } from '../built-in'
 import { card_types } from '../cards/schema'
-import { product } from '../items/schema'
+import { product, product_class } from '../items/schema'
 import { coupon, coupon_product } from '../marketing/schema'
 import { giveCoupons } from '../members/coupons'
 import { moveMember, sharedCard } from '../members/ledger'
@@ -260,4 +260,15 @@ test('words and racks are corrected by everybody, added by right, and belong to 
   const { code, data } = await shop.reply('/clothes/order', sent([{ product_id: S, price: '1' }], { users_id: X, payment: 1 }))
   expect(code).toBe(0)
   expect((await stranger.reply('/clothes/detail', { id: data.id })).msg).toBe('数据不存在')
+})
+
+test('the racks that are meant for an item come first', async () => {
+  await shop.call('/clothes/stand/standClassForm', { name: '工服筐' })
+  const baskets = (await shop.call('/clothes/stand/standClassList')).at(-1)!
+  await shop.call('/clothes/stand/form', { class_id: baskets.id, name: 'B区', start: 1, end: 2 })
+  const [overalls] = await db.insert(product_class).values({ store_id: shop.store, type: 2, name: '工服' }).returning()
+  await db.update(product).set({ class_id: overalls!.id }).where(eq(product.id, S))
+  await shop.call('/clothes/stand/clothesStandForm', { product_class_id: overalls!.id, stand_class_id: baskets.id })
+  const first = async (product_id: number) => (await shop.call('/clothes/stand/list', { product_id }))[0]!.name
+  expect([await first(S), await first(T)]).toEqual(['B区', 'A区'])
 })

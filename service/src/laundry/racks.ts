@@ -1,9 +1,9 @@
 // The racks on which garments wait, hanger by hanger.
 import type { LaundrySettingCalls } from '@velmora/contract/laundry/settings'
 import type { Id } from '@velmora/contract/wire'
-import { and, between, eq, isNotNull, sql } from 'drizzle-orm'
+import { and, between, desc, eq, isNotNull, sql } from 'drizzle-orm'
 import { z } from 'zod'
-import { product_class } from '../items/schema'
+import { product, product_class } from '../items/schema'
 import { checkRow, deleteRow, ownRows, saveRow } from '../platform/database/rows'
 import { calls } from '../platform/http/calls'
 import { filled, id, maybe, optionalId, text, units } from '../platform/input'
@@ -34,8 +34,11 @@ async function deleteCategory(shop: Shop, { id }: { id: Id }) {
 /** Garments in the shop that hang there. */
 const hanging = sql`exists (select from ${clothes_garment} where hanger_id = ${clothes_hanger.id} and status = 0)`
 
-async function racksOf(shop: Shop, { class_id }: { class_id?: Id }) {
+async function racksOf(shop: Shop, { class_id, product_id }: { class_id?: Id; product_id?: Id }) {
   const { tx, store } = shop
+  const meant = sql`exists (
+    select from ${clothes_assignment} join ${product} on ${product.class_id} = product_class_id
+    where ${clothes_assignment.store_id} = ${store} and stand_class_id = ${clothes_stand.class_id} and ${product.id} = ${product_id ?? 0})`
   const { id, name, start, end } = clothes_stand
   const racks = await tx
     // A rack has all hangers of its range, and may have thousands.
@@ -45,7 +48,7 @@ async function racksOf(shop: Shop, { class_id }: { class_id?: Id }) {
     .innerJoin(clothes_hanger, and(eq(clothes_hanger.stand_id, id), between(clothes_hanger.number, start, end)))
     .where(and(ownRows(shop, clothes_stand), class_id ? eq(clothes_stand.class_id, class_id) : undefined))
     .groupBy(id)
-    .orderBy(id)
+    .orderBy(desc(meant), id)
   const { hanger_id, status, store_id } = clothes_garment
   const inUse = await tx
     .select({ hanger_id })
@@ -129,7 +132,7 @@ export default calls<RackCalls>({
     run: saveCategory,
   },
   '/clothes/stand/standClassDelete': { writes: true, anybody: corrects, done: '删除成功', input: z.object({ id }), run: deleteCategory },
-  '/clothes/stand/list': { input: z.object({ class_id: maybe(id) }), run: racksOf },
+  '/clothes/stand/list': { input: z.object({ class_id: maybe(id), product_id: maybe(id) }), run: racksOf },
   '/clothes/stand/form': {
     writes: true,
     anybody: corrects,

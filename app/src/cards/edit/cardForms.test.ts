@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bodyOf, emptiesLater, fillFromBox, newCardForms, usableOf, type CardForms, type CardTab } from './cardForms'
+import { bodyOf, fillFromBox, goOn, newCardForms, usableOf, type CardForms, type CardTab } from './cardForms'
 
 type Change = (forms: CardForms) => unknown
 const row = (id: number, extra: object = {}) => ({ id, name: `项目${id}`, ...extra }) as never
@@ -37,11 +37,12 @@ test('a gift can be spent without a price', () => {
   expect([usableOf({ price: '', zsusable: '' }), usableOf({ price: '', zsusable: '5' })]).toEqual(['', '5.00'])
 })
 
-test('a tab that begins anew keeps what is typed meanwhile, and what was chosen', () => {
-  const { StoredValueCard: form } = newCardForms()
-  Object.assign(form, { name: '旧名', price: '100', levName: '金卡', level_id: 4 })
-  const empty = emptiesLater(form)
-  form.price = '200'
-  empty()
-  expect(form).toMatchObject({ name: '', price: '200', levName: '金卡', level_id: 4 })
+test('who changes the kind of card keeps what he has typed of it', () => {
+  const forms = newCardForms()
+  Object.assign(forms.SecondaryCard, { name: '剪发卡', price: '300' })
+  Object.assign(forms.durationCard, { price: '200', duration: '30' })
+  goOn(forms, 1, 3)
+  expect(forms.durationCard).toMatchObject({ name: '剪发卡', price: '200', duration: '30' })
+  goOn(forms, 3, 5)
+  expect(forms.CassetteCard).toMatchObject({ name: '', price: '' })
 })

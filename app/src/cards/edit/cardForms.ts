@@ -150,15 +150,9 @@ export function bodyOf(forms: CardForms, tab: CardTab): CardTypeForm {
   }
 }
 
-/** The rows that are typed; what was chosen stays, with its text. */
-const typedFields = ['name', 'price', 'sort', 'remark', 'zsusable', 'discount', 'duration'] as const
-type Typed = Partial<Record<(typeof typedFields)[number], string>>
-
-/** Answers what empties the typed rows of a form later on, except those that have changed by then. */
-export function emptiesLater(form: object, keep: readonly string[] = []) {
-  const fields = form as Typed
-  const before = { ...fields }
-  return () => {
-    for (const name of typedFields) if (name in fields && !keep.includes(name) && fields[name] === before[name]) fields[name] = ''
-  }
+/** Whoever began with the wrong kind of card need not type again what all have. Names of box sets and grades are picked, with their price. */
+export function goOn(forms: CardForms, from: CardTab, to: CardTab) {
+  if ([from, to].some(tab => tab === boxSet || tab === equity)) return
+  const [typed, next] = [formOf(forms, from), formOf(forms, to)]
+  for (const key of ['name', 'price', 'sort', 'remark'] as const) next[key] ||= typed[key]
 }

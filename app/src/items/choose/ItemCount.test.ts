@@ -29,3 +29,21 @@ test('what is typed key by key is the count that the field shows', async () => {
   await nextTick()
   expect(field.value).toBe('7')
 })
+
+test('a field of a cart that is emptied and filled anew keeps its row', async () => {
+  const count = ref<number | string>(2)
+  const counts: unknown[] = []
+  const set = (wanted: number | string) => void counts.push((count.value = wanted))
+  const { element } = show(defineComponent(() => () => h(ItemCount, { modelValue: count.value, 'onUpdate:modelValue': set })))
+  const field = element.querySelector('input')!
+  field.dispatchEvent(new Event('focus'))
+  for (const text of ['', '0', '0.', '0.5', '']) {
+    field.value = text
+    field.dispatchEvent(new Event('input'))
+    await nextTick()
+    expect(field.value).toBe(text)
+  }
+  expect(counts).toEqual(['0.5'])
+  field.dispatchEvent(new Event('blur'))
+  expect(counts).toEqual(['0.5', ''])
+})

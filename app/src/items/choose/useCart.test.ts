@@ -78,9 +78,9 @@ test('labels that are chosen for a scanned item are charged', () => {
 
 test('a line of several goes out as several, a part of a unit as the last', () => {
   const lines = unitByUnit([
-    { number: '2.5', price: '4.00' },
+    { number: '2.35', price: '4.00' },
     { number: 1, price: '1.00' },
   ])
-  expect(lines.map(line => line.number)).toEqual([1, 1, 0.5, 1])
-  expect(totalOf(lines)).toBe('11.00')
+  expect(lines.map(line => line.number)).toEqual([1, 1, 0.35, 1])
+  expect(totalOf(lines)).toBe('10.40')
 })

@@ -18,7 +18,10 @@ export const totalOf = (lines: { price: Money | number; number: number | string 
 /** Lines of one unit each and what is left of it, for stores that serve and reward them one by one. */
 export const unitByUnit = <Line extends Pick<CartLine, 'number'>>(lines: Line[]): Line[] =>
   lines.flatMap(line =>
-    Array.from({ length: Math.ceil(numberOf(line)) }, (_, place) => ({ ...line, number: Math.min(1, numberOf(line) - place) })),
+    Array.from({ length: Math.ceil(numberOf(line)) }, (_, place) => ({
+      ...line,
+      number: Math.min(1, sum([numberOf(line), -place]).toNumber()),
+    })),
   )
 
 /** What is to be sold. There is one line for each variant. */
@@ -56,7 +59,7 @@ export function useCart() {
       uuid => countOf(lines.value.filter(line => line.uuid === uuid)),
     ),
     set,
-    add: (variant: Variant) => set(variant, numberOf({ number: units(variant) }) + 1),
+    add: (variant: Variant) => set(variant, countOf([{ number: units(variant) }, { number: 1 }])),
     clear: () => void (lines.value = []),
   })
 }

@@ -33,6 +33,13 @@ export const vehiclesToSend = (cars: VehicleDraft[], before: VehicleDraft[] = []
     }))
     .filter(({ license, was }) => license || was)
 
+/** Whether something was typed of a new vehicle that has no plate: it would not be sent. */
+export const lacksPlate = (cars: VehicleDraft[], before: VehicleDraft[] = []) =>
+  cars.some(({ license, show: _, images, field, ...typed }, index) => {
+    const more = [...Object.values(typed), ...images, ...field.map(({ value }) => value)]
+    return !license && !before[index]?.license && more.some(Boolean)
+  })
+
 /** The vehicles that a bill can be about: the one that was named before, and the member's own. */
 export const platesOf = (member?: Pick<MemberRecord, 'car_numbers'>, named = ''): string[] =>
   [...new Set([named, ...(member?.car_numbers ?? '').split(',')])].filter(Boolean)

@@ -57,6 +57,16 @@ test('dates are reminded of in time, once, and anew when they change', async () 
   ])
 })
 
+test('an inspection that is overdue is still named after another vehicle has come or gone', async () => {
+  const id = await add({ cars: JSON.stringify([{ license: '浙A00001', nianjian: '2026-05-16' }]) })
+  await nextDay('2026-05-18')
+  await shop.call('/users/cars/form', { user_id: id, license: '浙A00002', nianjian: '2026-05-20' })
+  expect(await due(id)).toEqual(['10 2026-02-15', '10 2026-02-19'])
+  const [, second] = await shop.call('/users/cars', { user_id: id })
+  await shop.call('/users/cars/delete', { id: second!.id })
+  expect(await due(id)).toEqual(['10 2026-02-15'])
+})
+
 test('after a service comes a question how he is, and a reminder of the next unless he came himself', async () => {
   const item = (name: string, extra: object) =>
     db

@@ -33,9 +33,8 @@ const datedKinds: ReminderKind[] = [3, 4, 8, 9, 10]
 /** Which date of a vehicle a kind is about; its next maintenance stands in its last order. */
 const endOf = { 8: 'jiaoqiangxian', 9: 'shangyexian', 10: 'nianjian' } as const
 
-/** Raises what has become due by dates, for some members. */
-async function raiseDated(tx: Tx, now: Date, whose: SQL) {
-  const today = dateText(now)
+/** What the dates of some members ask for: `day` to raise it, and the `last` on which that still makes sense. */
+function dueByDates(now: Date, whose: SQL) {
   const days = Array.from({ length: daysAhead[3] + 1 }, (_, i) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + i, 12))
   const birthdays = days.flatMap(day => {
     const { solar, lunar } = celebrated(day)
@@ -44,18 +43,26 @@ async function raiseDated(tx: Tx, now: Date, whose: SQL) {
     )
   })
   const ofCar = (type: 8 | 9 | 10, end: SQL) => sql`
-    union all select who.store_id, who.id, ${type}::int, cars.id, ${end} - ${daysAhead[type]}::int
-    from who join ${users_cars} as cars on cars.users_id = who.id where cars.deleted_at is null and ${end} >= ${today}::date`
-  await tx.execute(sql`
+    union all select who.store_id, who.id, ${type}::int, cars.id, ${end} - ${daysAhead[type]}::int, ${end}
+    from who join ${users_cars} as cars on cars.users_id = who.id where cars.deleted_at is null`
+  return sql`
     with who as (select * from ${users} where deleted_at is null and ${whose}),
-    due (store_id, users_id, type, source_id, day) as (
-      select who.store_id, who.id, 3, 0::bigint, birthdays.day - ${daysAhead[3]}::int
+    due (store_id, users_id, type, source_id, day, last) as (
+      select who.store_id, who.id, 3, 0::bigint, birthdays.day - ${daysAhead[3]}::int, birthdays.day
       from who join (values ${sql.join(birthdays, sql`, `)}) as birthdays(type, born, day) on type = birthday_type and born = substr(birthday, 6)
-      union all select store_id, id, 4, 0, insure_expire::date - insure_remind from who where insure_expire >= ${today}::date
+      union all select store_id, id, 4, 0, insure_expire::date - insure_remind, insure_expire::date from who
       ${ofCar(8, sql`jiaoqiangxian`)} ${ofCar(9, sql`shangyexian`)} ${ofCar(10, sql`nianjian`)}
-    )
+    )`
+}
+
+/** Raises what has become due by dates, for some members. */
+async function raiseDated(tx: Tx, now: Date, whose: SQL) {
+  const today = dateText(now)
+  await tx.execute(sql`
+    ${dueByDates(now, whose)}
     insert into ${users_warning} (store_id, users_id, type, source_id, warning_time, created_at)
-    select store_id, users_id, type, source_id, day::timestamptz, ${now.toISOString()}::timestamptz from due where day <= ${today}::date
+    select store_id, users_id, type, source_id, day::timestamptz, ${now.toISOString()}::timestamptz from due
+    where day <= ${today}::date and last >= ${today}::date
     on conflict do nothing`)
 }
 
@@ -143,6 +150,25 @@ export async function addReminders(
   if (rows.length) await tx.insert(users_warning).values(rows).onConflictDoNothing()
 }
 
+/** The car that was to come for its maintenance has had it. */
+export async function dropUpkeep({ tx }: Pick<Shop, 'tx'>, users_id: Id, license: string) {
+  const vehicle = tx
+    .select({ id: users_cars.id })
+    .from(users_cars)
+    .where(and(eq(users_cars.users_id, users_id), eq(users_cars.license, license)))
+  await tx
+    .delete(users_warning)
+    .where(
+      and(
+        eq(users_warning.users_id, users_id),
+        eq(users_warning.type, 6),
+        license ? inArray(users_warning.source_id, vehicle) : eq(users_warning.source_id, 0),
+        isNull(users_warning.done_at),
+        isNull(users_warning.deleted_at),
+      ),
+    )
+}
+
 export const remind = inEveryStore('reminders', ({ tx, store, now }) => raiseAll(tx, store, now()))
 
 /** Raises whatever is due by now. */
@@ -151,7 +177,7 @@ export async function raiseAll(tx: Tx, store: Id, now: Date) {
   await raiseServices(tx, store, now)
 }
 
-/** After a member's dates have changed: what was raised for the old ones goes. */
+/** After a member's dates have changed: what was raised for the old ones goes, but no inspection that is overdue. */
 export async function renewReminders({ tx, now }: Shop, users_id: Id) {
   const open = and(
     eq(users_warning.users_id, users_id),
@@ -159,8 +185,12 @@ export async function renewReminders({ tx, now }: Shop, users_id: Id) {
     isNull(users_warning.done_at),
     isNull(users_warning.deleted_at),
   )
-  await tx.delete(users_warning).where(open)
-  await raiseDated(tx, now(), eq(users.id, users_id))
+  const his = eq(users.id, users_id)
+  await tx.execute(sql`
+    ${dueByDates(now(), his)}
+    delete from ${users_warning} where ${open} and not exists (
+      select from due where due.type = ${users_warning.type} and due.source_id = ${users_warning.source_id} and due.day = ${users_warning.warning_time}::date)`)
+  await raiseDated(tx, now(), his)
 }
 
 /** Those of members whom this store serves, too: one of another store may have been raised here while they were shared. */
