@@ -55,7 +55,11 @@ test('several cards are counted, and what can be used on them is named', () => {
   expect(cardContents(reply([card(2), counts, card(4), card(7, { surplus_number: 0 })], rich))).toBe('余额120.00，理发2次，折扣卡80.00')
   expect(cardContents(reply([counts], poor))).toBe('')
   expect(cardContents(reply([card(4)], owing))).toBe('余额-30.00，折扣卡80.00')
-  // The only one says why it pays no more.
+  // Where nothing is left, it says why.
+  expect(cardContents(reply([card(3, { is_expire: 1 }), card(3, { is_expire: 1 }), card(7, { surplus_number: 0 })], poor))).toBe(
+    '已过期、已用尽',
+  )
+  expect(cardContents(reply([card(6), card(7, { surplus_number: 0 })], poor))).toBe('')
   expect(cardContents(reply([card(2)], { ...rich, is_expire: 1 }))).toBe('已过期')
   expect(cardContents(reply([card(1, { card_id: 1, surplus_number: 0 })], poor))).toBe('已用尽')
 })

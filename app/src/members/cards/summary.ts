@@ -44,17 +44,20 @@ export function cardSummary(reply: CardsReply): string {
 
 const named: CardKind[] = [CardKind.discount, CardKind.boxSet, CardKind.choice]
 
-/** Of several cards what can still be used on them, the money first, or what is owed. Of a single one why it pays no more. */
+/** Of several cards what can still be used on them, the money first, or what is owed. Where nothing is left, why they pay no more. */
 export function cardContents(reply: CardsReply): string {
   const { cards, held } = heldBy(reply)
   const { money, is_expire } = reply.user
   const shown = cards.filter(isShown)
   const balance = Number(money) > 0
-  if (held < 2) return shown[0] ? stateOf(shown[0]) : balance && is_expire === 1 ? '已过期' : ''
-  return [
+  const states = [...(balance && is_expire === 1 ? ['已过期'] : []), ...shown.map(stateOf)]
+  const over = states.every(Boolean) ? [...new Set(states)].join('、') : ''
+  if (held < 2) return over
+  const left = [
     ...((balance && is_expire !== 1) || Number(money) < 0 ? [`余额${money}`] : []),
     ...shown
       .filter(card => card.card_type !== CardKind.equity && !stateOf(card))
       .map(card => `${named.includes(card.card_type) ? card.card.name : ''}${leftOn(card)[1]}`),
-  ].join('，')
+  ]
+  return left.join('，') || over
 }
