@@ -59,12 +59,16 @@ const withdraw =
       .insert(withdrawal)
       .values({ ...target, store_id: shop.store, admin_id: admin.id, invite, type, money, created_at: now() })
       .returning({ id: withdrawal.id })
-    // Branches are often written without their bank.
-    const bank = (await shop.outside.merchants.banks()).find(({ code }) => code === card.bank_code)?.name ?? card.bank_code
-    const account = toBank ? `银行卡 ${card.bank_name} ${bank} ${card.bank} ${card.bank_number}` : `微信 ${wx_nickname}`
+    const account = toBank ? `银行卡 ${card.bank_name} ${await bankOf(shop, card)} ${card.bank_number}` : `微信 ${wx_nickname}`
     await reviewPayout(shop, made!.id, `￥${money} 到${account}`)
     return null
   }
+
+/** Branches are often written without their bank. */
+async function bankOf({ outside }: SignedIn, { bank_code, bank }: { bank_code: string; bank: string }) {
+  const found = (await outside.merchants.banks()).find(({ code }) => code === bank_code)
+  return `${found?.name ?? bank_code} ${bank}`
+}
 
 /** Of both balances: it is one account of WeChat's. */
 async function sentToday({ tx, store, now }: SignedIn): Promise<Money> {

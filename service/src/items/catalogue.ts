@@ -76,12 +76,12 @@ export function listCondition({ name, type, class_id, shop_on, mergeAttrs }: Pro
 }
 
 /** What bears this code. Where stores had listed the same goods before they joined, it is what this one has listed or had, if anything. */
-async function bearing(shop: Shop, code: string): Promise<Id[]> {
+async function bearing(shop: Shop, code: string, here: SQL): Promise<Id[]> {
   const found = await shop.tx
     .select({ id: product.id, own: sql<boolean>`${or(eq(store_id, shop.store), isNotNull(stock.stock))}` })
     .from(product)
     .leftJoin(stock, and(eq(stock.product_id, product.id), eq(stock.store_id, shop.store)))
-    .where(and(await onSale(shop), eq(product.bar_code, code)))
+    .where(and(here, eq(product.bar_code, code)))
   const own = found.filter(row => row.own)
   return idsOf(own.length ? own : found)
 }
@@ -89,10 +89,11 @@ async function bearing(shop: Shop, code: string): Promise<Id[]> {
 /** The catalogue, page by page. */
 export async function listProducts(shop: Shop, query: ProductQuery): Promise<ProductList> {
   const { name, mergeAttrs } = query
+  const here = await onSale(shop)
   const where = and(
-    await onSale(shop),
+    here,
     listCondition(query),
-    name ? or(ne(product.bar_code, name), inArray(product.id, await bearing(shop, name))) : undefined,
+    name ? or(ne(product.bar_code, name), inArray(product.id, await bearing(shop, name, here))) : undefined,
     query.integral ? gt(product.integral, 0) : undefined,
     query.sell_out ? soldOut(shop, !!mergeAttrs) : undefined,
     query.is_subscribe
@@ -206,7 +207,7 @@ export async function productInfo(shop: Shop, sent: { uuid: string } | { id: Id 
 export async function productByCode(shop: Shop, { code }: { code: string }): Promise<{ product: SkuRow | null }> {
   const rows = code
     ? await recordsOf(shop)
-        .where(inArray(product.id, await bearing(shop, code)))
+        .where(inArray(product.id, await bearing(shop, code, await onSale(shop))))
         .orderBy(sql`${stock.stock} > 0 desc nulls last`, ...order)
         .limit(1)
     : []

@@ -150,7 +150,7 @@ export function bodyOf(forms: CardForms, tab: CardTab): CardTypeForm {
   }
 }
 
-/** Whoever began with the wrong kind of card need not type again what all have. Names of box sets and grades are picked, with their price. */
+/** Whoever began with the wrong kind of card need not type again what all have. Names of box sets and grades are picked. */
 export function goOn(forms: CardForms, from: CardTab, to: CardTab) {
   if ([from, to].some(tab => tab === boxSet || tab === equity)) return
   const [typed, next] = [formOf(forms, from), formOf(forms, to)]
